@@ -5,7 +5,9 @@
 #include "core/translation.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
+#include "windows/message_loop.h"
 #include "windows/pictures.h"
+#include "windows/user_input.h"
 #include "windows/window.h"
 
 OdString (*subjectOfWork)() = nullptr;
@@ -14,6 +16,7 @@ namespace {
 
 constexpr int iconId = 900, firstChoice = 1100;
 constexpr int usualWidth = 380, widestText = 700;
+constexpr int timeToRead = 500, pauseAfterLetter = 300;  // milliseconds
 
 // What a long name or path needs to stay in one piece.
 int widestWord(std::wstring_view text, const CFont& font) {
@@ -114,12 +117,35 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  seenSince_ = GetTickCount() + timeToRead;
+  letter_ = 0, isWord_ = false;
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   if (choices_.empty() && !buttons_.empty()) return GotoDlgCtrl(GetDlgItem(buttons_[size_t(first_)].id)), FALSE;
   if (!first_) return TRUE;
   GetDlgItem(first_ < int(choices_.size()) ? firstChoice + first_ : IDCANCEL)->SetFocus();  // behind the last: Cancel
   return FALSE;
+}
+
+bool QuestionBox::holdsBack(const TypedKey& typed) {
+  const bool ends = typed.key == VK_RETURN || typed.key == VK_SPACE, isAfterLetters = letter_ || isWord_;
+  const bool isLetter = typed.letter > L' ' || (typed.key >= '0' && typed.key <= 'Z');
+  const bool isSeen = int32_t(GetTickCount() - seenSince_) >= 0;
+  if (isSeen || typed.message != WM_KEYDOWN || typed.held & (MOD_CONTROL | MOD_ALT)) return false;
+  if (!isLetter && !(ends && isAfterLetters)) return false;
+  if (ends && letter_) return OnTimer(0), true;
+  isWord_ = isAfterLetters;
+  letter_ = isWord_ ? 0 : typed.key, sign_ = typed.letter;
+  seenSince_ = GetTickCount() + timeToRead;
+  SetTimer(0, pauseAfterLetter);
+  return true;
+}
+
+void QuestionBox::OnTimer(uintptr_t) {
+  KillTimer(0);
+  isWord_ = false;
+  const int letter = std::exchange(letter_, 0);
+  if (letter && focusWindow()) ::PostMessage(focusWindow()->handle, WM_KEYDOWN, WPARAM(letter), sign_);
 }
 
 OdString QuestionBox::announcement() const {

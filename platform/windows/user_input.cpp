@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "windows/dialog.h"
+#include "windows/choice_box.h"
 #include "windows/message_loop.h"
 #include "windows/window.h"
 
@@ -57,4 +57,10 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   isSecondPress = isAct && before && isGone(before) && now - last < habit;
   if (isAct && before == typed.seen && isGone(typed.seen)) return std::nullopt;
   return target->handle;
+}
+
+bool isHeldBack(const TypedKey& typed, HWND target) {
+  Window* const window = Window::of(target);
+  auto* const question = window ? dynamic_cast<QuestionBox*>(window->topLevel()->object) : nullptr;
+  return question && question->holdsBack(typed);
 }

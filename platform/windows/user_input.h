@@ -23,6 +23,7 @@ void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 std::optional<HWND> targetOf(const TypedKey&);
 // By habit: the press before has just closed a dialog. Only of the key at work.
 bool isPressedTwice();
+bool isHeldBack(const TypedKey&, HWND target);  // by a question that nobody can have read yet
 
 Window* openMenu();
 bool isOpenAbove(const Window&);  // a menu, a list or a tip

@@ -165,6 +165,19 @@ TEST_F(Dialogs, KeysTypedAheadReachTheWindowOfTheirTurn) {
   EXPECT_EQ(outer.factor, 7);
 }
 
+// "Save changes?" comes while the next command is typed: its N must not discard the drawing.
+TEST_F(Dialogs, WordsTypedAheadAnswerNoQuestion) {
+  const auto answered = [](std::string_view typed, std::wstring_view then) {
+    for (char c : typed) postTyped({WM_KEYDOWN, c, 0, 0, mainFrame()->m_hWnd, false});
+    answerWindows({L"wait 400", then});
+    return KvUiMessageBox(L"Plan", L"Save changes to it?", MB_YESNOCANCEL, {L"Save", L"Don't save"});
+  };
+  useVirtualTime(true);
+  for (const char* word : {"LINE", "NEW\r", "DIM 5\r", "SCALE"}) EXPECT_EQ(answered(word, L"Save"), IDYES) << word;
+  for (const char* letter : {"N", "D", "N\r"}) EXPECT_EQ(answered(letter, L"wait 0"), IDNO) << letter;
+  useVirtualTime(false);
+}
+
 TEST_F(Dialogs, AHandlerKeepsTheFocusAndTheClickIsLost) {
   ScaleDialog d;
   d.refuseZero = true;
