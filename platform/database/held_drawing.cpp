@@ -15,8 +15,8 @@ uint64_t mixed(uint64_t value, int64_t more) {
   return value ^ value >> 29;
 }
 
-// What an object is and where it lies, in a number that the next version of the file gives again, also where a curve
-// was drawn the other way round, or all has become larger by a factor.
+// What an object is, where it lies and what shape it has, in numbers that the next version of the file gives again, also
+// where a curve was drawn the other way round, or all has become larger by a factor.
 class Mark final : public OdDbDxfFiler {
  public:
   Mark(const OdDbObject& object, double enlargement) : enlargement_(enlargement) {
@@ -30,7 +30,9 @@ class Mark final : public OdDbDxfFiler {
     }
     object.dxfOutFields(*this);
   }
-  uint64_t value() const { return (sum_ & 0xffffffffff) << 8 | kind_; }
+  uint64_t place() const { return (place_ & 0xffffffffff) << 8 | kind_; }
+  uint64_t shape() const { return (shape_ & 0xffffffffff) << 8 | kind_; }  // stays when it is moved, turned or mirrored
+  const OdGePoint3d& first() const { return first_; }
   // Lines and arcs that become polylines keep their handles.
   static bool areOneKind(uint64_t mark, uint64_t other) {
     const uint64_t a = mark & 0xff, b = other & 0xff;
@@ -43,21 +45,47 @@ class Mark final : public OdDbDxfFiler {
     constexpr double farthest = 1e14;
     return std::llround(std::clamp(value / enlargement_, -farthest, farthest) * 1e4);
   }
+  void addPlace(const OdGePoint3d& point) {
+    place_ += mixed(mixed(mixed(2, steps(point.x)), steps(point.y)), steps(point.z));
+  }
+  void writeString(int group, std::wstring_view value) override {
+    if ((group != 1 && group != 2) || value.starts_with(L'*')) return;  // a text, the name of a block
+    uint64_t text = 3;
+    for (wchar_t letter : value) text = mixed(text, letter);
+    shape_ += text;
+  }
   void writeDouble(int group, double value) override {
-    if (group == 40) sum_ += mixed(1, steps(value));  // radius, height
+    if (group != 40) return;  // radius, height
+    place_ += mixed(1, steps(value)), shape_ += mixed(1, steps(value));
   }
   void writePoint3d(int group, const OdGePoint3d& point) override {
-    if (group >= 10 && group <= 16) sum_ += mixed(mixed(mixed(2, steps(point.x)), steps(point.y)), steps(point.z));
+    if (group < 10 || group > 16) return;
+    addPlace(point);
+    if (!last_) first_ = {point.x / enlargement_, point.y / enlargement_, point.z / enlargement_};
+    if (last_ && kind_ < kOthers) shape_ += mixed(2, steps(last_->distanceTo(point)));
+    last_ = point;
   }
-  void writePart(const OdDbObject& part) override { part.dxfOutFields(*this); }
+  void writeVector3d(int group, const OdGeVector3d& vector) override {
+    if (group < 10 || group > 16) return;
+    const bool isDirection = kind_ >= kOthers;  // of a text
+    addPlace((isDirection ? vector * enlargement_ : vector).asPoint());
+    if (!isDirection) shape_ += mixed(4, steps(vector.length()));
+  }
+  void writePart(const OdDbObject& part) override {
+    if (!std::exchange(hasParts_, true)) last_.reset();  // a polyline itself tells its height only
+    part.dxfOutFields(*this);
+  }
 
   const double enlargement_;
-  uint64_t sum_ = 0, kind_ = 0;
+  uint64_t place_ = 0, shape_ = 0, kind_ = 0;
+  std::optional<OdGePoint3d> last_;
+  OdGePoint3d first_;
+  bool hasParts_ = false;
 };
 
-uint64_t markOf(OdDbObjectId id, double enlargement = 1) {
+uint64_t placeOf(OdDbObjectId id, double enlargement) {
   const auto object = open<OdDbObject>(id);
-  return object ? Mark(*object, enlargement).value() : 0;
+  return object ? Mark(*object, enlargement).place() : 0;
 }
 
 OdDbObjectIdArray contentsOf(const OdDbDatabase& file) {
@@ -67,59 +95,121 @@ OdDbObjectIdArray contentsOf(const OdDbDatabase& file) {
 }
 
 constexpr wchar_t application[] = L"TARN_REFERENCE_MADE";
+constexpr size_t mostNoted = 40;
+
+struct Noted {
+  OdDbHandle handle;
+  uint64_t place, shape;
+  OdGePoint3d first;
+};
 
 // When the drawing was made, which it keeps through all that is done to it, marks of some of its objects, and when it
 // was saved.
 OdResBufList noteOf(const OdDbDatabase& file) {
-  constexpr size_t most = 40;
   OdResBufList note{{1001, application}, {1040, file.tdcreate().days}};
   const OdDbObjectIdArray ids = contentsOf(file);
-  const size_t count = std::min(most, ids.size());
+  const size_t count = std::min(mostNoted, ids.size());
   for (size_t i = 0; i < count; ++i) {
-    const OdDbObjectId id = ids[(i + 1) * ids.size() / count - 1];
-    note.emplace_back(1000, id.handle().ascii() + L" " + OdDbHandle(markOf(id)).ascii());
+    const auto object = open<OdDbObject>(ids[(i + 1) * ids.size() / count - 1]);
+    const Mark mark(*object, 1);
+    note.emplace_back(1000, formatText(L"%s %s %s", object->objectId().handle().ascii(),
+                                       OdDbHandle(mark.place()).ascii(), OdDbHandle(mark.shape()).ascii()));
+    note.push_back({1010, mark.first()});
   }
   note.push_back({1040, file.tdupdate().days});
   return note;
 }
 
-// The handles of objects that were there, with their marks.
-std::vector<std::pair<OdDbHandle, uint64_t>> notedObjects(const OdResBufList& note) {
-  std::vector<std::pair<OdDbHandle, uint64_t>> objects;
-  for (const OdResBuf& item : note) {
-    const OdString text = item.type == 1000 ? item.text() : OdString();
-    const size_t space = text.find(L' ');
-    if (space == text.npos) continue;
-    objects.emplace_back(OdString(text.substr(0, space)), uint64_t(OdDbHandle(OdString(text.substr(space + 1)))));
+std::vector<Noted> notedObjects(const OdResBufList& note) {
+  std::vector<Noted> objects;
+  for (size_t i = 0; i + 1 < note.size(); ++i) {
+    if (note[i].type != 1000 || note[i + 1].type != 1010) continue;
+    const OdString text = note[i].text();
+    wchar_t* rest = nullptr;
+    const uint64_t handle = std::wcstoull(text.c_str(), &rest, 16), place = std::wcstoull(rest, &rest, 16);
+    objects.push_back({handle, place, std::wcstoull(rest, &rest, 16), note[i + 1].point()});
   }
   return objects;
 }
 
+// What has become of the objects that were noted, by their handles.
+struct Fates {
+  size_t all = 0, inPlace = 0, gone = 0;
+  size_t moved = 0, known = 0;       // in the same shape, and those that can't be taken for another one
+  size_t vacated = 0, taken = 0;     // places: others lie in these now
+  size_t swapped = 0;                // of them those whose former object is there in another shape
+  size_t inOthersShape = 0;          // not in their own
+  bool isOneWay = true;              // that of all the moved
+  bool isOtherKind = false;  // two drawings have gone on from one
+
+  bool wentTogether() const { return moved > 1 && isOneWay && !gone && vacated; }
+  // What isn't in place was moved, turned or mirrored.
+  bool keptShapes() const {
+    const size_t changed = all - inPlace;
+    const bool isSure = 2 * inPlace >= all || wentTogether() || 2 * known >= changed;
+    return changed && isSure && 4 * moved >= 3 * changed && !inOthersShape && (!taken || wentTogether());
+  }
+  // In a drawing that somebody works on few objects come to lie exactly where others were.
+  bool areSorted() const {
+    const bool isWhole = all < mostNoted;
+    if (swapped > (isWhole ? 0 : 2) || 3 * inOthersShape > all) return true;
+    return taken && !wentTogether() && (4 * taken > all || (isWhole && !vacated));
+  }
+};
+
+Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlargement) {
+  Fates fates{noted.size()};
+  std::unordered_map<uint64_t, int> shapes;
+  for (const Noted& one : noted) ++shapes[one.shape];
+  std::unordered_map<uint64_t, bool> left;  // places; true: the object is there in another shape
+  std::optional<OdGeVector3d> way;
+  for (const Noted& one : noted) {
+    const auto object = open<OdDbObject>(file.getOdDbObjectId(one.handle));
+    if (!object) {
+      ++fates.gone, left.emplace(one.place, false);
+      continue;
+    }
+    const Mark now(*object, enlargement);
+    fates.isOtherKind |= !Mark::areOneKind(one.place, now.place());
+    if (now.place() == one.place) {
+      ++fates.inPlace;
+      continue;
+    }
+    const bool hasShape = now.shape() == one.shape;
+    left.emplace(one.place, !hasShape);
+    fates.inOthersShape += !hasShape && shapes.contains(now.shape());
+    if (!hasShape) continue;
+    ++fates.moved, fates.known += shapes[one.shape] == 1;
+    const OdGeVector3d went = now.first() - one.first;
+    fates.isOneWay &= !way || went.isEqualTo(*way, OdGeTol(1e-3));
+    way = went;
+  }
+  fates.vacated = left.size();
+  for (OdDbObjectId id : left.empty() ? OdDbObjectIdArray() : contentsOf(file)) {
+    const auto place = left.find(placeOf(id, enlargement));
+    if (place == left.end()) continue;
+    const auto before = std::ranges::find(noted, id.handle(), &Noted::handle);
+    if (before != noted.end() && before->place == place->first) continue;  // it was there already, in the same place
+    ++fates.taken, --fates.vacated;
+    fates.swapped += place->second && (before != noted.end() || noted.size() == mostNoted);
+    left.erase(place);
+  }
+  return fates;
+}
+
 HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file, double enlargement) {
   if (note.size() < 2) return HeldDrawing::kUnknown;
+  const Fates fates = fatesOf(notedObjects(note), file, enlargement);
+  if (fates.isOtherKind) return HeldDrawing::kOther;
   constexpr double same = 1e-8;  // days
-  const bool isAsOld = std::abs(note[1].real() - file.tdcreate().days) < same;
-  std::unordered_set<uint64_t> moved;
-  size_t count = 0, inPlace = 0;
-  for (const auto& [handle, before] : notedObjects(note)) {
-    const uint64_t now = markOf(file.getOdDbObjectId(handle), enlargement);
-    if (now && !Mark::areOneKind(before, now)) return HeldDrawing::kOther;  // two drawings have gone on from one
-    ++count, now == before ? void(++inPlace) : void(moved.insert(before));
-  }
-  const bool wasSaved =
-      note.back().type != 1040 || note.size() < 3 || std::abs(note.back().real() - file.tdupdate().days) >= same;
-  if (isAsOld && wasSaved) return HeldDrawing::kSame;
-  const auto isRenumbered = [&] {
-    return !moved.empty() &&
-           std::ranges::any_of(contentsOf(file), [&](OdDbObjectId id) { return moved.contains(markOf(id, enlargement)); });
-  };
-  // Unless it comes from a program that writes one and the same date into all its files.
-  if (isAsOld) return isRenumbered() ? HeldDrawing::kOther : HeldDrawing::kSame;
-  // Some programs make the whole file anew, but in the same order. Then most has stayed, and nothing that was there has
-  // another handle.
-  if (!count) return HeldDrawing::kUnknown;
-  if (2 * inPlace < count) return HeldDrawing::kOther;
-  return isRenumbered() ? HeldDrawing::kOther : HeldDrawing::kRepeated;
+  const bool wasSaved = note.back().type != 1040 || std::abs(note.back().real() - file.tdupdate().days) >= same;
+  // Some programs write one and the same date into all their files, or take the first one from a template.
+  if (std::abs(note[1].real() - file.tdcreate().days) < same)
+    return (wasSaved ? fates.areSorted() : fates.taken > 0) ? HeldDrawing::kOther : HeldDrawing::kSame;
+  // Others make the whole file anew, but in the same order.
+  if (!fates.all) return HeldDrawing::kUnknown;
+  if (fates.keptShapes()) return HeldDrawing::kSame;
+  return fates.taken || 2 * fates.inPlace < fates.all ? HeldDrawing::kOther : HeldDrawing::kRepeated;
 }
 
 }  // namespace
@@ -148,8 +238,8 @@ ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabas
   const OdDbObjectIdArray contents = contentsOf(file);
   const auto countAt = [&](double factor) {
     std::unordered_set<uint64_t> there;
-    for (OdDbObjectId id : contents) there.insert(markOf(id, factor));
-    return size_t(std::ranges::count_if(objects, [&](const auto& object) { return there.contains(object.second); }));
+    for (OdDbObjectId id : contents) there.insert(placeOf(id, factor));
+    return size_t(std::ranges::count_if(objects, [&](const auto& object) { return there.contains(object.place); }));
   };
   changed.enlargement = factors[0];
   size_t most = countAt(factors[0]);
