@@ -289,26 +289,30 @@ OdDbObjectId Cloner::counterpart(OdDbObjectId id) {
 
 // ---- Making ----
 
-// Dimensions refer to what a block shows, and the drawing may have that block already, or another one of that name.
-OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) const {
+// What stands in the same places of a block and of the equal one that the drawing has already, or of another one with
+// that name; nothing unless both have as many parts.
+Cloner::Parts Cloner::partsOfEqual(const OdDbBlockTableRecord& block) const {
+  const OdDbIdPair* pair = mapping_.findPair(block.objectId());
+  const OdDbObjectId there = pair ? pair->value : existing(to_.getBlockTableId(), Home::kTable, block.getName());
+  const auto* equal = pair && pair->isCloned ? nullptr : objectAs<OdDbBlockTableRecord>(there);
+  Parts parts;
+  if (!equal || equal->entityCount() != block.entityCount()) return parts;
+  auto other = equal->newIterator();
+  for (OdDbObjectId part : block.newIterator()) parts.emplace(part, *other), ++other;
+  return parts;
+}
+
+// Dimensions refer to what a block shows: often hundreds of them to one large block.
+OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) {
   const OdDbObject* part = objectOf(id);
   const auto* block = part ? objectAs<OdDbBlockTableRecord>(part->ownerId()) : nullptr;
   if (!block || block->isLayout()) return {};
-  const OdDbIdPair* pair = mapping_.findPair(block->objectId());
-  const OdDbObjectId there = pair ? pair->value : existing(to_.getBlockTableId(), Home::kTable, block->getName());
-  const auto* equal = pair && pair->isCloned ? nullptr : objectAs<OdDbBlockTableRecord>(there);
-  if (!equal || equal->entityCount() != block->entityCount()) return {};
-  size_t place = 0;
-  for (OdDbObjectId each : block->newIterator()) {
-    if (each == id) break;
-    ++place;
-  }
-  for (OdDbObjectId each : equal->newIterator()) {
-    if (place-- > 0) continue;
-    const OdDbObject& other = *objectOf(each);
-    return other.isA() == part->isA() && ShapeOf(other) == ShapeOf(*part) ? each : OdDbObjectId();
-  }
-  return {};
+  auto known = partsOfEqual_.find(block->objectId());
+  if (known == partsOfEqual_.end()) known = partsOfEqual_.emplace(block->objectId(), partsOfEqual(*block)).first;
+  const auto found = known->second.find(id);
+  const OdDbObject* other = found == known->second.end() ? nullptr : objectOf(found->second);
+  const bool isEqual = other && other->isA() == part->isA() && ShapeOf(*other) == ShapeOf(*part);
+  return isEqual ? found->second : OdDbObjectId();
 }
 
 std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {

@@ -1,9 +1,12 @@
 // Copies objects with everything they own, within a drawing or into another one. For the sources of this folder.
 #pragma once
+#include <unordered_map>
+
 #include "database/database.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
 
+class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
 
 class Cloner {
@@ -28,11 +31,14 @@ class Cloner {
     OdString name;          // in the table or dictionary
   };
 
+  using Parts = std::unordered_map<OdDbObjectId, OdDbObjectId>;
+
   OdDbObjectId plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   OdDbObjectId planContents(OdDbObjectId source, OdDbObjectId place);
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
   void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
-  OdDbObjectId partOfEqual(OdDbObjectId source) const;
+  Parts partsOfEqual(const OdDbBlockTableRecord& block) const;
+  OdDbObjectId partOfEqual(OdDbObjectId source);
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
@@ -55,5 +61,6 @@ class Cloner {
   OdString prefix_;
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;  // of references, in viewports that are copied
+  std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
   OdResult failure_ = eOk;
 };
