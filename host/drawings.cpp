@@ -545,8 +545,7 @@ OdString simplerSinceTold(KvApDocument* document, bool hasNewName) {
   if (!isOld && !((hasNewName || known.isFromOthers) && isForeignDrawingFile(document->fileName()))) return {};
   if (!isOld) {
     const OdString simpler = simplerForOthers(drawing), before = std::exchange(known.simpler, simpler);
-    if (simpler.empty() || (!hasNewName && simpler == before)) return {};
-    return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
+    return hasNewName || simpler != before ? simplerElsewhere(simpler) : OdString();
   }
   const OdString told = simplerInVersion(drawing, version);
   const OdString before = std::exchange(known.simpler, told);

@@ -69,3 +69,8 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
     told += formatText(Text{7134150, L"\nPrograms of version %s may not show: %s."}, name, kinds);
   return told;
 }
+
+OdString simplerElsewhere(const OdString& simpler) {
+  if (simpler.empty()) return {};
+  return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
+}

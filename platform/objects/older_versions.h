@@ -13,3 +13,5 @@ OdString kindsOf(const OdDbObjectIdArray& ids);
 
 // Sentences, each on a line of its own behind a line break; mostly nothing.
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
+// The like for .dwg files that other programs read, of what `simplerForOthers` gives.
+OdString simplerElsewhere(const OdString& simpler);

@@ -34,9 +34,9 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
                                 : made.saveAs(path, false, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
-  if (const OdString simpler = result || isDxf ? OdString() : simplerForOthers(made); !simpler.empty())
-    kvutPrintf(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
-  if (!result && isDxf) kvutPrintf(L"%s", simplerInVersion(made, options.version));
+  if (!result) {
+    kvutPrintf(L"%s", isDxf ? simplerInVersion(made, options.version) : simplerElsewhere(simplerForOthers(made)));
+  }
   return result || leftOut ? RTERROR : RTNORM;
 }
 
