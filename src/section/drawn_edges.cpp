@@ -12,6 +12,7 @@
 #include "geometry/ellipse3d.h"
 #include "prompts/point_references.h"
 #include "section/drawing_view.h"
+#include "section/turned_in_space.h"
 
 namespace {
 
@@ -52,17 +53,21 @@ OdGePoint2d DrawnEdges::seen(const OdGePoint3d& point) const {
 void DrawnEdges::addSolid(OdDbObjectId id, const BodyShape& shape) {
   const BodyParts& parts = modeller().parts(shape);
   std::vector<Place> all;
-  for (const OdGePoint3d& vertex : parts.vertices) all.push_back(seen(vertex));
+  std::vector<OdGePoint3d> inSpace = parts.vertices;
   for (const BodyParts::Edge& edge : parts.edges) {
     const auto center = centerOf(*edge.curve);
-    if (center) all.push_back(seen(*center));
+    if (center) inSpace.push_back(*center);
     const auto* arc = dynamic_cast<const OdGeCircArc3d*>(edge.curve.get());
     if (!arc || !arc->isClosed() || !arc->normal().isPerpendicularTo(towardViewer, OdGeTol(1e-9))) continue;
     const OdGeVector3d reach = arc->normal().crossProduct(towardViewer).normal() * arc->radius();  // seen from its side
     all.push_back(seen(*center + reach)), all.push_back(seen(*center - reach));
   }
+  for (const OdGePoint3d& point : inSpace) all.push_back(seen(point));
   std::ranges::sort(all, {}, &Place::x);
   Solid& solid = solids.emplace_back(id);
+  const auto isAlong = [&](const OdGeVector3d& axis) { return towardViewer.isParallelTo(axis, OdGeTol(1e-9)); };
+  if (!isAlong(OdGeVector3d::kXAxis) && !isAlong(OdGeVector3d::kYAxis) && !isAlong(OdGeVector3d::kZAxis))
+    solid.inSpace = std::move(inSpace);
   for (Place place : all)
     if (!has(solid.corners, place)) solid.corners.push_back(place);
 }
@@ -85,6 +90,7 @@ DrawnEdges drawnEdgesOf(OdDbObjectId viewport) {
     if (item.type == 330) edges.solids.emplace_back(idOf(item));
     if (item.type == 331) edges.lines.emplace_back(idOf(item));
     if (item.type == 10 && !edges.solids.empty()) edges.solids.back().corners.push_back(place);
+    if (item.type == 14 && !edges.solids.empty()) edges.solids.back().inSpace.push_back(point);
     if (edges.lines.empty()) continue;
     if (item.type == 11) edges.lines.back().start = place;
     if (item.type == 12) edges.lines.back().end = place;
@@ -100,6 +106,7 @@ void keepDrawnEdges(OdDbObjectId viewport, const DrawnEdges& edges) {
   for (const DrawnEdges::Solid& solid : edges.solids) {
     data.push_back(idGroup(330, solid.id));
     for (Place corner : solid.corners) data.push_back(point(10, corner));
+    for (const OdGePoint3d& corner : solid.inSpace) data.push_back({14, corner});
   }
   for (const DrawnEdges::Line& line : edges.lines) {
     data.push_back(idGroup(331, line.id));
@@ -136,7 +143,8 @@ struct Turn {
 // What became of the solids.
 class SolidsNow {
  public:
-  SolidsNow(const DrawnEdges& before, const DrawnEdges& now) : before_(before.solids), now_(now.solids) {
+  SolidsNow(const DrawnEdges& before, const DrawnEdges& now)
+      : drawn_(before), before_(before.solids), now_(now.solids) {
     heirs_.assign(before_.size(), -1);
     if (!before.towardViewer.isEqualTo(now.towardViewer, OdGeTol(1e-9))) return;
     std::map<OdDbObjectId, size_t> oldPlaces, places;
@@ -161,7 +169,7 @@ class SolidsNow {
       }
     }
     findUnited();
-    findTurned();
+    findTurnedInSpace(findTurned());
   }
 
   // -1: it is gone.
@@ -179,6 +187,18 @@ class SolidsNow {
   const std::optional<Turn>& turnOf(size_t solid) const { return turns_[solid]; }
   // It was mirrored with others, or else these have changed places.
   bool isUnclear(size_t solid) const { return isUnclear_[solid]; }
+
+  // A corner of one of those that were turned so that they are seen from another side.
+  std::optional<Place> turnedInSpace(size_t solid, Place corner) const {
+    std::optional<Place> found;
+    for (const OdGePoint3d& point : before_[solid].inSpace) {
+      if (!isTurnedInSpace_[solid] || !areSame(drawn_.seen(point), corner)) continue;
+      const Place now = drawn_.seen(inSpace_ * point);
+      if (found && !areSame(*found, now)) return std::nullopt;
+      found = now;
+    }
+    return found;
+  }
 
   // How it was moved as a whole, whatever it was united with.
   std::optional<Way> wayOf(size_t solid) const {
@@ -307,8 +327,8 @@ class SolidsNow {
     goneCorners_ = {from, to};
   }
 
-  // A board looks the same when it is mirrored: only all of them together tell that they were.
-  void findTurned() {
+  // A board looks the same when it is mirrored: only all of them together tell that they were. How many these are.
+  size_t findTurned() {
     turns_.resize(before_.size()), isUnclear_.resize(before_.size());
     struct Pair {
       size_t solid;
@@ -371,6 +391,22 @@ class SolidsNow {
       else if (areMany && !isOne)
         isUnclear_[pair->solid] = true;
     }
+    return most.size();
+  }
+
+  void findTurnedInSpace(size_t flatOnes) {
+    isTurnedInSpace_.resize(before_.size());
+    std::vector<CornersInSpace> corners;
+    std::vector<size_t> places;
+    for (size_t i = 0; i < before_.size(); ++i) {
+      if (heirs_[i] < 0 || before_[i].inSpace.empty() || isUnited_[i]) continue;
+      corners.push_back({before_[i].inSpace, now_[size_t(heirs_[i])].inSpace}), places.push_back(i);
+    }
+    const auto turn = findTurnInSpace(corners, drawn_.towardViewer);
+    if (!turn || turn->solids.size() < flatOnes) return;
+    inSpace_ = turn->matrix;
+    for (size_t i : turn->solids)
+      turns_[places[i]] = {}, isUnclear_[places[i]] = true, isTurnedInSpace_[places[i]] = turn->isSure;
   }
 
   // By a quarter: which of its sides is which by now can't be seen.
@@ -383,10 +419,13 @@ class SolidsNow {
     return !areSame(size.x, size.y) && areSame(size.x, sizeNow.y) && areSame(size.y, sizeNow.x);
   }
 
+  const DrawnEdges& drawn_;
   const std::vector<DrawnEdges::Solid>&before_, &now_;
   std::vector<int> heirs_;
   std::vector<std::optional<Turn>> turns_;
   std::vector<bool> isUnclear_, isUnited_;
+  std::vector<bool> isTurnedInSpace_;
+  OdGeMatrix3d inSpace_;
   std::vector<Place> goneCorners_;  // two: of the box around all that are gone
 };
 
@@ -511,7 +550,7 @@ class SameEdges {
   // Where a corner, a centre or the end of a piece has gone.
   std::optional<Place> placeNow(const Edge& edge, Place place) const {
     return agreed(edge, [&](size_t solid) -> std::optional<Place> {
-      if (solids_.isUnclear(solid)) return std::nullopt;
+      if (solids_.isUnclear(solid)) return solids_.turnedInSpace(solid, place);
       const auto& turn = solids_.turnOf(solid);
       if (turn && edge.isStraight && std::abs(turn->turned(edge.along()).crossProduct(edge.along())) > 1e-6)
         return std::nullopt;

@@ -10,6 +10,7 @@ struct DrawnEdges {
   struct Solid {
     OdDbObjectId id;
     std::vector<OdGePoint2d> corners;  // and centres, from left to right
+    std::vector<OdGePoint3d> inSpace;  // in the world, where it is seen at an angle
   };
   struct Line {
     OdDbObjectId id;
