@@ -355,11 +355,28 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
 }
 
 // Those that came with other references have been put straight in their own drawings.
-void keepSizes(const OdDbBlockTableRecord& block, double enlargement) {
+void keepSizes(const OdDbBlockTableRecord& block, double enlargement, const OdDbIdMapping* copies = nullptr) {
   if (enlargement == 1 || !keepInsertionSize) return;
+  std::unordered_set<OdDbObjectId> meant;
+  for (const OdDbIdPair& pair : copies ? copies->pairs() : std::vector<OdDbIdPair>())
+    if (pair.isCloned) meant.insert(pair.value);
   for (OdDbObjectId id : block.getBlockReferenceIds()) {
-    const auto around = blockAround(id);
+    const auto around = copies && !meant.contains(id) ? Opened<OdDbBlockTableRecord>() : blockAround(id);
     if (around && !belongsToReference(*around)) keepInsertionSize(id, enlargement);
+  }
+}
+
+// Copies show what their drawing has of a file, which may be older or newer than where they come from.
+void fitCopies(const OdDbIdMapping& mapping) {
+  for (const OdDbIdPair& pair : mapping) {
+    if (pair.isCloned || pair.value.objectClass() != OdDbBlockTableRecord::desc()) continue;
+    const auto source = open<OdDbBlockTableRecord>(pair.key), block = open<OdDbBlockTableRecord>(pair.value);
+    if (!source || !source->isFromExternalReference() || !block->isFromExternalReference()) continue;
+    const OdDbDatabase* file = block->xrefDatabase();
+    keepSizes(*block,
+              file ? changedUnit(*source, *file).enlargement
+                   : oddbGetUnitsConversion(source->blockInsertUnits(), block->blockInsertUnits()),
+              &mapping);
   }
 }
 
@@ -978,6 +995,7 @@ OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject&
 }
 
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
+  fitCopies(mapping);
   FoundFiles files;
   std::vector<OdDbObjectId> references;
   for (const OdDbIdPair& pair : mapping) {

@@ -244,7 +244,8 @@ ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabas
   changed.enlargement = factors[0];
   size_t most = countAt(factors[0]);
   for (const double factor : factors | std::views::drop(1)) {
-    const size_t found = factor == factors[0] ? 0 : countAt(factor);
+    if (2 * most >= objects.size()) break;
+    const size_t found = countAt(factor);
     if (found > most && 4 * found >= objects.size()) most = found, changed.enlargement = factor;
   }
   return changed;
