@@ -138,7 +138,7 @@ struct Fates {
   size_t moved = 0, known = 0;       // in the same shape, and those that can't be taken for another one
   size_t vacated = 0, taken = 0;     // places: others lie in these now
   size_t swapped = 0;                // of them those whose former object is there in another shape
-  size_t inOthersShape = 0;          // not in their own
+  size_t inOthersShape = 0;          // not in their own, and nothing was stretched like that
   bool isOneWay = true;              // that of all the moved
   bool isOtherKind = false;  // two drawings have gone on from one
 
@@ -162,7 +162,11 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
   std::unordered_map<uint64_t, int> shapes;
   for (const Noted& one : noted) ++shapes[one.shape];
   std::unordered_map<uint64_t, bool> left;  // places; true: the object is there in another shape
-  std::optional<OdGeVector3d> way;
+  std::vector<OdGeVector3d> ways, ofOtherShapes;
+  std::optional<OdGeVector3d> way;  // of the last one that kept its shape
+  const auto isWay = [](const OdGeVector3d& way) {
+    return [&](const OdGeVector3d& other) { return way.isEqualTo(other, OdGeTol(1e-3)); };
+  };
   for (const Noted& one : noted) {
     const auto object = open<OdDbObject>(file.getOdDbObjectId(one.handle));
     if (!object) {
@@ -177,13 +181,18 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
     }
     const bool hasShape = now.shape() == one.shape;
     left.emplace(one.place, !hasShape);
-    fates.inOthersShape += !hasShape && shapes.contains(now.shape());
-    if (!hasShape) continue;
-    ++fates.moved, fates.known += shapes[one.shape] == 1;
     const OdGeVector3d went = now.first() - one.first;
-    fates.isOneWay &= !way || went.isEqualTo(*way, OdGeTol(1e-3));
-    way = went;
+    if (!hasShape && shapes.contains(now.shape())) ofOtherShapes.push_back(went);
+    if (hasShape) {
+      ++fates.moved, fates.known += shapes[one.shape] == 1;
+      fates.isOneWay &= !way || isWay(*way)(went);
+      way = went;
+    }
+    ways.push_back(went);
   }
+  fates.inOthersShape = size_t(std::ranges::count_if(ofOtherShapes, [&](const OdGeVector3d& way) {
+    return !way.isZeroLength(OdGeTol(1e-3)) && std::ranges::count_if(ways, isWay(way)) == 1;
+  }));
   fates.vacated = left.size();
   for (OdDbObjectId id : left.empty() ? OdDbObjectIdArray() : contentsOf(file)) {
     const auto place = left.find(placeOf(id, enlargement));
