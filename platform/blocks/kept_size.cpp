@@ -4,9 +4,10 @@
 #include "database/changed_unit.h"
 
 static const bool keepTheirSize = [] {
-  keepInsertionSize = [](OdDbObjectId id, double enlargement) {
+  keepInsertionSize = [](OdDbObjectId id, double enlargement, const OdGeVector3d& fromBase) {
     const auto insertion = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!insertion) return;
+    insertion->setPosition(insertion->position() + insertion->blockTransform() * fromBase);
     const OdGeScale3d now = insertion->scaleFactors();
     insertion->setScaleFactors({now.sx / enlargement, now.sy / enlargement, now.sz / enlargement});
     const auto filter = open<OdDbSpatialFilter>(spatialFilterOf(*insertion), OdDb::kForWrite);

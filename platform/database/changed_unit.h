@@ -3,6 +3,7 @@
 #pragma once
 #include "database/id.h"
 #include "database/insertion_units.h"
+#include "geometry/point.h"
 
 class OdDbBlockTableRecord;
 class OdDbDatabase;
@@ -19,5 +20,6 @@ ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabas
 
 ChangedUnit unitChangedLast(OdDbObjectId reference);  // when it was loaded
 
-// An insertion whose contents have grown stays as large as it is, with its clip. Set by the library that follows.
-extern void (*keepInsertionSize)(OdDbObjectId insertion, double enlargement);
+// An insertion whose contents have grown stays as large as it is, with its clip. What lay at the base point of the
+// block may be elsewhere now: the way there before they grew. Set by the library that follows.
+extern void (*keepInsertionSize)(OdDbObjectId insertion, double enlargement, const OdGeVector3d& fromBase);

@@ -22,7 +22,7 @@
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
-void (*keepInsertionSize)(OdDbObjectId, double) = nullptr;
+void (*keepInsertionSize)(OdDbObjectId, double, const OdGeVector3d&) = nullptr;
 
 // ---- What the block tells ----
 
@@ -355,14 +355,18 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
 }
 
 // Those that came with other references have been put straight in their own drawings.
-void keepSizes(const OdDbBlockTableRecord& block, double enlargement, const OdDbIdMapping* copies = nullptr) {
+void keepSizes(const OdDbBlockTableRecord& block, double enlargement, const OdGePoint3d& baseBefore,
+               const OdDbIdMapping* copies = nullptr) {
   if (enlargement == 1 || !keepInsertionSize) return;
+  // SCALE leaves the base point of a drawing where it is.
+  const OdGePoint3d base = block.origin();
+  const OdGeVector3d fromBase = base.isEqualTo(baseBefore) ? base.asVector() * (1 / enlargement - 1) : OdGeVector3d();
   std::unordered_set<OdDbObjectId> meant;
   for (const OdDbIdPair& pair : copies ? copies->pairs() : std::vector<OdDbIdPair>())
     if (pair.isCloned) meant.insert(pair.value);
   for (OdDbObjectId id : block.getBlockReferenceIds()) {
     const auto around = copies && !meant.contains(id) ? Opened<OdDbBlockTableRecord>() : blockAround(id);
-    if (around && !belongsToReference(*around)) keepInsertionSize(id, enlargement);
+    if (around && !belongsToReference(*around)) keepInsertionSize(id, enlargement, fromBase);
   }
 }
 
@@ -376,7 +380,7 @@ void fitCopies(const OdDbIdMapping& mapping) {
     keepSizes(*block,
               file ? changedUnit(*source, *file).enlargement
                    : oddbGetUnitsConversion(source->blockInsertUnits(), block->blockInsertUnits()),
-              &mapping);
+              source->origin(), &mapping);
   }
 }
 
@@ -420,12 +424,13 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   Transaction transaction(&host);
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
+  const OdGePoint3d base = block->origin();
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
   const ChangedUnit unit = changedUnit(*block, *file);
   const HeldDrawing held = noteHeldDrawing(*block, *file);
   block->setBlockInsertUnits(file->insunits());
-  keepSizes(*block, unit.enlargement);
+  keepSizes(*block, unit.enlargement, base);
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
