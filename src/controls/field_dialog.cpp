@@ -47,6 +47,7 @@ class FieldDialog final : public CKvUiDialog {
   void takeApart();
   void kindChosen();
   void showProperties(const OdString& chosen);
+  OdString propertyAt(int entry) const;
   void selectObject();
   void showValue() { SetDlgItemText(kValue, evaluateField(field(), nullptr, curDatabase()).text); }
   Kind kind() const { return Kind(std::max(item<CComboBox>(kKind).GetCurSel(), 0)); }
@@ -111,11 +112,21 @@ void FieldDialog::showProperties(const OdString& chosen) {
     for (const ObjectProperty* each : propertiesOf(type)) {
       PropertyValue value;
       const auto object = open<OdDbObject>(object_);
-      if (object && each->getValue(object.get(), value)) names.AddString(each->name());
+      if (!object || !each->getValue(object.get(), value)) continue;
+      // Translated ones are those of the Properties palette. Scripts choose by the others.
+      const int entry = names.AddString(languageInUse() ? translatedCaption(each->GetDisplayName()) : each->name());
+      names.SetItemData(entry, reinterpret_cast<LPARAM>(each));
     }
   }
-  names.SetCurSel(std::max(names.FindStringExact(-1, chosen), 0));
+  names.SetCurSel(0);
+  for (int i = 0; i < names.GetCount(); ++i)
+    if (equalNoCase(propertyAt(i), chosen)) names.SetCurSel(i);
   showValue();
+}
+
+OdString FieldDialog::propertyAt(int entry) const {
+  const CComboBox& names = item<CComboBox>(kProperty);
+  return entry < 0 ? OdString() : reinterpret_cast<const ObjectProperty*>(names.GetItemData(entry))->name();
 }
 
 void FieldDialog::selectObject() {
@@ -147,7 +158,7 @@ FieldText FieldDialog::field() const {
       code = L"\\AcVar " + name;
       break;
     case kObject:
-      code = L"\\AcObjProp Object(%<\\_ObjIdx 0>%)." + GetDlgItemText(kProperty);
+      code = L"\\AcObjProp Object(%<\\_ObjIdx 0>%)." + propertyAt(item<CComboBox>(kProperty).GetCurSel());
       objects = {object_};
       break;
     case kFormula:

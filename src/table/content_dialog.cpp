@@ -1,5 +1,6 @@
 #include "table/content_dialog.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/filer.h"
 #include "windows/controls.h"
@@ -34,8 +35,8 @@ class CKvTableContentMgrDlg final : public CKvUiDialog {
     const CListBox& list = item<CListBox>(kContents);
     list.ResetContent();
     for (const TableContent& content : open<OdDbTable>(table_)->contents(range_.top, range_.left)) {
-      list.AddString(content.type == TableContent::kBlock ? formatText(L"Block - %s", nameOfObject(content.block))
-                                                          : OdString(L"Table Cell Text"));
+      list.AddString(content.type == TableContent::kBlock ? formatText(Text{0, L"Block - %s"}, nameOfObject(content.block))
+                                                          : OdString(Text{0, L"Table Cell Text"}));
     }
     list.SetCurSel(std::min(toSelect, list.GetCount() - 1));
     enableButtons();
