@@ -117,7 +117,7 @@ OdString translatedCaption(const OdString& caption) {
   if (own != text.npos)
     text.insert(own, 1, L'&');
   else if (!letter.empty())
-    text.insert(text.find_last_not_of(L" .:<>") + 1, L"(&" + letter.upper() + L")");
+    text.insert(text.find_last_not_of(L" .:<>-") + 1, L"(&" + letter.upper() + L")");
   const OdString marks = plain.substr(end);
   return text + (marks == L"." ? OdString(L"。") : marks);
 }

@@ -37,6 +37,7 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   static std::map<int, HWND> pressedIn;
   static HWND actedIn = nullptr;  // by the key before, if that was one that presses buttons
   static DWORD actedAt = 0;
+  static int actedWith = 0;
   Window* const target = keyTarget();
   if (!target) return HWND();
   if (typed.message != WM_KEYDOWN && typed.message != WM_SYSKEYDOWN) return target->handle;
@@ -54,8 +55,13 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
   const HWND before = std::exchange(actedIn, isAct ? typed.seen : nullptr);
   const DWORD now = GetTickCount(), last = std::exchange(actedAt, now);
-  isSecondPress = isAct && before && isGone(before) && now - last < habit;
+  const bool isSameKey = std::exchange(actedWith, typed.key) == typed.key;
+  const bool isAgain = isAct && before && isSameKey && now - last < habit;
+  isSecondPress = isAgain && isGone(before);
   if (isAct && before == typed.seen && isGone(typed.seen)) return std::nullopt;
+  // Nor has he read what the first press has brought up: whether to replace something, for example.
+  const auto isModal = [](HWND window) { return std::ranges::count(modalWindows(), window) > 0; };
+  if (isAgain && before != top && isModal(top) && (isGone(before) || isModal(before))) return std::nullopt;
   return target->handle;
 }
 

@@ -96,8 +96,7 @@ void CKvGradientDlg::showGradient() {
     swatches_[sample.name - 1].showGradient(sample);
     swatches_[sample.name - 1].setChosen(sample.name == gradient.name);
   }
-  const OdString name = gradient.gradientName(true).lower();
-  SetDlgItemText(kChosen, name.starts_with(L"inv") ? OdString(name.mid(3) + L", inverted") : name);
+  SetDlgItemText(kChosen, gradientDescription(gradient.name - 1));
 }
 
 void CKvGradientDlg::choose(int id) {

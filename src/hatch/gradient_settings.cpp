@@ -43,7 +43,7 @@ HostStatus askColors(GradientSettings& settings, bool one) {
 
 void listNames() {
   for (int i = 0; i < gradientCount; ++i) {
-    kvutPrintf(L"\n%-23sGR_%s", OdString(Text{firstDescription + i, L""}), OdString(names[i].brief));
+    kvutPrintf(L"\n%-23sGR_%s", gradientDescription(i), OdString(names[i].brief));
   }
 }
 
@@ -54,6 +54,8 @@ void setIfChanged(const wchar_t* name, T value) {
 }
 
 }  // namespace
+
+OdString gradientDescription(int index) { return Text{firstDescription + index, L""}; }
 
 OdString gradientNameByIndex(int index, bool isLong) {
   if (index < 0 || index >= gradientCount) index = 0;

@@ -22,6 +22,7 @@ struct GradientSettings {
 constexpr int gradientCount = 9;
 int gradientIndexByName(const OdString& name);  // 0 to 8, long and short names; 0 for any other
 OdString gradientNameByIndex(int index, bool isLong);
+OdString gradientDescription(int index);  // "Inverted curved"
 
 HostStatus askGradient(GradientSettings& settings);
 

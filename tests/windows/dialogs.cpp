@@ -196,6 +196,24 @@ TEST_F(Dialogs, BadInputIsToldAndLosesNothing) {
   EXPECT_EQ(d.factor, 2);
 }
 
+// By habit: the question that the first press brings up hasn't been read yet.
+TEST_F(Dialogs, ASecondEnterAtOnceAnswersNoQuestion) {
+  struct Inner : ScaleDialog {
+    std::function<void()> opened;
+    BOOL OnInitDialog() override { return opened(), ScaleDialog::OnInitDialog(); }
+  };
+  struct Outer : ScaleDialog {
+    Inner question;
+    int answer = 0;
+    void OnOK() override { answer = question.DoModal(), ScaleDialog::OnOK(); }
+  } outer;
+  outer.question.opened = [&] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, outer.m_hWnd, false}); };
+  runLater([&] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, outer.m_hWnd, false}); });
+  answerWindows({L"cancel"});
+  EXPECT_EQ(outer.DoModal(), IDOK);
+  EXPECT_EQ(outer.answer, IDCANCEL);
+}
+
 TEST_F(Dialogs, KeysWorkLikeTheMouse) {
   ScaleDialog d;
   answerWindows({L"key 7", L"key Tab", L"key Down", L"key Tab", L"key Space", L"key Tab", L"key Down", L"key Enter"});
