@@ -148,7 +148,7 @@ void CLMTipComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
   CDC& dc = *item.dc;
   const bool selected = item.itemState & ODS_SELECTED && !isDisabled(item.itemID);
   const COLORREF before = dc.GetTextColor();
-  dc.FillSolidRect(item.rcItem, selected ? GetSysColor(COLOR_HIGHLIGHT) : dc.GetBkColor());
+  dc.FillSolidRect(item.rcItem, selected ? GetSysColor(COLOR_HIGHLIGHT) : GetSysColor(COLOR_WINDOW));
   dc.SetTextColor(item.itemState & ODS_DISABLED ? GetSysColor(COLOR_GRAYTEXT)
                   : selected                    ? GetSysColor(COLOR_HIGHLIGHTTEXT)
                                                 : before);

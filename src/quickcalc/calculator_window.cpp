@@ -97,8 +97,7 @@ void CQcExpEdit::wrap(const OdString& before) {
 }
 
 BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
-  const bool isCleared = GetWindowText() == L"0";  // then Esc closes the dialog
-  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared) return reset(), TRUE;
+  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared()) return reset(), TRUE;
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) return onEnter(), TRUE;
   if (message->message == WM_CHAR) makeWayFor(wchar_t(message->wParam));
   return CEdit::PreTranslateMessage(message);
@@ -106,7 +105,7 @@ BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
 
 // Beside the drawing Esc is for the command line, unless there is something to clear.
 LRESULT CQcExpEdit::WindowProc(UINT message, WPARAM w, LPARAM l) {
-  const bool clears = message == WM_GETDLGCODE && w == VK_ESCAPE && GetWindowText() != L"0";
+  const bool clears = message == WM_GETDLGCODE && w == VK_ESCAPE && !isCleared();
   return clears ? 1 : CEdit::WindowProc(message, w, l);
 }
 
