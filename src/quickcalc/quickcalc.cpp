@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/session.h"
 #include "quickcalc/calculator_window.h"
 #include "services/palette_set.h"
 
@@ -28,6 +29,10 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
   void OnSize(UINT type, int width, int height) override {
     CKvRxPaletteSet::OnSize(type, width, height);
     if (calculator_.m_hWnd) calculator_.MoveWindow(GetClientRect());
+  }
+  // With it goes its question for a point.
+  void SetSysState(bool shown) override {
+    if (!shown && calculator_.m_hWnd && !calculator_.IsWindowEnabled()) session().input.escape();
   }
   CKvQuickCalcDlg calculator_;
 };
