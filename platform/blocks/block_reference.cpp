@@ -280,6 +280,7 @@ static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copie
 // The data that other programs attach name entities, too.
 static void linkAttachedData(OdDbObjectId id, const Copies& copies) {
   auto object = open<OdDbObject>(id);
+  if (!object) return;  // tables drop forms for other programs when they are scaled
   OdResBufList data = object->xData();
   const auto extension = open<OdDbDictionary>(object->extensionDictionary());
   object.close();
