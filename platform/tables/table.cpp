@@ -403,10 +403,12 @@ OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   if (style == name) return eOk;
   assertWriteEnabled();
   style = name;
-  if (has(row, column))
-    cellChanged(row, column);
-  else
-    changed(true);
+  if (has(row, column)) return cellChanged(row, column), eOk;
+  const int last = row < 0 ? numRows() - 1 : row;  // only these: a table of thousands of rows gets its styles one by one
+  for (int r = std::max(row, 0); r <= last; ++r) {
+    for (int c = std::max(column, 0); c < (column < 0 ? numColumns() : column + 1); ++c) cell(r, c).needs = -1;
+  }
+  changed(false);
   return eOk;
 }
 
