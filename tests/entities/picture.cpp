@@ -44,6 +44,16 @@ struct Picture : testing::Test {
                                            OdGePoint3d(x1, 10, 0)),
                color);
   }
+  OdDbObjectId addImage(const std::string& file, const OdGePoint3d& corner, const OdGeVector3d& u,
+                        const OdGeVector3d& v) {
+    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
+    auto definition = images->setAt(L"image", std::make_unique<OdDbRasterImageDef>());
+    EXPECT_EQ(definition->setSourceFileName(fromUtf8(file)), eOk);
+    auto image = std::make_unique<OdDbRasterImage>();
+    EXPECT_EQ(image->setImageDefId(definition->objectId()), eOk);
+    image->setOrientation(corner, u, v);
+    return add(std::move(image));
+  }
   // One pixel for each drawing unit, the origin in the lower left corner.
   Pixels draw() {
     OdGsView view;
@@ -236,17 +246,7 @@ TEST_F(Picture, LargeImagesShowCoarselyAsDrafts) {
   for (int x = 0; x < 512; x += 4) stripes.at(x, 0) = 0xFFFF0000;
   const std::string file = std::filesystem::temp_directory_path() / "stripes.png";
   ASSERT_TRUE(saveImage(fromUtf8(file), stripes));
-  OdDbObjectId definition;
-  {
-    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
-    auto made = images->setAt(L"stripes", std::make_unique<OdDbRasterImageDef>());
-    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
-    definition = made->objectId();
-  }
-  auto image = std::make_unique<OdDbRasterImage>();
-  ASSERT_EQ(image->setImageDefId(definition), eOk);
-  image->setOrientation({10, 10, 0}, {64, 0, 0}, {0, 20, 0});
-  add(std::move(image));
+  addImage(file, {10, 10, 0}, {64, 0, 0}, {0, 20, 0});
   EXPECT_NE(at(40, 20), 0xFF0000u);
   OdDbRasterVariables::create(&drawing);
   OdDbRasterVariables::openRasterVariables(OdDb::kForWrite, &drawing)->setImageQuality(0);
@@ -267,18 +267,8 @@ TEST_F(Picture, PaperOfScansIsTransparentAndTheirInkShowsOnAnyGround) {
   for (const auto& [tag, value] : entries) put(tag, 2), put(3, 2), put(1, 4), put(value, 4);
   put(0, 4);
   ASSERT_TRUE(writeFile(fromUtf8(file), tiff));
-  OdDbObjectId definition;
-  {
-    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
-    auto made = images->setAt(L"scan", std::make_unique<OdDbRasterImageDef>());
-    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
-    definition = made->objectId();
-  }
   addSolid(0, 100, 3);
-  auto image = std::make_unique<OdDbRasterImage>();
-  ASSERT_EQ(image->setImageDefId(definition), eOk);
-  image->setOrientation({0, 0, 0}, {80, 0, 0}, {0, 10, 0});
-  const OdDbObjectId id = add(std::move(image));
+  const OdDbObjectId id = addImage(file, {0, 0, 0}, {80, 0, 0}, {0, 10, 0});
   EXPECT_EQ(at(60, 5), 0xFFFFFFu);
   open<OdDbRasterImage>(id, OdDb::kForWrite)->setDisplayOpt(OdDbRasterImage::kTransparent, true);
   EXPECT_EQ(at(60, 5), 0x00FF00u);
@@ -307,19 +297,10 @@ TEST_F(Picture, SamplesAndBlocksShowThoughLayerZeroIsOff) {
 TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
   const std::string file = std::filesystem::temp_directory_path() / "reloaded.png";
   ASSERT_TRUE(saveImage(fromUtf8(file), Pixels(8, 4, 0xFFFF0000)));
-  OdDbObjectId definition;
-  {
-    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
-    auto made = images->setAt(L"reloaded", std::make_unique<OdDbRasterImageDef>());
-    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
-    definition = made->objectId();
-  }
-  auto image = std::make_unique<OdDbRasterImage>();
-  ASSERT_EQ(image->setImageDefId(definition), eOk);
-  image->setOrientation({10, 10, 0}, {40, 0, 0}, {0, 20, 0});
-  const OdDbObjectId id = add(std::move(image));
+  const OdDbObjectId id = addImage(file, {10, 10, 0}, {40, 0, 0}, {0, 20, 0});
   EXPECT_EQ(at(30, 20), 0xFF0000u);
 
+  const OdDbObjectId definition = open<OdDbRasterImage>(id)->imageDefId();
   const std::weak_ptr<const Pixels> before = open<OdDbRasterImageDef>(definition)->pixels();
   drawing.beginStep(L"RELOAD");
   open<OdDbRasterImage>(id, OdDb::kForWrite)->setContrast(50);
@@ -351,18 +332,9 @@ TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {
   for (int x = 0; x < 4; ++x) halves.at(x, 1) = 0xFF00FF00;
   const std::string file = std::filesystem::temp_directory_path() / "image.png";
   ASSERT_TRUE(saveImage(fromUtf8(file), halves));
-  OdDbObjectId definition;
-  {
-    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
-    auto made = images->setAt(L"halves", std::make_unique<OdDbRasterImageDef>());
-    EXPECT_NE(made->setActiveFileName(L"no such picture.png"), eOk);
-    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
-    definition = made->objectId();
-  }
-  auto image = std::make_unique<OdDbRasterImage>();
-  ASSERT_EQ(image->setImageDefId(definition), eOk);
-  image->setOrientation({10, 10, 0}, {40, 0, 0}, {0, 20, 0});
-  const OdDbObjectId id = add(std::move(image));
+  const OdDbObjectId id = addImage(file, {10, 10, 0}, {40, 0, 0}, {0, 20, 0});
+  const OdDbObjectId definition = open<OdDbRasterImage>(id)->imageDefId();
+  EXPECT_NE(open<OdDbRasterImageDef>(definition, OdDb::kForWrite)->setActiveFileName(L"no such picture.png"), eOk);
   EXPECT_EQ(at(20, 25), 0xFF0000u);
   EXPECT_EQ(at(20, 15), 0x00FF00u);
   {
