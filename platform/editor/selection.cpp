@@ -485,7 +485,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
     for (auto& part : object.parts.isEmpty() ? OdDbEntityArray() : copiesOfParts(object))
       copies.append(open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)->appendOdDbEntity(std::move(part))->objectId());
   }
-  if (lmutads::existGroups(database)) copyGroups(mapping, database);
+  copyGroups(mapping, database);
   const bool moved = !(matrix == OdGeMatrix3d::kIdentity);
   UnchangedObjects unchanged;
   for (OdDbObjectId id : moved ? copies : OdDbObjectIdArray()) {
