@@ -1,5 +1,5 @@
-// Of drawings up to release 12 the package takes four times as long for twice the objects. Large ones are given to it in
-// parts: some of the objects each time, behind the file's header.
+// Of drawings up to release 12 the package takes four times as long for twice the objects. Large ones are given to it
+// in parts: some of the objects each time, behind the file's header.
 import { forEachObject } from "./objects.mjs";
 
 const most = 500; // objects in a part
@@ -18,9 +18,9 @@ function partsOf(file, section) {
   for (let begin = section.begin, at = begin, count = 1; at + least < end; ++count) {
     const size = (file[at] & 127) === jump ? jumpSize : file.readUInt16LE(at + 2);
     at = size < least ? end : Math.min(at + size, end); // of a damaged one the package finds out how far it comes
-    if (count % most && at + least < end) continue;
-    parts.push({ section, begin, end: at });
-    begin = at;
+    if (count < most && at + least < end) continue;
+    parts.push({ section, begin, end: at, count });
+    begin = at, count = 0;
   }
   return parts;
 }
@@ -51,17 +51,29 @@ export function readInParts(reader, file, version) {
   return all;
 }
 
+const addressOf = (reader, object) => new Uint32Array(reader.HEAPU8.buffer, object, 2)[1];
+
+// How many objects of the parts the package couldn't read.
+export function countDamaged(reader, parts) {
+  let count = 0;
+  forEachOfParts(reader, parts, (object) => (count -= reader.dwg_object_to_entity(object) ? 1 : 0));
+  return parts.reduce((sum, part) => sum + part.count, count);
+}
+
 // Calls take(object, kind, address, place in its section) for each object of a drawing, or of its parts, if it has any.
 export function forEachOfAll(reader, drawing, parts, take) {
-  const addressOf = (object) => new Uint32Array(reader.HEAPU8.buffer, object, 2)[1];
   forEachObject(reader, drawing, (object, kind) => {
-    const address = addressOf(object), isInPart = parts.length && address && reader.dwg_object_to_entity(object);
-    if (!isInPart) take(object, kind, address);
+    const address = addressOf(reader, object);
+    if (!parts.length || !address || !reader.dwg_object_to_entity(object)) take(object, kind, address);
   });
+  forEachOfParts(reader, parts, take);
+}
+
+function forEachOfParts(reader, parts, take) {
   for (const { data, section, begin, first } of parts) {
     const shift = begin - first + section.mark;
     forEachObject(reader, data, (object, kind) => {
-      const address = addressOf(object);
+      const address = addressOf(reader, object);
       if (address >= first) take(object, kind, address + shift, address + shift - section.begin);
     });
   }
