@@ -28,8 +28,12 @@ void (*keepInsertionSize)(OdDbObjectId, double, const OdGeVector3d&) = nullptr;
 
 // Undoing can take the contents away again.
 static bool hasContents(const OdDbBlockTableRecord& block, const OdDbDatabase& file) {
+  // Each time it is loaded new contents come behind the erased ones, and undoing leads back to those before: there is
+  // something near one of the ends.
   const auto isEmpty = [](const OdDbBlockTableRecord& one) {
-    for ([[maybe_unused]] OdDbObjectId id : one.newIterator()) return false;
+    auto first = one.newIterator(true, false), last = one.newIterator(false, false);
+    for (; !first.done(); first.step(), last.step(false))
+      if (first.objectId().isResident() || last.objectId().isResident()) return false;
     return true;
   };
   return !isEmpty(block) || isEmpty(*open<OdDbBlockTableRecord>(file.getModelSpaceId()));
