@@ -14,7 +14,7 @@ function sectionsOf(file) {
 }
 
 function partsOf(file, section) {
-  const parts = [], jump = 18, jumpSize = 5, least = 4, end = Math.min(section.end, file.length);
+  const parts = [], jump = 18, jumpSize = 8, least = 4, end = Math.min(section.end, file.length);
   for (let begin = section.begin, at = begin, count = 1; at + least < end; ++count) {
     const size = (file[at] & 127) === jump ? jumpSize : file.readUInt16LE(at + 2);
     at = size < least ? end : Math.min(at + size, end); // of a damaged one the package finds out how far it comes

@@ -36,25 +36,35 @@ TEST(ForeignDrawing, LinesComeFromMemory) {
   EXPECT_NE(read->dxf.find(ours), read->dxf.npos);
 }
 
-// Old drawings with many objects are read in parts, which know nothing of each other.
+// Old drawings with many objects are read in parts, which know nothing of each other. A line that was changed late
+// stands behind all others, and jumps lead there and back.
 TEST(ForeignDrawing, OldOnesComeWholeFromParts) {
   constexpr int placeOfSections = 0x14, placeOfTables = 0x2c, headerSize = 0x600, count = 1200;
-  enum : short { kLine = 1, kBlock = 12, kEndOfBlock = 13 };
+  enum : short { kLine = 1, kBlock = 12, kEndOfBlock = 13, kJump = 18 };
   std::string file = "AC1006";
   const auto add = [&](auto... values) { (file.append(reinterpret_cast<const char*>(&values), sizeof values), ...); };
-  const auto addLines = [&](double y) {
-    for (int i = 0; i < count; ++i) add(kLine, short(56), 0, double(i), y, 0., double(i), y + 1, 0.);
+  const auto addLine = [&](double x, double y) { add(kLine, short(56), 0, x, y, 0., x, y + 1, 0.); };
+  const auto addLines = [&](int begin, int end, double y) {
+    for (int i = begin; i < end; ++i) addLine(i, y);
   };
   file.resize(headerSize);
-  addLines(2);
+  addLines(0, 700, 2);
+  const size_t jump = file.size();
+  add(kJump, short(0), 0);
+  addLines(701, count, 2);
   const int table = int(file.size());
   file += '\0' + std::string("DOOR").append(28, '\0');
   add(0x40000000);
   const int blocks = int(file.size());
   add(kBlock, short(24), 0, 0., 0.);
-  addLines(4);
+  addLines(0, count, 4);
   add(kEndOfBlock, short(8), 0);
-  const int end = int(file.size()), sections[] = {headerSize, table, blocks, (end - blocks) | 0x40000000, end, INT_MIN};
+  const int changed = int(file.size());
+  addLine(700, 2);
+  add(kJump, short(0), int(jump) + 8);
+  std::memcpy(&file[jump + 4], &changed, sizeof changed);
+  const int changedSize = int(file.size()) - changed;
+  const int sections[] = {headerSize, table, blocks, (changed - blocks) | 0x40000000, changed, changedSize | INT_MIN};
   std::memcpy(&file[placeOfSections], sections, sizeof sections);
   const short entry[] = {37, 1, 0, short(table), short(table >> 16)};
   std::memcpy(&file[placeOfTables], entry, sizeof entry);
