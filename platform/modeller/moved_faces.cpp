@@ -160,18 +160,26 @@ bool hasFoot(const std::vector<TopoDS_Shape>& end) {
   });
 }
 
-// Such a wall takes its foot along, as long as there is room for both.
-TopoDS_Shape withMovedFoot(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& end, double distance) {
+// Such a wall takes its foot along, as long as there is room for both. What lies behind it may stay: at the edge to it
+// the moved faces leave a strip.
+TopoDS_Shape withMovedFoot(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& end, double distance,
+                           bool mayLeaveStrips = false) {
   const gp_Vec way = outwards(end[0]);
   TopTools_ListOfShape passed;
+  size_t strips = 0;
   for (const TopoDS_Shape& face : end) {
-    for (const TopoDS_Shape& other : neighboursOf(body, face))
-      if (!isOneOf(other, end) && !isWall(other, way)) throw Standard_Failure(cannotFollow);
+    for (const TopoDS_Shape& other : neighboursOf(body, face)) {
+      if (isOneOf(other, end)) continue;
+      const bool isBehind = !isWall(other, way);
+      if (isBehind && (!mayLeaveStrips || leanOf(other, way).second > 1e-7)) throw Standard_Failure(cannotFollow);
+      if (isBehind || (mayLeaveStrips && planeOf(other).IsNull())) ++strips;  // round walls may get another piece
+    }
     passed.Append(BRepPrimAPI_MakePrism(face, way * distance).Shape());
   }
   const TopoDS_Shape made =
       merged(distance > 0 ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
-  if (pieces(made, TopAbs_FACE).size() != pieces(body, TopAbs_FACE).size()) throw Standard_Failure(cannotFollow);
+  const size_t before = pieces(body, TopAbs_FACE).size(), now = pieces(made, TopAbs_FACE).size();
+  if (now < before || now > before + strips) throw Standard_Failure(cannotFollow);
   return made;
 }
 
@@ -259,8 +267,14 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
 namespace {
 
 TopoDS_Shape withOffsetFlatFace(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
-  if (const std::vector<TopoDS_Shape> end = withRoundings(body, face); end.size() > 1)
-    return hasFoot(end) ? withMovedFoot(body, end, distance) : stretched(body, end, distance);
+  if (const std::vector<TopoDS_Shape> end = withRoundings(body, face); end.size() > 1) {
+    if (hasFoot(end)) return withMovedFoot(body, end, distance);
+    try {
+      return stretched(body, end, distance);
+    } catch (const Standard_Failure&) {
+      return withMovedFoot(body, end, distance, true);  // as a hollow behind it
+    }
+  }
   const TopTools_ListOfShape passed = list(passedOver(body, face, distance));
   const TopoDS_Shape made =
       merged(distance > 0 ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
