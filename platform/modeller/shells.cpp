@@ -286,7 +286,9 @@ class WallSpace {
       if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
       const auto isFarRound = [&](size_t place) {  // the surface of a rounding goes on round its axis
         const TopoDS_Shape& face = parts_[place].face;
-        return planeOf(face).IsNull() && normalAt(face, point).Dot(normalAt(face, way.PointOnShape2(1))) < 0;
+        const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+        if (!surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !planeOf(face).IsNull()) return false;
+        return normalAt(face, point).Dot(normalAt(face, way.PointOnShape2(1))) < 0;
       };
       if (std::ranges::any_of(joint.parts, isFarRound)) continue;
       const auto isBeyond = [&](size_t place) {  // a round edge may come round to the back of what cuts it off

@@ -1,4 +1,4 @@
-#include "geometry/curve3d.h"
+#include "geometry/linear3d.h"
 #include "solids/modeller.h"
 
 namespace {
@@ -12,30 +12,40 @@ BodyShape cylinder(double radius, double height) {
   return modeller().transformed(modeller().frustum(height, radius, radius, radius),
                                 OdGeMatrix3d::translation({0, 0, height / 2}));
 }
+int faceTowards(const BodyShape& body, const OdGeVector3d& way) {  // the outermost flat one
+  const BodyParts& parts = modeller().parts(body);
+  int found = -1;
+  double farthest = -1e300;
+  for (size_t i = 0; i < parts.faces.size(); ++i) {
+    const OdGePlane& plane = parts.faces[i].plane;
+    if (!parts.faces[i].isPlanar || plane.normal().dotProduct(way) < 0.999) continue;
+    const double height = plane.pointOnPlane().asVector().dotProduct(way);
+    if (height > farthest) farthest = height, found = int(i);
+  }
+  return found;
+}
 constexpr double anywhere = -1;
 // Its edges that have their middle at this height.
 BodyShape rounded(const BodyShape& body, double radius, double height = anywhere, bool isChamfer = false) {
   const BodyParts& parts = modeller().parts(body);
   std::vector<int> edges;
-  int top = 0;
   for (size_t i = 0; i < parts.edges.size(); ++i) {
     const OdGeInterval range = parts.edges[i].curve->getInterval();
     const OdGePoint3d middle = parts.edges[i].curve->evalPoint((range.lowerBound() + range.upperBound()) / 2);
     if (!parts.edges[i].isSmooth && (height == anywhere || std::abs(middle.z - height) < 1e-6)) edges.push_back(int(i));
   }
-  for (size_t i = 0; i < parts.faces.size(); ++i)
-    if (parts.faces[i].isPlanar && parts.faces[i].plane.normal().z > 0.999) top = int(i);
-  if (isChamfer) return modeller().chamfer(body, edges, top, radius, radius);
+  if (isChamfer) return modeller().chamfer(body, edges, faceTowards(body, OdGeVector3d::kZAxis), radius, radius);
   return modeller().fillet(body, edges, std::vector<double>(edges.size(), radius));
+}
+
+BodyShape housing(double x, double y, double z, double corner, double edge) {
+  return rounded(rounded(rounded(box(x, y, z), corner, z / 2), edge, z), edge, 0);
 }
 
 // Where an opening has a rounded rim, the wall keeps its thickness up to the opening and ends there in a step. Behind a
 // rounding that is no larger than the wall is thick, the wall has a sharp edge.
 TEST(Shells, OpenFacesWithRoundedRims) {
   const auto rim = [](double x, double y, double z, double radius) { return rounded(box(x, y, z), radius, z); };
-  const auto housing = [](double x, double y, double z, double corner, double edge) {
-    return rounded(rounded(rounded(box(x, y, z), corner, z / 2), edge, z), edge, 0);
-  };
   const auto cup = [](double radius, double height, double edge) {
     return rounded(cylinder(radius, height), edge, height);
   };
@@ -56,15 +66,42 @@ TEST(Shells, OpenFacesWithRoundedRims) {
        volume(rounded(box(96, 56, 38), 3 + 2 * std::sqrt(2), 38, true))},
   };
   for (const auto& [name, body, offset, rest] : cases) {
-    const BodyParts& parts = modeller().parts(body);
-    int top = -1;
-    for (size_t i = 0; i < parts.faces.size(); ++i)
-      if (parts.faces[i].isPlanar && parts.faces[i].plane.normal().z > 0.999) top = int(i);
+    const int top = faceTowards(body, OdGeVector3d::kZAxis);
     const BodyShape made = modeller().shell(body, std::span(&top, 1), offset);
     ASSERT_TRUE(made) << name << ": " << modeller().error();
     EXPECT_NEAR(volume(made), std::abs(volume(body) - rest), 1e-5 * volume(body)) << name;
     EXPECT_TRUE(modeller().isValid(made)) << name;
   }
+}
+
+// The outer skin moves with its roundings; the hollow behind it stays.
+TEST(Shells, MoveTheirFlatSides) {
+  const BodyShape solid = housing(100, 60, 40, 8, 3);
+  const int top = faceTowards(solid, OdGeVector3d::kZAxis);
+  const BodyShape hollow = modeller().shell(solid, {&top, 1}, -2);
+  const struct {
+    OdGeVector3d way;
+    double area;  // seen from there
+  } cases[] = {{-OdGeVector3d::kZAxis, 100 * 60 - (4 - OdaPI) * 64},
+               {-OdGeVector3d::kXAxis, 60 * 40 - (4 - OdaPI) * 9}};
+  for (const auto& [way, area] : cases) {
+    const int face = faceTowards(hollow, way);
+    const BodyShape made = modeller().offsetFaces(hollow, {&face, 1}, 1);
+    EXPECT_NEAR(volume(made) - volume(hollow), area, 0.01) << modeller().error();
+  }
+}
+
+// Drafted boxes have flat sides, and what is rounded between them is simple enough to become hollow.
+TEST(Shells, OfDraftedBoxes) {
+  const OdGePoint3d corners[] = {{0, 0, 0}, {100, 0, 0}, {100, 60, 0}, {0, 60, 0}};
+  std::vector<BodyCurve> outline;
+  for (int i = 0; i < 4; ++i) outline.push_back(std::make_shared<OdGeLineSeg3d>(corners[i], corners[(i + 1) % 4]));
+  const BodyShape drafted = modeller().extrude(modeller().face(OdGePlane::kXYPlane, {outline}), {0, 0, 30}, -0.1);
+  const BodyShape tub = rounded(rounded(drafted, 8, 15), 4, 30);
+  const int top = faceTowards(tub, OdGeVector3d::kZAxis);
+  const double opening = modeller().measure(modeller().faceOf(tub, top)).area;
+  const BodyShape made = modeller().shell(tub, {&top, 1}, -0.1);
+  EXPECT_NEAR(volume(made) / (0.1 * (modeller().measure(tub).area - opening)), 1, 0.01) << modeller().error();
 }
 
 }  // namespace
