@@ -102,7 +102,7 @@ TopoDS_Shape withStraightEdges(const TopoDS_Shape& shape) {
   return change.Apply(shape);
 }
 
-// Stretching and lofts make free surfaces of all: flat ones become planes again.
+// Stretching makes free surfaces of all: flat ones become planes again.
 TopoDS_Shape withPlanes(const TopoDS_Shape& shape) {
   BRepTools_ReShape change;
   for (const TopoDS_Shape& piece : pieces(shape, TopAbs_FACE)) {
@@ -121,6 +121,12 @@ TopoDS_Shape withPlanes(const TopoDS_Shape& shape) {
     change.Replace(face, made);
   }
   return withStraightEdges(change.Apply(shape));
+}
+
+// Lofts between polygons. Beside round sides the flat ones stay free surfaces, too: they are extended alike.
+TopoDS_Shape withPlanesOnly(const TopoDS_Shape& shape) {
+  const TopoDS_Shape made = withPlanes(shape);
+  return std::ranges::all_of(pieces(made, TopAbs_FACE), isFlat) ? made : shape;
 }
 
 class KernelModeller final : public Modeller {
@@ -233,7 +239,7 @@ class KernelModeller final : public Modeller {
     const auto lofted = [](const TopoDS_Wire& below, const TopoDS_Wire& above, bool isSolid) {
       BRepOffsetAPI_ThruSections sides(isSolid, true);
       sides.AddWire(below), sides.AddWire(above);
-      return withPlanes(sides.Shape());
+      return withPlanesOnly(sides.Shape());
     };
     if (profile.ShapeType() != TopAbs_FACE) {
       const TopoDS_Wire wire = movedPath(TopoDS::Wire(profile), place);
@@ -405,7 +411,7 @@ class KernelModeller final : public Modeller {
       if (isClosed) loft.AddWire(outlineOf(of(near.at(0))));
       loft.Build();
       if (!loft.IsDone()) throw Standard_Failure("no loft");
-      return withPlanes(
+      return withPlanesOnly(
           uncrossed(isClosed && isSolid ? solidOf(pieces(loft.Shape(), TopAbs_SHELL).at(0)) : loft.Shape()));
     };
     return aside([&] { return atModerateSize(profiles, lofted); });
