@@ -91,6 +91,10 @@ DrawnEdges drawnEdgesOf(OdDbObjectId viewport) {
     if (item.type == 331) edges.lines.emplace_back(idOf(item));
     if (item.type == 10 && !edges.solids.empty()) edges.solids.back().corners.push_back(place);
     if (item.type == 14 && !edges.solids.empty()) edges.solids.back().inSpace.push_back(point);
+    if (item.type == 332) edges.covered.emplace_back(idOf(item), 0);
+    if (item.type == 91 && !edges.covered.empty()) edges.covered.back().point = int(item.integer());
+    if (item.type == 92 && !edges.covered.empty() && size_t(item.integer()) < edges.solids.size())
+      edges.covered.back().solids.push_back(size_t(item.integer()));
     if (edges.lines.empty()) continue;
     if (item.type == 11) edges.lines.back().start = place;
     if (item.type == 12) edges.lines.back().end = place;
@@ -112,6 +116,10 @@ void keepDrawnEdges(OdDbObjectId viewport, const DrawnEdges& edges) {
     data.push_back(idGroup(331, line.id));
     data.push_back(point(11, line.start)), data.push_back(point(12, line.end));
     for (size_t solid : line.solids) data.push_back({90, int64_t(solid)});
+  }
+  for (const DrawnEdges::Covered& covered : edges.covered) {
+    data.push_back(idGroup(332, covered.association)), data.push_back({91, int64_t(covered.point)});
+    for (size_t solid : covered.solids) data.push_back({92, int64_t(solid)});
   }
   keepRecord(viewport, recordName, std::move(data));
 }
@@ -493,9 +501,29 @@ class SameEdges {
   }
 
   bool concerns(const Ref& reference) const { return oldOf(reference.getIdPath()) || oldOf(reference.getIntIdPath()); }
-  // False: where the point is now can't be told.
-  bool lead(Ref& reference) const {
+  // False: where the point is now can't be told. `covered`: the solids that it measures behind those of its line,
+  // before and after.
+  bool lead(Ref& reference, std::vector<size_t>& covered) const {
     const Edge* old = oldOf(reference.getIdPath());
+    if (!old || reference.isCrossing()) return covered.clear(), lead(reference, old);
+    DrawnEdges::Line line = *old->line;
+    Edge measured = *old;
+    measured.line = &line;
+    if (!covered.empty()) line.solids = std::exchange(covered, {});
+    if (!lead(reference, &measured)) return false;
+    const auto now = std::ranges::find(edges_, reference.getIdPath().objectIds.last(),
+                                       [](const Edge& edge) { return edge.line->id; });
+    for (size_t solid : line.solids) covered.push_back(size_t(solids_.heirOf(solid)));
+    const auto isOwner = [&](size_t solid) { return now != edges_.end() && contains(now->line->solids, solid); };
+    if (std::ranges::all_of(covered, isOwner)) covered.clear();
+    return true;
+  }
+
+ private:
+  static bool contains(const std::vector<size_t>& solids, size_t one) {
+    return std::ranges::find(solids, one) != solids.end();
+  }
+  bool lead(Ref& reference, const Edge* old) const {
     if (reference.isCrossing()) return leadCrossing(reference, old, oldOf(reference.getIntIdPath()));
     if (!old || !old->isThere) return false;
     const Ref::OsnapType type = reference.osnapType();
@@ -504,7 +532,6 @@ class SameEdges {
     return leadBetween(reference, *old);
   }
 
- private:
   const Edge* oldOf(const OdDbFullSubentPath& path) const {
     const auto at = path.objectIds.isEmpty() ? known_.end() : known_.find(path.objectIds.last());
     return at == known_.end() ? nullptr : at->second;
@@ -576,7 +603,7 @@ class SameEdges {
                            : std::nullopt;
     std::optional<Place> found;
     for (const Edge& other : oldEdges_) {
-      if (!other.isThere || &other == &edge || other.goesLike(edge)) continue;
+      if (!other.isThere || other.line->id == edge.line->id || other.goesLike(edge)) continue;
       if (other.isStraight ? !other.runsThrough(place) : !other.endsAt(place)) continue;
       std::optional<Place> one;
       if (edge.isStraight && other.isStraight) {
@@ -607,6 +634,18 @@ class SameEdges {
     return found;
   }
 
+  // Also those of nearer solids, which cover the corners of these.
+  template <class Rate>
+  const Edge* bestOfAll(const Edge& old, std::initializer_list<Place> corners, const Rate& rate) const {
+    if (const Edge* own = best(old, rate)) return own;
+    for (size_t solid : old.line->solids) {
+      const auto isThere = [&](Place corner) { return solids_.hasCorner(solid, corner); };
+      if (solids_.heirOf(solid) < 0 || !std::ranges::all_of(corners, isThere)) return nullptr;
+    }
+    const auto found = std::ranges::max_element(edges_, {}, rate);
+    return found != edges_.end() && rate(*found) ? &*found : nullptr;
+  }
+
   void attach(Ref& reference, const Edge& old, const Edge& now, Place place) const {
     const OdGeVector3d right = now_.towardViewer.perpVector(), up = now_.towardViewer.crossProduct(right);
     DimAssocPointRef there;
@@ -630,12 +669,12 @@ class SameEdges {
     // Who trimmed the line means the end that he made. A stretched one took its neighbours along.
     const bool isAltered = !areSame(old.start.distanceTo(old.end), old.line->start.distanceTo(old.line->end));
     const auto isNeighbour = [&](const Edge& edge) {
-      return &edge != &old && edge.isThere && (areSame(edge.start, there) || areSame(edge.end, there));
+      return edge.line->id != old.line->id && edge.isThere && (areSame(edge.start, there) || areSame(edge.end, there));
     };
     const bool isExplained = !isAltered || areSame(there, before) || areSame(there, *place);
     if (!isExplained && std::ranges::none_of(oldEdges_, isNeighbour)) return false;
     const bool isCorner = std::ranges::any_of(old.line->solids, [&](size_t i) { return solids_.hadCorner(i, before); });
-    const Edge* now = best(old, [&](const Edge& edge) {
+    const Edge* now = bestOfAll(old, {*place}, [&](const Edge& edge) {
       if (!edge.endsAt(*place)) return 0;
       return edge.goesLike(old) || (!old.isStraight && !edge.isStraight) ? 2 : int(isCorner);
     });
@@ -654,7 +693,8 @@ class SameEdges {
     const auto isAround = [&](const Edge& edge) {
       return edge.center && areSame(*edge.center, place.value_or(before));
     };
-    const Edge* now = best(old, [&](const Edge& edge) { return isAround(edge) && areSame(edge.radius, old.radius); });
+    const Edge* now = bestOfAll(old, {place.value_or(before)},
+                                [&](const Edge& edge) { return isAround(edge) && areSame(edge.radius, old.radius); });
     if (!now && !place) return false;
     if (!now) {  // it may have become wider
       now = best(old, isAround);
@@ -671,12 +711,12 @@ class SameEdges {
     const double param = std::clamp(reference.nearPointParam(), 0.0, 1.0), at = isReversed(old) ? 1 - param : param;
     const auto pointOf = [&](Place from, Place to) { return from + (to - from) * (isMiddle ? 0.5 : at); };
     const auto start = placeNow(old, old.line->start), end = placeNow(old, old.line->end);
-    const Edge* now = start && end
-                          ? best(old,
+    const Edge* now =
+        start && end ? bestOfAll(old, {*start, *end},
                                  [&](const Edge& edge) {
                                    return edge.isStraight == old.isStraight && edge.endsAt(*start) && edge.endsAt(*end);
                                  })
-                          : nullptr;
+                     : nullptr;
     if (now && old.isStraight) return attach(reference, old, *now, pointOf(*start, *end)), true;
     if (now && isMiddle) return reference.setIdPath(exchanged(reference.getIdPath(), old, *now)), true;
     if (isMiddle || !old.isStraight) return false;
@@ -719,7 +759,7 @@ class SameEdges {
 
 }  // namespace
 
-OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, const DrawnEdges& now) {
+OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, DrawnEdges& now) {
   std::set<OdDbObjectId> associations;
   for (const DrawnEdges::Line& line : before.lines)
     if (const auto entity = open<OdDbEntity>(line.id, OdDb::kForRead, kOpenErased))
@@ -733,16 +773,22 @@ OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, const DrawnEdges& n
     OdDbObjectIdArray old, current;
     association->getDimAssocGeomIds(old);
     std::map<int, Ref> led;
+    std::vector<DrawnEdges::Covered> covered;
     bool isLost = false;
     for (int i = 0; i < 4; ++i) {
       const Ref* reference = association->pointRef(i);
       if (!reference || !edges.concerns(*reference)) continue;
-      isLost |= !edges.lead(led.emplace(i, *reference).first->second);
+      const auto known = std::ranges::find_if(
+          before.covered, [&](const DrawnEdges::Covered& one) { return one.association == id && one.point == i; });
+      covered.push_back({id, i, known == before.covered.end() ? std::vector<size_t>() : known->solids});
+      isLost |= !edges.lead(led.emplace(i, *reference).first->second, covered.back().solids);
     }
     if (isLost) {
       lost.append(id);
       continue;
     }
+    for (DrawnEdges::Covered& one : covered)
+      if (!one.solids.empty()) now.covered.push_back(std::move(one));
     for (const auto& [index, reference] : led) association->setPointRef(index, &reference);
     association->getDimAssocGeomIds(current);
     const auto openLine = [](OdDbObjectId line) {

@@ -17,9 +17,15 @@ struct DrawnEdges {
     OdGePoint2d start, end;
     std::vector<size_t> solids;  // several where they touch
   };
+  struct Covered {
+    OdDbObjectId association;
+    int point;
+    std::vector<size_t> solids;
+  };
   OdGeVector3d towardViewer;
   std::vector<Solid> solids;
   std::vector<Line> lines;
+  std::vector<Covered> covered;  // what dimensions measure though the line there is that of a nearer solid
 
   explicit DrawnEdges(const OdGeVector3d& towardViewer) : towardViewer(towardViewer.normal()) {}
   OdGePoint2d seen(const OdGePoint3d& point) const;
@@ -33,4 +39,4 @@ void keepDrawnEdges(OdDbObjectId viewport, const DrawnEdges& edges);
 
 // Dimensions and leaders on the lines that were there go on with those that are there now. The associations of those
 // that can't, because a solid or its edge is gone or may be one of several, are returned as they were.
-OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, const DrawnEdges& now);
+OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, DrawnEdges& now);
