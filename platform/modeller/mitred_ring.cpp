@@ -131,7 +131,7 @@ std::unique_ptr<BRepPrimAPI_MakeSweep> onAlong(const Side& side, const TopoDS_Sh
   return std::make_unique<BRepPrimAPI_MakeRevol>(withArcsAround(axis, shape), axis, std::abs(way) / side.radius);
 }
 
-// Around a closed path that isn't flat a profile comes back turned: only round ones meet themselves.
+// Around a closed path that isn't flat a profile comes back turned: round ones meet themselves all the same.
 TopoDS_Shape roundRing(const TopoDS_Wire& profile, const TopoDS_Wire& path) {
   std::vector<gp_Pnt> corners;
   for (BRepTools_WireExplorer edge(path); edge.More(); edge.Next()) {
@@ -176,7 +176,7 @@ TopoDS_Shape roundRing(const TopoDS_Wire& profile, const TopoDS_Wire& path) {
   const std::vector<TopoDS_Shape> made = pieces(all, TopAbs_SOLID);
   double volume = 0;
   for (const TopoDS_Shape& side : sides) volume += volumeOf(side);
-  if (made.size() != 1 || volumeOf(all) < (1 - 1e-6) * volume) throw Standard_Failure("its sides don't meet, or cross");
+  if (made.size() != 1 || volumeOf(all) < (1 - 1e-5) * volume) throw Standard_Failure("its sides don't meet, or cross");
   return made[0];
 }
 

@@ -334,6 +334,10 @@ class KernelModeller final : public Modeller {
       const gp_Trsf halfway = beginHalfway(begun, up);
       const auto sweepOne = [&](const TopoDS_Wire& wire) {
         if (const TopoDS_Shape ring = isSolid ? mitredRing(wire, along) : TopoDS_Shape(); !ring.IsNull()) return ring;
+        if (isSolid && !form.up.isZeroLength()) {
+          const TopoDS_Shape ring = uprightRing(wire, along, kernelVector(form.up));
+          if (!ring.IsNull()) return ring;
+        }
         const bool isMoved = halfway.Form() != gp_Identity;
         const TopoDS_Shape section = isMoved ? BRepBuilderAPI_Transform(wire, halfway, true).Shape() : wire;
         if (up.Magnitude() > 0) {
