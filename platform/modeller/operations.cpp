@@ -334,6 +334,8 @@ class KernelModeller final : public Modeller {
       const gp_Trsf halfway = beginHalfway(begun, up);
       const auto sweepOne = [&](const TopoDS_Wire& wire) {
         if (const TopoDS_Shape ring = isSolid ? mitredRing(wire, along) : TopoDS_Shape(); !ring.IsNull()) return ring;
+        if (const TopoDS_Shape tight = isSolid ? sweptTightly(wire, along) : TopoDS_Shape(); !tight.IsNull())
+          return tight;
         if (isSolid && !form.up.isZeroLength()) {
           const TopoDS_Shape ring = uprightRing(wire, along, kernelVector(form.up));
           if (!ring.IsNull()) return ring;

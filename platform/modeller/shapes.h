@@ -124,6 +124,8 @@ std::vector<Stretch> stretchesOf(const TopoDS_Wire& path);
 gp_Vec keptUpright(const TopoDS_Shape& profile, const TopoDS_Wire& path, const gp_Vec& up);
 // Where the path has corners, both sides of these need to be straight (upright_sweep.cpp).
 TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up, bool isSolid);
+// Null unless the path is open, of lines and arcs, and one of these has no room to spare (tight_bends.cpp).
+TopoDS_Shape sweptTightly(const TopoDS_Wire& outline, const TopoDS_Wire& path);
 // Null unless the path is closed, all of straight lines and not flat (upright_ring.cpp).
 TopoDS_Shape uprightRing(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up);
 // Null where the kernel does it itself (mitred_sweep.cpp).
