@@ -14,29 +14,6 @@
 
 namespace {
 
-struct Traveller {
-  explicit Traveller(const gp_Vec& upwards = {}) : up(upwards) {}
-  void goOnTo(const gp_Pnt& next, const gp_Vec& nextAlong) {
-    if (along.Magnitude() > 0 && up.Magnitude() > 0 && at.Distance(next) > 1e-7) {  // not around a corner
-      gp_Trsf on;
-      on.SetDisplacement(gp_Ax3(at, along, along.Crossed(up)), gp_Ax3(next, nextAlong, nextAlong.Crossed(up)));
-      way = on * way;
-    } else if (along.Magnitude() > 0) {
-      gp_Trsf turn, on;
-      if (const gp_Vec axis = along.Crossed(nextAlong);
-          axis.Magnitude() > 1e-12 * along.Magnitude() * nextAlong.Magnitude())
-        turn.SetRotation(gp_Ax1(at, axis), along.Angle(nextAlong));
-      on.SetTranslation(at, next);
-      way = on * turn * way;
-    }
-    at = next, along = nextAlong;
-  }
-  gp_Vec up;    // none: it turns least
-  gp_Trsf way;  // from the start
-  gp_Pnt at;
-  gp_Vec along{0, 0, 0};
-};
-
 bool closesSmoothly(const TopoDS_Edge& edge) {
   const BRepAdaptor_Curve curve(edge);
   gp_Pnt at;
@@ -70,6 +47,22 @@ TopoDS_Edge bend(const gp_Pnt& from, const gp_Vec& way, const gp_Pnt& to, const 
 }
 
 }  // namespace
+
+void Traveller::goOnTo(const gp_Pnt& next, const gp_Vec& nextAlong) {
+  if (along.Magnitude() > 0 && up.Magnitude() > 0 && at.Distance(next) > 1e-7) {  // not around a corner
+    gp_Trsf on;
+    on.SetDisplacement(gp_Ax3(at, along, along.Crossed(up)), gp_Ax3(next, nextAlong, nextAlong.Crossed(up)));
+    way = on * way;
+  } else if (along.Magnitude() > 0) {
+    gp_Trsf turn, on;
+    if (const gp_Vec axis = along.Crossed(nextAlong);
+        axis.Magnitude() > 1e-12 * along.Magnitude() * nextAlong.Magnitude())
+      turn.SetRotation(gp_Ax1(at, axis), along.Angle(nextAlong));
+    on.SetTranslation(at, next);
+    way = on * turn * way;
+  }
+  at = next, along = nextAlong;
+}
 
 Stretch::Stretch(const TopoDS_Edge& edge) : source(edge) {
   curve = BRep_Tool::Curve(edge, from, until);

@@ -320,19 +320,36 @@ class KernelModeller final : public Modeller {
       straighten(last, last - 1, last - 2, length(knots - 1), length(knots - 2));
     }
   }
+  // Made of each outline by itself.
+  template <class Make>
+  static TopoDS_Shape withHoles(const TopoDS_Shape& profile, const Make& make) {
+    const TopoDS_Shape body = make(outlineOf(profile), false);
+    TopTools_ListOfShape holes;
+    if (profile.ShapeType() == TopAbs_FACE) {
+      for (const TopoDS_Shape& wire : pieces(profile, TopAbs_WIRE))
+        if (!wire.IsSame(outlineOf(profile))) holes.Append(make(TopoDS::Wire(wire), true));
+    }
+    return holes.IsEmpty() ? body : built<BRepAlgoAPI_Cut>(body, holes);
+  }
   BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) override {
     gp_Vec up;
     const auto swept = [&](const TopoDS_Wire& along, const TopoDS_Shape& shape) -> TopoDS_Shape {
       straightenEnds(along);
       const bool isSolid = shape.ShapeType() == TopAbs_FACE;
-      if (form.twist != 0 || form.scale != 1 || form.draft != 0)
-        return sweptInSteps(outlineOf(shape), along, form, isSolid);
+      if (form.draft != 0) {
+        return withHoles(shape, [&](const TopoDS_Wire& wire, bool isHole) {
+          return taperedSweep(wire, along, isHole ? -form.draft : form.draft, isSolid);
+        });
+      }
+      if (form.twist != 0 || form.scale != 1) {
+        return withHoles(shape,
+                         [&](const TopoDS_Wire& wire, bool) { return steppedSweep(wire, along, form, up, isSolid); });
+      }
       if (const TopoDS_Shape made = isSolid ? mitredSweep(shape, along) : TopoDS_Shape(); !made.IsNull()) return made;
       if (isSolid && !form.bank) requireRoomInBends(outlineOf(shape), along, up);
-      std::vector<TopoDS_Shape> bodies;
       TopoDS_Wire begun = along;
       const gp_Trsf halfway = beginHalfway(begun, up);
-      const auto sweepOne = [&](const TopoDS_Wire& wire) {
+      return withHoles(shape, [&](const TopoDS_Wire& wire, bool) {
         if (const TopoDS_Shape ring = isSolid ? mitredRing(wire, along) : TopoDS_Shape(); !ring.IsNull()) return ring;
         if (const TopoDS_Shape tight = isSolid ? sweptTightly(wire, along) : TopoDS_Shape(); !tight.IsNull())
           return tight;
@@ -353,19 +370,11 @@ class KernelModeller final : public Modeller {
         pipe.Build();
         if (!pipe.IsDone() || (isSolid && !pipe.MakeSolid())) throw Standard_Failure("no sweep");
         return isMoved ? merged(pipe.Shape()) : pipe.Shape();
-      };
-      bodies.push_back(sweepOne(outlineOf(shape)));
-      if (!isSolid) return bodies[0];
-      TopTools_ListOfShape holes;
-      for (const TopoDS_Shape& wire : pieces(shape, TopAbs_WIRE)) {
-        if (!wire.IsSame(outlineOf(shape))) holes.Append(sweepOne(TopoDS::Wire(wire)));
-      }
-      if (holes.IsEmpty()) return bodies[0];
-      return built<BRepAlgoAPI_Cut>(bodies[0], holes);
+      });
     };
     return aside([&]() -> TopoDS_Shape {
-      const bool isEven = !form.bank && form.twist == 0 && form.scale == 1 && form.draft == 0;
-      const TopoDS_Wire along = isEven ? wireOf(withoutJoints(path)) : wireOf(path);
+      const bool isStepped = form.twist != 0 || form.scale != 1, isEven = !form.bank && !isStepped && form.draft == 0;
+      const TopoDS_Wire along = isEven || isStepped ? wireOf(withoutJoints(path)) : wireOf(path);
       const gp_Trsf place = toModerateSize(along);
       const TopoDS_Shape near = BRepBuilderAPI_Transform(of(profile), place, true).Shape();
       const bool isNear = place.Form() == gp_Identity;
@@ -388,9 +397,9 @@ class KernelModeller final : public Modeller {
         }
         return made.IsNull() ? throw Standard_Failure(reason.c_str()) : made;
       };
-      if (isEven && !form.up.isZeroLength()) up = keptUpright(near, way, kernelVector(form.up));
+      if ((isEven || isStepped) && !form.up.isZeroLength()) up = keptUpright(near, way, kernelVector(form.up));
       TopoDS_Shape made;
-      if (up.Magnitude() > 0) {
+      if (isEven && up.Magnitude() > 0) {
         try {
           made = sweptEvenly();
         } catch (const Standard_Failure&) {

@@ -359,8 +359,8 @@ TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double dr
   return BRepBuilderAPI_Transform(shrunk(wire, distance), move, true);
 }
 
-// With a turn or another size at the end: a smooth loft through copies of the profile.
-TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid) {
+// A smooth loft through ever narrower copies of the profile.
+TopoDS_Shape taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, double draft, bool isSolid) {
   constexpr int steps = 24;
   std::vector<gp_Pnt> points;
   std::vector<gp_Vec> directions;
@@ -371,7 +371,7 @@ TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, 
     BRepGProp::LinearProperties(one, length);
     edges.push_back({TopoDS::Edge(one), length.Mass()}), whole += length.Mass();
   }
-  if (form.draft != 0 && edges.size() > 1) throw Standard_Failure("no taper along a path of several pieces");
+  if (edges.size() > 1) throw Standard_Failure("no taper along a path of several pieces");
   const BodyCurve first = curveOf(edges.at(0).first);
   BRepOffsetAPI_ThruSections loft(isSolid, false);
   const OdGePoint3d start = first->evalPoint(first->getInterval().lowerBound());
@@ -383,16 +383,14 @@ TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, 
     const BodyCurve curve = curveOf(edges[edge].first);
     const double t = curve->paramAtLength(curve->getInterval().lowerBound(), at);
     const gp_Dir direction(kernelVector(curve->firstDeriv(t)));
-    gp_Trsf turn, twist, scale, move;
+    gp_Trsf turn, move;
     if (!direction.IsParallel(startDirection, 1e-9)) {
       turn.SetRotation(gp_Ax1(kernelPoint(start), startDirection.Crossed(direction)), startDirection.Angle(direction));
     }
     const double part = double(i) / steps;
-    twist.SetRotation(gp_Ax1(kernelPoint(start), startDirection), form.twist * part);
-    scale.SetScale(kernelPoint(start), 1 + (form.scale - 1) * part);
     move.SetTranslation(kernelPoint(start), kernelPoint(curve->evalPoint(t)));
-    const TopoDS_Shape outline = shrunk(profile, whole * part * std::tan(form.draft));
-    loft.AddWire(TopoDS::Wire(BRepBuilderAPI_Transform(outline, move * turn * twist * scale, true).Shape()));
+    const TopoDS_Shape outline = shrunk(profile, whole * part * std::tan(draft));
+    loft.AddWire(TopoDS::Wire(BRepBuilderAPI_Transform(outline, move * turn, true).Shape()));
   }
   loft.Build();
   if (!loft.IsDone()) throw Standard_Failure("no sweep");

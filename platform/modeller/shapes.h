@@ -100,7 +100,7 @@ TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile);
 TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
 TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
 TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double draft);  // slopes.cpp
-TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
+TopoDS_Shape taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, double draft, bool isSolid);
 // At the corner where a closed path begins, rounding decides along which of its two sides the kernel takes a profile to
 // lie. So the path begins halfway along its first side, and the way there is returned (along_path.cpp).
 gp_Trsf beginHalfway(TopoDS_Wire& path, const gp_Vec& up);
@@ -109,6 +109,15 @@ void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path, con
 // Pipes meet in a plane only where they are straight: beside its corners a bent path runs straight for as far as the
 // outline reaches, and then back to its curve. Null for a path without such corners.
 TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outline);
+// A profile on its way along a path.
+struct Traveller {
+  explicit Traveller(const gp_Vec& upwards = {}) : up(upwards) {}
+  void goOnTo(const gp_Pnt& next, const gp_Vec& nextAlong);
+  gp_Vec up;    // none: it turns least
+  gp_Trsf way;  // from the start
+  gp_Pnt at;
+  gp_Vec along{0, 0, 0};
+};
 // An edge of a path, in the direction of that.
 struct Stretch {
   explicit Stretch(const TopoDS_Edge& edge);
@@ -119,11 +128,18 @@ struct Stretch {
   double from = 0, until = 0;
 };
 std::vector<Stretch> stretchesOf(const TopoDS_Wire& path);
+bool isRoundAbout(const gp_Pnt& middle, const TopoDS_Shape& profile);
 // The way that stays up for a profile whose path bends while it climbs, as that of a handrail does: the one given, or
 // the axis of a screw. None for others, which turn no more than they must.
 gp_Vec keptUpright(const TopoDS_Shape& profile, const TopoDS_Wire& path, const gp_Vec& up);
 // Where the path has corners, both sides of these need to be straight (upright_sweep.cpp).
 TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up, bool isSolid);
+// Where a pipe along these edges of its outline meets a plane.
+std::vector<TopoDS_Edge> cutAcross(const std::vector<TopoDS_Edge>& outline, const gp_Pnt& at, const gp_Vec& along,
+                                   const gp_Vec& normal);
+// Twisted, or of another size at the end (stepped_sweep.cpp).
+TopoDS_Shape steppedSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const SweepForm& form, const gp_Vec& up,
+                          bool isSolid);
 // Null unless the path is open, of lines and arcs, and one of these has no room to spare (tight_bends.cpp).
 TopoDS_Shape sweptTightly(const TopoDS_Wire& outline, const TopoDS_Wire& path);
 // Null unless the path is closed, all of straight lines and not flat (upright_ring.cpp).

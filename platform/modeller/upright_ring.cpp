@@ -29,30 +29,6 @@ struct Corner {
   }
 };
 
-// The edges of a profile where it stands in a corner, in their order.
-std::vector<TopoDS_Edge> mitred(const std::vector<TopoDS_Edge>& outline, const gp_Trsf& way, const Corner& corner) {
-  const gp_XYZ out = corner.out().XYZ(), along = corner.after.XYZ() / corner.after.XYZ().Dot(out);
-  const gp_XYZ at = corner.at.XYZ();
-  gp_Mat shear;
-  shear.SetIdentity();
-  for (int row = 1; row <= 3; ++row)
-    for (int column = 1; column <= 3; ++column) shear(row, column) -= along.Coord(row) * out.Coord(column);
-  const gp_GTrsf project(shear, at - at.Multiplied(shear));
-  std::vector<TopoDS_Edge> made;
-  for (const TopoDS_Edge& edge : outline) {
-    const TopoDS_Edge moved = TopoDS::Edge(BRepBuilderAPI_Transform(edge, way, true).Shape());
-    if (BRepAdaptor_Curve(moved).GetType() != GeomAbs_Line) {
-      made.push_back(TopoDS::Edge(BRepBuilderAPI_GTransform(moved, project, true).Shape()));
-      continue;
-    }
-    gp_XYZ from = BRep_Tool::Pnt(TopExp::FirstVertex(moved)).XYZ(),
-           to = BRep_Tool::Pnt(TopExp::LastVertex(moved)).XYZ();
-    project.Transforms(from), project.Transforms(to);
-    made.push_back(BRepBuilderAPI_MakeEdge(gp_Pnt(from), gp_Pnt(to)));
-  }
-  return made;
-}
-
 TopoDS_Face between(const TopoDS_Edge& from, const TopoDS_Edge& to) {
   const BRepAdaptor_Curve one(from), other(to);
   if (one.GetType() == GeomAbs_Line && other.GetType() == GeomAbs_Line) {
@@ -67,6 +43,28 @@ TopoDS_Face between(const TopoDS_Edge& from, const TopoDS_Edge& to) {
 }
 
 }  // namespace
+
+std::vector<TopoDS_Edge> cutAcross(const std::vector<TopoDS_Edge>& outline, const gp_Pnt& at, const gp_Vec& along,
+                                   const gp_Vec& normal) {
+  gp_Mat shear;
+  shear.SetIdentity();
+  for (int row = 1; row <= 3; ++row)
+    for (int column = 1; column <= 3; ++column)
+      shear(row, column) -= along.Coord(row) * normal.Coord(column) / along.Dot(normal);
+  const gp_GTrsf project(shear, at.XYZ() - at.XYZ().Multiplied(shear));
+  std::vector<TopoDS_Edge> made;
+  for (const TopoDS_Edge& edge : outline) {
+    if (BRepAdaptor_Curve(edge).GetType() != GeomAbs_Line) {
+      made.push_back(TopoDS::Edge(BRepBuilderAPI_GTransform(edge, project, true).Shape()));
+      continue;
+    }
+    gp_XYZ from = BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)).XYZ(),
+           to = BRep_Tool::Pnt(TopExp::LastVertex(edge, true)).XYZ();
+    project.Transforms(from), project.Transforms(to);
+    made.push_back(BRepBuilderAPI_MakeEdge(gp_Pnt(from), gp_Pnt(to)));
+  }
+  return made;
+}
 
 TopoDS_Shape uprightRing(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up) {
   const std::vector<Stretch> sides = stretchesOf(path);
@@ -88,7 +86,10 @@ TopoDS_Shape uprightRing(const TopoDS_Wire& outline, const TopoDS_Wire& path, co
     gp_Trsf on, lean;
     on.SetDisplacement(corners[0].frame(up), corner.frame(up));
     lean.SetRotation(gp_Ax1(corner.at, corner.after), corner.lean(up));
-    sections.push_back(mitred(profile, lean * on, corner));
+    std::vector<TopoDS_Edge> section;
+    for (const TopoDS_Edge& edge : profile)
+      section.push_back(TopoDS::Edge(BRepBuilderAPI_Transform(edge, lean * on, true).Shape()));
+    sections.push_back(cutAcross(section, corner.at, corner.after, corner.out()));
   }
   std::vector<TopoDS_Shape> skin;
   for (size_t i = 0; i < corners.size(); ++i) {

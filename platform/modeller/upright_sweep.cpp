@@ -176,14 +176,17 @@ Bend sweptAround(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_V
 
 }  // namespace
 
+bool isRoundAbout(const gp_Pnt& middle, const TopoDS_Shape& profile) {
+  return std::ranges::all_of(pieces(profile, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+    return curve.GetType() == GeomAbs_Circle && curve.Circle().Location().Distance(middle) < 1e-7;
+  });
+}
+
 gp_Vec keptUpright(const TopoDS_Shape& profile, const TopoDS_Wire& path, const gp_Vec& up) {
   const Ways ways(path);
   const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(stretchesOf(path)[0].source, true));
-  const bool isRound = std::ranges::all_of(pieces(profile, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
-    const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
-    return curve.GetType() == GeomAbs_Circle && curve.Circle().Location().Distance(start) < 1e-7;
-  });
-  if (isRound || ways.bends.empty() || ways.areInPlane()) return {};
+  if (isRoundAbout(start, profile) || ways.bends.empty() || ways.areInPlane()) return {};
   for (const gp_Vec& upwards : {ways.screwAxis(), up}) {
     if (upwards.Magnitude() > 0 && ways.areNeverAlong(upwards))
       return ways.roll(upwards) > Ways::meantNothing ? upwards : gp_Vec();
