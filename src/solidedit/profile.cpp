@@ -5,6 +5,7 @@
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/open.h"
 #include "editor/command_stack.h"
@@ -203,6 +204,7 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const OdString& failedSome) {
   MadeBodies bodies;
   for (const BodyProfile& profile : profiles) {
+    if (isEscTyped()) return eraseAll(bodies.made), kvedRefuse(failedOne), MadeBodies();  // it tells of the Esc
     auto body = bodyFrom(shapeOf(profile), profile.isClosed);
     if (body) body->setDatabaseDefaults();
     const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();

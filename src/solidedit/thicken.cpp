@@ -163,6 +163,7 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
   if (std::abs(thickness) <= 1e-7) return RTCAN;
   int failed = 0;
   for (OdDbObjectId id : surfaces) {
+    if (isEscTyped()) return kvedRefuse(failedText, failed), RTERROR;
     auto surface = open<OdDbBody>(id, OdDb::kForWrite);
     const bool wasMesh = converted.contains(id);  // grows to both sides
     const auto mesh = closed.find(id);
