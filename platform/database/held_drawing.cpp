@@ -15,8 +15,8 @@ uint64_t mixed(uint64_t value, int64_t more) {
   return value ^ value >> 29;
 }
 
-// What an object is, where it lies and what shape it has, in numbers that the next version of the file gives again, also
-// where a curve was drawn the other way round, or all has become larger by a factor.
+// What an object is, where it lies and what shape it has, in numbers that the next version of the file gives again,
+// also where a curve was drawn the other way round, or all has become larger by a factor.
 class Mark final : public OdDbDxfFiler {
  public:
   Mark(const OdDbObject& object, double enlargement) : enlargement_(enlargement) {
@@ -135,14 +135,17 @@ std::vector<Noted> notedObjects(const OdResBufList& note) {
 // What has become of the objects that were noted, by their handles.
 struct Fates {
   size_t all = 0, inPlace = 0, gone = 0;
-  size_t moved = 0, known = 0;       // in the same shape, and those that can't be taken for another one
-  size_t vacated = 0, taken = 0;     // places: others lie in these now
-  size_t swapped = 0;                // of them those whose former object is there in another shape
-  size_t inOthersShape = 0;          // not in their own, and nothing was stretched like that
-  bool isOneWay = true;              // that of all the moved
-  bool isOtherKind = false;  // two drawings have gone on from one
+  size_t moved = 0, known = 0;    // in the same shape, and those that can't be taken for another one
+  size_t vacated = 0, taken = 0;  // places: others lie in these now
+  size_t swapped = 0;             // of them those whose former object is there in another shape
+  size_t inOthersShape = 0;       // not in their own, and nothing was stretched like that
+  bool isOneWay = false;          // that of most that aren't in place
+  bool hasGaps = false;           // later objects are there still: somebody has erased some
+  bool isOtherKind = false;       // two drawings have gone on from one
 
-  bool wentTogether() const { return moved > 1 && isOneWay && !gone && vacated; }
+  bool wentTogether() const {
+    return isOneWay && moved > 1 && 2 * moved > all - inPlace && vacated && (!gone || hasGaps);
+  }
   // What isn't in place was moved, turned or mirrored.
   bool keptShapes() const {
     const size_t changed = all - inPlace;
@@ -152,8 +155,9 @@ struct Fates {
   // In a drawing that somebody works on few objects come to lie exactly where others were.
   bool areSorted() const {
     const bool isWhole = all < mostNoted;
+    if (wentTogether()) return false;
     if (swapped > (isWhole ? 0 : 2) || 3 * inOthersShape > all) return true;
-    return taken && !wentTogether() && (4 * taken > all || (isWhole && !vacated));
+    return taken && (4 * taken > all || (isWhole && !vacated));
   }
 };
 
@@ -163,7 +167,6 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
   for (const Noted& one : noted) ++shapes[one.shape];
   std::unordered_map<uint64_t, bool> left;  // places; true: the object is there in another shape
   std::vector<OdGeVector3d> ways, ofOtherShapes;
-  std::optional<OdGeVector3d> way;  // of the last one that kept its shape
   const auto isWay = [](const OdGeVector3d& way) {
     return [&](const OdGeVector3d& other) { return way.isEqualTo(other, OdGeTol(1e-3)); };
   };
@@ -173,6 +176,7 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
       ++fates.gone, left.emplace(one.place, false);
       continue;
     }
+    fates.hasGaps |= fates.gone > 0;
     const Mark now(*object, enlargement);
     fates.isOtherKind |= !Mark::areOneKind(one.place, now.place());
     if (now.place() == one.place) {
@@ -183,13 +187,11 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
     left.emplace(one.place, !hasShape);
     const OdGeVector3d went = now.first() - one.first;
     if (!hasShape && shapes.contains(now.shape())) ofOtherShapes.push_back(went);
-    if (hasShape) {
-      ++fates.moved, fates.known += shapes[one.shape] == 1;
-      fates.isOneWay &= !way || isWay(*way)(went);
-      way = went;
-    }
+    if (hasShape) ++fates.moved, fates.known += shapes[one.shape] == 1;
     ways.push_back(went);
   }
+  fates.isOneWay = std::ranges::any_of(
+      ways, [&](const OdGeVector3d& way) { return 2 * size_t(std::ranges::count_if(ways, isWay(way))) > ways.size(); });
   fates.inOthersShape = size_t(std::ranges::count_if(ofOtherShapes, [&](const OdGeVector3d& way) {
     return !way.isZeroLength(OdGeTol(1e-3)) && std::ranges::count_if(ways, isWay(way)) == 1;
   }));
@@ -239,8 +241,8 @@ ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabas
   // Usually everything was scaled along. But only the setting may be another, and some programs know no units: the
   // objects tell.
   std::vector<double> factors{oddbGetUnitsConversion(changed.before, changed.now), 1};
-  for (const OdDb::UnitsValue unit : {OdDb::kUnitsMillimeters, OdDb::kUnitsCentimeters, OdDb::kUnitsMeters,
-                                      OdDb::kUnitsInches, OdDb::kUnitsFeet})
+  for (const OdDb::UnitsValue unit :
+       {OdDb::kUnitsMillimeters, OdDb::kUnitsCentimeters, OdDb::kUnitsMeters, OdDb::kUnitsInches, OdDb::kUnitsFeet})
     factors.push_back(changed.before ? oddbGetUnitsConversion(changed.before, unit)
                                      : oddbGetUnitsConversion(unit, changed.now));
   const auto objects = notedObjects(note);
