@@ -137,11 +137,11 @@ struct Fates {
   size_t all = 0, inPlace = 0, gone = 0;
   size_t moved = 0, known = 0;    // in the same shape, and those that can't be taken for another one
   size_t vacated = 0, taken = 0;  // places: others lie in these now
-  size_t swapped = 0;             // of them those whose former object is there in another shape
-  size_t inOthersShape = 0;       // not in their own, and nothing was stretched like that
-  bool isOneWay = false;          // that of most that aren't in place
-  bool hasGaps = false;           // later objects are there still: somebody has erased some
-  bool isOtherKind = false;       // two drawings have gone on from one
+  size_t swapped = 0;        // of them those whose former object is there in another shape; 3 for each that is sure
+  size_t inOthersShape = 0;  // not in their own, and nothing was stretched like that
+  bool isOneWay = false;     // that of most that aren't in place
+  bool hasGaps = false;      // later objects are there still: somebody has erased some
+  bool isOtherKind = false;  // two drawings have gone on from one
 
   bool wentTogether() const {
     return isOneWay && moved > 1 && 2 * moved > all - inPlace && vacated && (!gone || hasGaps);
@@ -156,7 +156,7 @@ struct Fates {
   bool areSorted() const {
     const bool isWhole = all < mostNoted;
     if (wentTogether()) return false;
-    if (swapped > (isWhole ? 0 : 2) || 3 * inOthersShape > all) return true;
+    if (swapped > 2 || 3 * inOthersShape > all) return true;
     return taken && (4 * taken > all || (isWhole && !vacated));
   }
 };
@@ -202,7 +202,8 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
     const auto before = std::ranges::find(noted, id.handle(), &Noted::handle);
     if (before != noted.end() && before->place == place->first) continue;  // it was there already, in the same place
     ++fates.taken, --fates.vacated;
-    fates.swapped += place->second && (before != noted.end() || noted.size() == mostNoted);
+    const bool isNew = before == noted.end();  // or it wasn't noted
+    if (place->second) fates.swapped += !isNew ? 3 : noted.size() == mostNoted;
     left.erase(place);
   }
   return fates;
