@@ -1,5 +1,6 @@
-// What a wall within a loft leaves hollow. Its sides meet at angles so slight that the kernel doesn't find where their
-// far sides cross: here that is searched for point by point, and new sides go through these points.
+// What a wall within a loft leaves hollow, or what a wall around it holds. Its sides meet at angles so slight that the
+// kernel doesn't find where their far sides cross: here that is searched for point by point, and new sides go through
+// these points.
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -24,7 +25,8 @@ class Side {
  public:
   Side(const TopoDS_Shape& shape, const TopoDS_Shape& firstEnd, const std::vector<TopoDS_Shape>& before, double offset)
       : face(TopoDS::Face(shape)), surface_(BRep_Tool::Surface(face)), offset_(offset) {
-    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_BSplineSurface)
+    const GeomAbs_SurfaceType kind = BRepAdaptor_Surface(face, false).GetType();
+    if (kind != GeomAbs_BSplineSurface && kind != GeomAbs_SurfaceOfExtrusion)
       throw Standard_Failure("no side of a loft");
     BRepTools::UVBounds(face, low_[0], high_[0], low_[1], high_[1]);
     if (face.Orientation() == TopAbs_REVERSED) offset_ = -offset_;
@@ -160,10 +162,10 @@ double reaches(const Side& side, Place from, const gp_Pln& plane) {
 TopoDS_Shape loftCavity(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
   std::vector<TopoDS_Shape> flat, round;
   for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) (planeOf(face).IsNull() ? round : flat).push_back(face);
-  if (offset >= 0 || flat.size() != 2 || round.size() < 2) throw Standard_Failure("no loft");
+  if (flat.size() != 2 || round.size() < 2) throw Standard_Failure("no loft");
   std::vector<gp_Pln> ends;
   for (const TopoDS_Shape& face : flat) {
-    const double beyond = isOneOf(face, openFaces) ? -0.2 * offset : offset;
+    const double beyond = isOneOf(face, openFaces) ? std::max(0.0, -0.2 * offset) : offset;
     ends.emplace_back(planeOf(face)->Location().Translated(outwards(face) * beyond), outwards(face));
   }
 

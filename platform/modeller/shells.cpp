@@ -599,6 +599,7 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   const WallSpace space(body, openFaces, offset);
   const auto wallsOfLoft = [&] {
     const TopoDS_Shape cavity = loftCavity(body, openFaces, offset);
+    if (offset > 0) return openFaces.empty() ? hollowed(cavity, body) : built<BRepAlgoAPI_Cut>(cavity, list(body));
     return openFaces.empty() ? hollowed(body, cavity) : built<BRepAlgoAPI_Cut>(body, list(cavity));
   };
   const struct {

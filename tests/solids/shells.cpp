@@ -1,3 +1,4 @@
+#include "geometry/arc3d.h"
 #include "geometry/linear3d.h"
 #include "solids/modeller.h"
 
@@ -102,6 +103,18 @@ TEST(Shells, OfDraftedBoxes) {
   const double opening = modeller().measure(modeller().faceOf(tub, top)).area;
   const BodyShape made = modeller().shell(tub, {&top, 1}, -0.1);
   EXPECT_NEAR(volume(made) / (0.1 * (modeller().measure(tub).area - opening)), 1, 0.01) << modeller().error();
+}
+
+TEST(Shells, AroundLofts) {
+  const OdGePoint3d corners[] = {{-30, -30, 0}, {30, -30, 0}, {30, 30, 0}, {-30, 30, 0}};
+  std::vector<BodyCurve> square;
+  for (int i = 0; i < 4; ++i) square.push_back(std::make_shared<OdGeLineSeg3d>(corners[i], corners[(i + 1) % 4]));
+  const BodyCurve circle = std::make_shared<OdGeCircArc3d>(OdGePoint3d(0, 0, 80), OdGeVector3d::kZAxis, 20);
+  const BodyShape body = modeller().loft({modeller().wire(square), modeller().wire({&circle, 1})}, false, false, true);
+  const int ends[] = {faceTowards(body, OdGeVector3d::kZAxis), faceTowards(body, -OdGeVector3d::kZAxis)};
+  const double sides = modeller().measure(body).area - 3600 - OdaPI * 400;
+  const BodyShape made = modeller().shell(body, ends, 0.1);
+  EXPECT_NEAR(volume(made) / (0.1 * sides), 1, 0.01) << modeller().error();
 }
 
 }  // namespace
