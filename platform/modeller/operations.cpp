@@ -426,16 +426,16 @@ class KernelModeller final : public Modeller {
         return made.IsNull() ? throw Standard_Failure(reason.c_str()) : made;
       };
       if ((isEven || isStepped) && !form.up.isZeroLength()) up = keptUpright(near, way, kernelVector(form.up));
-      TopoDS_Shape made;
+      const auto placed = [&](const TopoDS_Shape& made) { return isNear ? made : broughtBack(made, place); };
       if (isEven && up.Magnitude() > 0) {
         try {
-          made = sweptEvenly();
+          const TopoDS_Shape made = placed(sweptEvenly());
+          if (isSound(made)) return made;
         } catch (const Standard_Failure&) {
         }
-        if (made.IsNull() || !isSound(made)) up = {}, made.Nullify();
+        up = {};
       }
-      if (made.IsNull()) made = isEven ? sweptEvenly() : sweptAlong(way);
-      return isNear ? made : broughtBack(made, place);
+      return placed(isEven ? sweptEvenly() : sweptAlong(way));
     });
   }
   BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) override {
