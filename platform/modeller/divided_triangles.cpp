@@ -2,6 +2,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box2d.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_Curve.hxx>
@@ -25,7 +26,7 @@ class DividedFace {
     places_.reserve(size_t(mesh->NbNodes()));
     for (int i = 1; i <= mesh->NbNodes(); ++i) places_.push_back({mesh->Node(i).Transformed(place)});
     if (!isFlat_)
-      for (int i = 1; i <= mesh->NbNodes(); ++i) places_[size_t(i) - 1].at = mesh->UVNode(i);
+      for (int i = 1; i <= mesh->NbNodes(); ++i) range_.Add(places_[size_t(i) - 1].at = mesh->UVNode(i));
   }
 
   void takeEdges(const TopoDS_Face& face, const TopLoc_Location& place) {
@@ -43,7 +44,7 @@ class DividedFace {
           places_[size_t(line->Node(i)) - 1].pole = std::abs(way.X()) > std::abs(way.Y()) ? kAnyU : kAnyV;
         continue;
       }
-      Bound bound{BRep_Tool::Curve(edge, from, until), nullptr};
+      Bound bound{BRep_Tool::Curve(edge, from, until), nullptr, until - from};
       if (bound.curve.IsNull() || !line->HasParameters()) continue;
       if (!isFlat_) {
         // A seam lies on both sides of a closed surface: its nodes tell on which one.
@@ -122,6 +123,7 @@ class DividedFace {
   struct Bound {
     Handle(Geom_Curve) curve;
     Handle(Geom2d_Curve) onSurface;
+    double range;  // of its parameter
   };
   struct Stretch {
     int bound;
@@ -145,6 +147,15 @@ class DividedFace {
 
   double lengthOf(int a, int b) const { return places_[size_t(a)].point.Distance(places_[size_t(b)].point); }
 
+  bool isLong(int a, int b, const Stretch* bound) const {
+    constexpr double part = 1.0 / 30;
+    if (bound) return std::abs(bound->until - bound->from) > part * curves_[size_t(bound->bound)].range;
+    double low[2], high[2];
+    range_.Get(low[0], low[1], high[0], high[1]);
+    const gp_XY way = places_[size_t(b)].at.XY() - places_[size_t(a)].at.XY();
+    return std::abs(way.X()) > part * (high[0] - low[0]) || std::abs(way.Y()) > part * (high[1] - low[1]);
+  }
+
   Side newSide(int a, int b) {
     constexpr size_t most = 100000;  // a second's work
     const Place one = places_[size_t(a)], other = places_[size_t(b)];
@@ -155,13 +166,13 @@ class DividedFace {
     const bool isBound = bound != bounds_.end();
     if (!whole.isSeen || (isFlat_ && !isBound) || places_.size() >= size_t(mesh_->NbNodes()) + most) return whole;
     double strays = 0;
+    gp_Vec heading;  // of a bound; else the normal of the surface
     const auto placeAt = [&](double part) {
       Place place;
-      gp_Vec normal;  // of the surface: only along it facets stray
       if (isBound) {
         const auto& [curve, start, from, until] = bound->second;
         const double at = from + (until - from) * (start == a ? part : 1 - part);
-        place.point = curves_[size_t(curve)].curve->Value(at);
+        curves_[size_t(curve)].curve->D1(at, place.point, heading);
         if (!isFlat_) place.at = curves_[size_t(curve)].onSurface->Value(at);
       } else {
         const auto between = [&](double x, double y, Pole any) {
@@ -170,18 +181,25 @@ class DividedFace {
         place.at = {between(one.at.X(), other.at.X(), kAnyU), between(one.at.Y(), other.at.Y(), kAnyV)};
         gp_Vec alongU, alongV;
         surface_.D1(place.at.X(), place.at.Y(), place.point, alongU, alongV);
-        normal = alongU.Crossed(alongV);
+        heading = alongU.Crossed(alongV);
       }
       const gp_Vec way = place.point.XYZ() - one.point.XYZ() - chord * part;
-      strays = normal.SquareMagnitude() > 0 ? std::abs(way * normal) / normal.Magnitude() : way.Magnitude();
-      if (way.Magnitude() > length / 2) strays = 0;  // so far away it isn't between them
+      const bool hasNormal = !isBound && heading.SquareMagnitude() > 0;  // facets stray along it only
+      strays = hasNormal ? std::abs(way * heading) / heading.Magnitude() : way.Magnitude();
       return place;
     };
     const Place middle = placeAt(0.5);
     // Where a surface bends one way and then the other, the middle alone tells nothing.
-    for (const double part : {0.25, 0.75})
-      if (strays <= allowed) placeAt(part);
-    if (!(strays > allowed)) return whole;
+    if (strays <= allowed) placeAt(0.25);
+    const gp_Vec before = heading;
+    if (strays <= allowed) placeAt(0.75);
+    if (!(strays > allowed)) {
+      // What is thin beside the rest of its body stays round, however coarse the others are: with sixteen sides. But
+      // ridges bend as sharply at any length.
+      const bool isRound = before.SquareMagnitude() > 0 && heading.SquareMagnitude() > 0 &&
+                           before.Angle(heading) > OdaPI / 8.5 && isLong(a, b, isBound ? &bound->second : nullptr);
+      if (!isRound) return whole;
+    }
     const int place = int(places_.size());
     places_.push_back(middle);
     if (isBound) {
@@ -197,6 +215,7 @@ class DividedFace {
   const GeomAdaptor_Surface surface_;
   const DeviationAt& allowed_;
   bool isFlat_ = false;  // or known by its outline only
+  Bnd_Box2d range_;      // of the surface's parameters
   std::vector<Place> places_;
   std::vector<Bound> curves_;
   std::unordered_map<uint64_t, Stretch> bounds_;

@@ -39,6 +39,7 @@ void meshed(const ModelBody& body, double deviation) {
   try {
     IMeshTools_Parameters wanted;
     wanted.Deflection = deviation, wanted.Angle = 0.35, wanted.ControlSurfaceDeflection = false;
+    wanted.MinSize = deviation / 100;  // else thin pipes end with two corners
     BRepMesh_IncrementalMesh(body.shape, wanted);
   } catch (const Standard_Failure&) {  // the faces that have none yet stay away
   }

@@ -105,6 +105,30 @@ TEST(Modeller, FollowsWavesWithFewTriangles) {
   }
 }
 
+// Sides that lead around them, from a seam to itself, hardly stray by what is allowed for so large a body.
+TEST(Modeller, ThinPipesStayRound) {
+  Modeller& m = modeller();
+  const OdGePoint3dArray bend{{0, 0, 0}, {1000, 0, 0}, {2000, 800, 0}, {1500, 2000, 0}, {0, 2500, 0}};
+  const BodyCurve path = std::make_shared<OdGeNurbCurve3d>(bend, bend[1] - bend[0], bend[4] - bend[3]);
+  const OdGeVector3d along = OdGeVector3d::kXAxis;
+  for (const double radius : {20.0, 5.0}) {
+    const BodyCurve circle = std::make_shared<OdGeCircArc3d>(bend[0], along, radius);
+    const BodyShape pipe = m.sweep(m.face(OdGePlane(bend[0], along), {{circle}}), {&path, 1}, {});
+    ASSERT_TRUE(pipe) << m.error();
+    for (const double deviation : {30.0, 10.0, 3.0}) {
+      double sum = 0;
+      size_t count = 0;
+      for (const BodyTriangles& face : m.triangles(pipe, deviation)) {
+        const auto corner = [&](size_t at) { return face.points[size_t(face.faces[at])].asVector(); };
+        for (size_t i = 0; i < face.faces.size(); i += 4, ++count)
+          sum += corner(i + 1).dotProduct(corner(i + 2).crossProduct(corner(i + 3))) / 6;
+      }
+      EXPECT_NEAR(sum / volume(pipe), 1, 0.05) << radius << ' ' << deviation;
+      EXPECT_LT(count, 50000u) << radius << ' ' << deviation;
+    }
+  }
+}
+
 // The box of a free face ends where the face does, also where its surface goes on, and holds what rises within it.
 TEST(Modeller, KnowsHowFarFreeFacesReach) {
   Modeller& m = modeller();
