@@ -120,6 +120,13 @@ struct Ways {
                ? axis
                : gp_Vec();
   }
+  // What a closed path runs around.
+  gp_Vec turnAxis() const {
+    gp_Vec axis;
+    for (const std::vector<gp_Vec>& bend : bends)
+      for (size_t i = 1; i < bend.size(); ++i) axis += bend[i - 1].Crossed(bend[i]);
+    return axis.Magnitude() > 1 ? axis.Normalized() : gp_Vec();
+  }
   bool areNeverAlong(const gp_Vec& up) const {
     constexpr double steepest = 0.97;
     return std::ranges::all_of(all, [&](const gp_Vec& way) { return std::abs(way.Dot(up)) < steepest; });
@@ -143,7 +150,7 @@ struct Ways {
 constexpr double leastCorner = 0.009;  // the kernel takes smaller ones for none
 
 struct Bend {
-  std::vector<TopoDS_Shape> sides;
+  TopoDS_Shape sides;
   gp_Trsf on;  // from its start to its end
 };
 
@@ -171,7 +178,7 @@ Bend sweptAround(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_V
   BRepFill_DataMapOfShapeHArray2OfShape tapes, rails;
   sweep.Build(reversed, tapes, rails, BRepFill_Right);
   if (!sweep.IsDone()) throw Standard_Failure("no sweep");
-  return {pieces(sweep.Shape(), TopAbs_FACE), placeAt(*along->Law(along->NbLaw()), true) * back};
+  return {sweep.Shape(), placeAt(*along->Law(along->NbLaw()), true) * back};
 }
 
 }  // namespace
@@ -186,22 +193,24 @@ bool isRoundAbout(const gp_Pnt& middle, const TopoDS_Shape& profile) {
 gp_Vec keptUpright(const TopoDS_Shape& profile, const TopoDS_Wire& path, const gp_Vec& up) {
   const Ways ways(path);
   const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(stretchesOf(path)[0].source, true));
-  if (isRoundAbout(start, profile) || ways.bends.empty() || ways.areInPlane()) return {};
-  for (const gp_Vec& upwards : {ways.screwAxis(), up}) {
+  const bool isClosed = BRep_Tool::IsClosed(path);  // there even a round one needs to meet itself
+  if ((!isClosed && isRoundAbout(start, profile)) || ways.bends.empty() || ways.areInPlane()) return {};
+  for (const gp_Vec& upwards : {ways.screwAxis(), up, isClosed ? ways.turnAxis() : gp_Vec()}) {
     if (upwards.Magnitude() > 0 && ways.areNeverAlong(upwards))
-      return ways.roll(upwards) > Ways::meantNothing ? upwards : gp_Vec();
+      return isClosed || ways.roll(upwards) > Ways::meantNothing ? upwards : gp_Vec();
   }
   return {};
 }
 
 TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up, bool isSolid) {
-  if (!isSolid) return sewn(sweptAround(outline, path, up).sides, false);
+  if (!isSolid) return sewn(pieces(sweptAround(outline, path, up).sides, TopAbs_FACE), false);
   const std::vector<Stretch> all = stretchesOf(path);
   const auto turnsBefore = [&](size_t i) {
     return i && i < all.size() && all[i - 1].wayAt(all[i - 1].until).Angle(all[i].wayAt(all[i].from)) >= leastCorner;
   };
   TopoDS_Shape section = BRepBuilderAPI_MakeFace(outline, true).Face();
   std::vector<TopoDS_Shape> skin;
+  double near = 1e-6;  // sides meet less exactly after a joint that isn't quite smooth
   if (!BRep_Tool::IsClosed(path)) skin.push_back(section);
   const auto add = [&](const std::vector<TopoDS_Shape>& sides, const gp_Trsf& on) {
     skin.insert(skin.end(), sides.begin(), sides.end());
@@ -224,10 +233,13 @@ TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, c
       bends.Add(all[i + 1].source);
     }
     const Bend bend = sweptAround(outlineOf(section), bends.Wire(), up);
-    add(bend.sides, bend.on);
+    if (bend.sides.ShapeType() == TopAbs_SHELL && BRep_Tool::IsClosed(bend.sides)) return solidOf(bend.sides);
+    for (const TopoDS_Shape& edge : pieces(bend.sides, TopAbs_EDGE))
+      near = std::clamp(2 * BRep_Tool::Tolerance(TopoDS::Edge(edge)), near, 1e-3);
+    add(pieces(bend.sides, TopAbs_FACE), bend.on);
   }
   if (!BRep_Tool::IsClosed(path)) skin.push_back(section);
-  const TopoDS_Shape made = sewn(skin, true);
+  const TopoDS_Shape made = sewn(skin, true, near);
   if (made.ShapeType() != TopAbs_SOLID) throw Standard_Failure("its sides don't meet");
   return made;
 }
