@@ -709,7 +709,7 @@ class KernelModeller final : public Modeller {
             nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return shell(near, openFaces, offset); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, openFaces);
-    constexpr double ways = 4;
+    constexpr double ways = 6;
     return keeps(body, aside([&] { return shelled(of(body), chosen, offset); }, true, ways * longest));
   }
   BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) override {

@@ -502,9 +502,10 @@ bool hasSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFac
 }
 
 // The far side of the whole skin; behind open faces it goes back to them.
-TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset,
+                            GeomAbs_JoinType join) {
   BRepOffset_MakeOffset far;
-  far.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+  far.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, join);
   TopoDS_Shape skin = solidOf(far);
   for (const TopoDS_Shape& open : openFaces) {
     if (planeOf(open).IsNull()) throw Standard_Failure("an open face that isn't flat");
@@ -527,11 +528,14 @@ TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_S
     const TopTools_ListOfShape passed = list(passedOver(skin, *found, -offset));
     skin = offset < 0 ? built<BRepAlgoAPI_Fuse>(skin, passed) : built<BRepAlgoAPI_Cut>(skin, passed);
   }
-  return merged(offset < 0 ? built<BRepAlgoAPI_Cut>(body, list(skin)) : built<BRepAlgoAPI_Cut>(skin, list(body)));
+  return merged(offset < 0 ? hollowed(body, skin) : hollowed(skin, body));
 }
 
-TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
-  if (hasSteps(body, openFaces)) return wallsWithSteps(body, openFaces, offset);
+// How the kernel lets the far sides meet: where they are round, it may find them by arcs only, which it needs around
+// edges that bulge and leaves out elsewhere.
+TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset,
+                     GeomAbs_JoinType join) {
+  if (join == GeomAbs_Arc || hasSteps(body, openFaces)) return wallsWithSteps(body, openFaces, offset, join);
   if (openFaces.empty()) {  // hollow: the inner skin is cut out
     BRepOffset_MakeOffset inner;
     inner.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
@@ -574,7 +578,8 @@ std::vector<TopoDS_Shape> roundingsWithin(const TopoDS_Shape& body, double dista
 }
 
 // Behind a rounding that is no larger than the wall is thick, the far side of the wall has a sharp edge.
-TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset,
+                                 GeomAbs_JoinType join) {
   const std::vector<TopoDS_Shape> roundings = roundingsWithin(body, offset);
   if (roundings.empty()) throw Standard_Failure("no such roundings");
   const TopoDS_Shape sharp = withoutFaces(body, roundings);
@@ -583,7 +588,7 @@ TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<Top
     if (isOneOf(face, roundings)) throw Standard_Failure("an open rounding");
     open.push_back(foundAgain(sharp, face));
   }
-  const TopoDS_Shape walls = wallsOf(sharp, open, offset);
+  const TopoDS_Shape walls = wallsOf(sharp, open, offset, join);
   WallSpace(sharp, open, offset).requireFilledBy(walls, sharp, std::abs(offset));
   const TopoDS_Shape made = offset > 0 ? built<BRepAlgoAPI_Cut>(walls, list(body))
                                        : hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls)));
@@ -606,8 +611,10 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
     std::function<TopoDS_Shape()> make;
     bool isChecked = false;
   } ways[] = {{wallsOfLoft},
-              {[&] { return wallsWithSharpEdges(body, openFaces, offset); }, true},
-              {[&] { return wallsOf(body, openFaces, offset); }},
+              {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Intersection); }, true},
+              {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Intersection); }},
+              {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Arc); }, true},
+              {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Arc); }},
               {[&] { return wallsOfCells(body, openFaces, space, offset); }}};
   std::string reason;
   for (const auto& way : ways) {
