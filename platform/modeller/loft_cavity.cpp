@@ -165,7 +165,7 @@ TopoDS_Shape loftCavity(const TopoDS_Shape& body, const std::vector<TopoDS_Shape
   if (flat.size() != 2 || round.size() < 2) throw Standard_Failure("no loft");
   std::vector<gp_Pln> ends;
   for (const TopoDS_Shape& face : flat) {
-    const double beyond = isOneOf(face, openFaces) ? std::max(0.0, -0.2 * offset) : offset;
+    const double beyond = isOneOf(face, openFaces) ? 0 : offset;
     ends.emplace_back(planeOf(face)->Location().Translated(outwards(face) * beyond), outwards(face));
   }
 

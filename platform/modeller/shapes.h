@@ -174,6 +174,6 @@ bool isSmooth(const TopoDS_Shape& edge, const TopoDS_Shape& one, const TopoDS_Sh
 
 // Hollow, with walls inwards (a negative offset) or outwards, which leave some faces open (shells.cpp).
 TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset);
-// What this leaves empty in a loft between two flat ends, somewhat beyond those that are open; outwards the loft
-// together with its wall (loft_cavity.cpp).
+// What this leaves empty in a loft between two flat ends, up to those that are open; outwards the loft together with its
+// wall (loft_cavity.cpp).
 TopoDS_Shape loftCavity(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset);

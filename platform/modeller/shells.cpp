@@ -598,19 +598,56 @@ TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<Top
   return merged(made);
 }
 
+// Both skins of the wall are known, and meet in the planes of open faces only: to cut one out of the other, the kernel
+// would search long for where their sides cross.
+TopoDS_Shape wallsOfLoft(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+  const TopoDS_Shape cavity = loftCavity(body, openFaces, offset);
+  const TopoDS_Shape &outer = offset < 0 ? body : cavity, &inner = offset < 0 ? cavity : body;
+  const auto endAt = [](const TopoDS_Shape& skin, const TopoDS_Shape& open) {
+    for (const TopoDS_Shape& face : pieces(skin, TopAbs_FACE)) {
+      const auto plane = planeOf(face);
+      if (!plane.IsNull() && outwards(face).Dot(outwards(open)) > 0.5 &&
+          std::abs(heightOver(open, plane->Location())) < 1e-6)
+        return face;
+    }
+    throw Standard_Failure("an open face that isn't an end");
+  };
+  BRep_Builder builder;
+  TopoDS_Shell skin, hollow;
+  builder.MakeShell(skin);
+  std::vector<TopoDS_Shape> ends;
+  for (const TopoDS_Shape& open : openFaces) {
+    const TopoDS_Shape around = endAt(outer, open), hole = endAt(inner, open);
+    TopoDS_Shape rim = around.EmptyCopied();
+    for (const TopoDS_Shape& outline : pieces(around, TopAbs_WIRE)) builder.Add(rim, outline);
+    for (const TopoDS_Shape& outline : pieces(hole, TopAbs_WIRE)) builder.Add(rim, outline.Reversed());
+    builder.Add(skin, rim);
+    ends.push_back(around), ends.push_back(hole);
+  }
+  if (openFaces.empty()) {
+    builder.MakeShell(hollow);
+  } else {
+    hollow = skin;  // the rims join them
+  }
+  for (const TopoDS_Shape& face : pieces(outer, TopAbs_FACE))
+    if (!isOneOf(face, ends)) builder.Add(skin, face);
+  for (const TopoDS_Shape& face : pieces(inner, TopAbs_FACE))
+    if (!isOneOf(face, ends)) builder.Add(hollow, face.Reversed());
+  TopoDS_Solid made;
+  builder.MakeSolid(made);
+  skin.Closed(true), builder.Add(made, skin);
+  if (openFaces.empty()) hollow.Closed(true), builder.Add(made, hollow);
+  return made;
+}
+
 }  // namespace
 
 TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
   const WallSpace space(body, openFaces, offset);
-  const auto wallsOfLoft = [&] {
-    const TopoDS_Shape cavity = loftCavity(body, openFaces, offset);
-    if (offset > 0) return openFaces.empty() ? hollowed(cavity, body) : built<BRepAlgoAPI_Cut>(cavity, list(body));
-    return openFaces.empty() ? hollowed(body, cavity) : built<BRepAlgoAPI_Cut>(body, list(cavity));
-  };
   const struct {
     std::function<TopoDS_Shape()> make;
     bool isChecked = false;
-  } ways[] = {{wallsOfLoft},
+  } ways[] = {{[&] { return wallsOfLoft(body, openFaces, offset); }},
               {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Intersection); }, true},
               {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Intersection); }},
               {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Arc); }, true},

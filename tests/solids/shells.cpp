@@ -94,15 +94,28 @@ TEST(Shells, MoveTheirFlatSides) {
 
 // Drafted boxes have flat sides, and what is rounded between them is simple enough to become hollow.
 TEST(Shells, OfDraftedBoxes) {
-  const OdGePoint3d corners[] = {{0, 0, 0}, {100, 0, 0}, {100, 60, 0}, {0, 60, 0}};
-  std::vector<BodyCurve> outline;
-  for (int i = 0; i < 4; ++i) outline.push_back(std::make_shared<OdGeLineSeg3d>(corners[i], corners[(i + 1) % 4]));
-  const BodyShape drafted = modeller().extrude(modeller().face(OdGePlane::kXYPlane, {outline}), {0, 0, 30}, -0.1);
-  const BodyShape tub = rounded(rounded(drafted, 8, 15), 4, 30);
+  constexpr double draft = 0.1;
+  const auto drafted = [](double within, double ground) {  // wider above
+    const OdGePoint3d corners[] = {{within, within, ground},
+                                   {100 - within, within, ground},
+                                   {100 - within, 60 - within, ground},
+                                   {within, 60 - within, ground}};
+    std::vector<BodyCurve> outline;
+    for (int i = 0; i < 4; ++i) outline.push_back(std::make_shared<OdGeLineSeg3d>(corners[i], corners[(i + 1) % 4]));
+    const BodyShape face = modeller().face(OdGePlane(corners[0], OdGeVector3d::kZAxis), {outline});
+    return rounded(modeller().extrude(face, {0, 0, 30 - ground}, -draft), ground > 0 ? 6 : 8, (30 + ground) / 2);
+  };
+  const BodyShape body = drafted(0, 0), tub = rounded(body, 4, 30);
   const int top = faceTowards(tub, OdGeVector3d::kZAxis);
   const double opening = modeller().measure(modeller().faceOf(tub, top)).area;
   const BodyShape made = modeller().shell(tub, {&top, 1}, -0.1);
   EXPECT_NEAR(volume(made) / (0.1 * (modeller().measure(tub).area - opening)), 1, 0.01) << modeller().error();
+
+  const BodyShape bath = rounded(body, 4, 0);
+  const BodyShape water = rounded(drafted(2 / std::cos(draft) - 2 * std::tan(draft), 2), 2, 2);
+  const int open = faceTowards(bath, OdGeVector3d::kZAxis);
+  EXPECT_NEAR(volume(modeller().shell(bath, {&open, 1}, -2)), volume(bath) - volume(water), 1e-5 * volume(body))
+      << modeller().error();
 }
 
 TEST(Shells, AroundLofts) {
