@@ -47,6 +47,8 @@ const OdDbOsnapPointRef* OdDbDimAssoc::pointRef(int index) const {
 OdResult OdDbDimAssoc::setPointRef(int index, const OdDbOsnapPointRef* reference) {
   if (index < 0 || index > 3) return eInvalidIndex;
   change(references_[size_t(index)], reference ? std::make_shared<OdDbOsnapPointRef>(*reference) : nullptr);
+  const int count = pointRef(index) ? segmentCountOf(*pointRef(index)) : 0;
+  if (count != segmentCounts_[size_t(index)]) change(segmentCounts_[size_t(index)], count);
   return eOk;
 }
 
@@ -651,8 +653,6 @@ void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
 // ---- Stored form ----
 
 namespace {
-constexpr const wchar_t *application = L"ACAD", *lostMark = L"REFERENCE_WRITTEN_ANEW";
-
 struct AsText {
   OdString stored(OdDbHandle handle) const { return handle.ascii(); }
   void read(const OdString& stored, OdDbHandle& handle) const { handle = OdDbHandle(stored); }
@@ -677,20 +677,6 @@ void OdDbDimAssoc::storedReference(Reference& reference, bool& startsFromLast, c
   row(75, startsFromLast);
 }
 
-OdResBufList OdDbDimAssoc::xData(const OdString& name) const {
-  OdResBufList data = OdDbObject::xData(name);
-  if (isLost_ && (name.empty() || equalNoCase(name, application)))
-    data.insert(data.end(), {{1001, application}, {1000, lostMark}});
-  return data;
-}
-OdResult OdDbDimAssoc::setXData(const OdResBufList& data) {
-  OdResBufList others = data;
-  const OdResBufList own = takeApplication(others, application);
-  if (own.size() < 2 || own[1].text() != lostMark) return OdDbObject::setXData(data);
-  isLost_ = true;
-  return OdDbObject::setXData(others);
-}
-
 OdResult OdDbDimAssoc::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   int present = 0;
@@ -713,7 +699,7 @@ OdResult OdDbDimAssoc::dxfOutFields(OdDbDxfFiler& filer) const {
 }
 
 OdResult OdDbDimAssoc::dxfInFields(OdDbDxfFiler& filer) {
-  isLost_ = false;  // unless its data say so
+  isLost_ = false, segmentCounts_ = {};  // unless its data say so
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbDimAssoc")) return eBadDxfSequence;
   references_ = {};

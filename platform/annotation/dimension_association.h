@@ -124,6 +124,10 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   bool findAgain(const std::function<bool(const OdDbOsnapPointRef&)>& isSought);
   // Points that have left their places are still there on other objects of the file.
   bool isRenumbered(const OdDbDatabase& file) const;
+  // Polylines in references may have other vertices than when they were loaded before; then the dimension measures what
+  // it did. False: that is gone. Of a file that was edited, not written anew, that also holds for objects.
+  bool followShownSegments(bool isEdited);
+  bool mayHaveOtherSegments() const;
   // The file of a reference was written anew, without what is measured. The dimension stays as it is.
   bool isLost() const { return isLost_; }
   void setIsLost(bool lost) { change(isLost_, lost); }
@@ -139,6 +143,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   template <class Reference, class Row>
   static void storedReference(Reference& reference, bool& startsFromLast, const Row& row);
   bool isAttached(const OdDbOsnapPointRef& reference) const;
+  static int segmentCountOf(const OdDbOsnapPointRef& reference);  // of a polyline in another file; else 0
   void followSegment(int index, const OdGePoint3d& point);
   OdGeVector3d axisOfArc(bool wasBefore) const;
   void followViewportScale(OdDbDimension& dimension) const;
@@ -152,6 +157,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   bool geometryMoved_ = false;  // since the last command; else the dimension was
   bool dimensionTurned_ = false;
   std::array<std::shared_ptr<const OdDbOsnapPointRef>, 4> references_;
+  std::array<int, 4> segmentCounts_{};  // when it followed them last; 0: not known
   OdGeVector3d followedAxis_;  // of the measured arc when the dimension last followed it; zero: not since it was read
 };
 

@@ -85,7 +85,16 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   if (blocks.isEmpty()) return {};
   const OdDbDatabase& drawing = *blocks[0].database();
   std::map<const OdDbDatabase*, OnFile> files;
-  std::map<const OdDbDatabase*, OdDbObjectIdArray> lost;
+  std::map<const OdDbDatabase*, OdDbObjectIdArray> lost, left;
+  // False: it has followed for the last time.
+  const auto followsSegments = [&](OdDbObjectId id, const OdDbDatabase* file, bool isEdited) {
+    const auto changed = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+    if (!changed || changed->followShownSegments(isEdited)) return true;
+    changed->followGeometry(), changed->followUp();
+    changed->setIsLost(true);
+    left[file].append(changed->dimObjId());
+    return false;
+  };
   for (OdDbObjectId id : dimensionsOn(blocks)) {
     if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
     const auto association = open<OdDbDimAssoc>(id);
@@ -114,6 +123,11 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
       if (isFound) changed->followGeometry();  // in other files something may have moved
       continue;
     }
+    const auto isEdited = [&](const OdDbDatabase* file) {
+      return isSameFile || heldBefore(drawing, *file) == HeldDrawing::kSame;
+    };
+    const bool mayBeLeft = association->mayHaveOtherSegments();
+    if (mayBeLeft && !followsSegments(id, *shown.begin(), std::ranges::all_of(shown, isEdited))) continue;
     for (const OdDbDatabase* file : shown) files[file].add(id, association->points(file));
   }
   std::vector<FollowedFile> told;
@@ -123,16 +137,17 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
     if (unit.isTold()) told.push_back({fileName(block->xrefDatabase()->getFilename()), 0, {}, unit});
   }
   for (const auto& [file, dimensions] : lost) told.push_back({fileName(file->getFilename()), 0, dimensions});
+  for (const auto& [file, dimensions] : left) told.push_back({fileName(file->getFilename()), 0, dimensions, {}, true});
   for (const auto& [file, found] : files) {
     if (found.moved.isEmpty()) continue;
     const bool isLost = !isSameFile && heldBefore(drawing, *file) != HeldDrawing::kSame && found.isOther(*file);
-    OdDbObjectIdArray left;
+    OdDbObjectIdArray stay;
     for (OdDbObjectId id : found.moved) {
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
       if (association) isLost ? association->setIsLost(true) : association->followGeometry();
-      if (association && isLost) left.append(association->dimObjId());
+      if (association && isLost) stay.append(association->dimObjId());
     }
-    told.push_back({fileName(file->getFilename()), isLost ? 0 : found.followers, left});
+    told.push_back({fileName(file->getFilename()), isLost ? 0 : found.followers, stay});
   }
   return told;
 }
@@ -149,7 +164,11 @@ std::vector<FollowedFile> followReferences(const OdDbDatabase& drawing) {
 
 static void tellUnit(const OdString& name, const ChangedUnit& unit) {
   const auto named = [](OdDb::UnitsValue one) { return translatedCaption(kvedGetUnitsValueString(one)); };
-  kvutPrintf(unit.enlargement != 1
+  kvutPrintf(!unit.isSizeKnown
+                 ? Text{0,
+                        L"\nThe unit of \"%s\" is now %s, it was %s. Check the size of the reference: its objects may "
+                        L"have been scaled."}
+             : unit.enlargement != 1
                  ? Text{7113059, L"\nThe unit of \"%s\" is now %s, it was %s. The reference keeps its size."}
                  : Text{7113060,
                         L"\nThe unit of \"%s\" is now %s, it was %s, but its objects have the same coordinates. The "
@@ -163,8 +182,9 @@ void tellFollowed(const std::vector<FollowedFile>& files) {
     if (file.followed)
       kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that have followed: %d."}, file.name, file.followed);
     if (file.lost.isEmpty()) continue;
-    kvutPrintf(Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."}, file.name,
-               file.lost.length());
+    kvutPrintf(file.isEdited ? Text{0, L"\n\"%s\" has changed. Dimensions whose objects are gone there: %d."}
+                             : Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."},
+               file.name, file.lost.length());
     kvutPrintf(L"%s", whatTheyRead(file.lost));
   }
 }

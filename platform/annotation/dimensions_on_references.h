@@ -12,6 +12,7 @@ struct FollowedFile {
   int followed = 0;             // dimensions that went along with what has changed
   OdDbObjectIdArray lost = {};  // those that stay as they are from now on: other objects have the handles they know
   ChangedUnit unit{};
+  bool isEdited = false;  // what the lost ones measured was erased there
 };
 // Of these references, however deep they lie, after they were loaded: when the command ends. An insertion of the same
 // file that was moved while it was unloaded takes all along.

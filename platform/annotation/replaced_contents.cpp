@@ -5,10 +5,13 @@
 
 #include "annotation/dimension_association.h"
 #include "annotation/named_dimensions.h"
+#include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
+#include "entities/planar_polyline.h"
+#include "entities/polyline_shape.h"
 #include "entities/vertex.h"
 
 namespace {
@@ -19,7 +22,8 @@ struct Part {
   OdDbObjectId id;
   const OdRxClass* type;
   OdGeExtents3d box;
-  OdDbObjectIdArray vertices;  // of an old polyline: references may name them
+  OdDbObjectIdArray vertices;         // of an old polyline: references may name them
+  std::vector<PathSegment> segments;  // of a lightweight one: they go by their numbers
   bool isFollowed = false;
 };
 
@@ -30,10 +34,13 @@ std::vector<Part> partsOf(OdDbObjectId block) {
   for (OdDbObjectId id : record->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
-    Part part{id, entity->isA(), {}, {}};
+    Part part{id, entity->isA(), {}, {}, {}};
     part.isFollowed = !OdDbDimAssoc::followersOf(*entity).isEmpty();
     entity->getGeomExtents(part.box);
     part.vertices = vertexIdsOf(*entity);
+    const auto* polyline = part.vertices.isEmpty() ? dynamic_cast<const PlanarPolyline*>(entity.get()) : nullptr;
+    const OdGiPolyline shape = polyline ? polyline->shape() : OdGiPolyline();
+    for (int i = 0; polyline && i < segmentCount(shape); ++i) part.segments.push_back(segmentOf(shape, i));
     parts.push_back(std::move(part));
   }
   return parts;
@@ -80,6 +87,26 @@ std::vector<int> counterparts(const std::vector<Part>& old, const std::vector<Pa
   return found;
 }
 
+// A polyline that has got or lost vertices, or begins elsewhere, has the segment that was meant under another number.
+// False: nothing is left of it.
+bool followSegment(OdDbOsnapPointRef& reference, const Part& old, const Part& now) {
+  OdDbFullSubentPath path = reference.getIdPath();
+  const size_t segment = size_t(path.subentId.index - 1);
+  if (path.subentId.index < 1 || segment >= old.segments.size() || now.segments.empty()) return true;
+  const PathSegment& before = old.segments[segment];
+  const auto type = reference.osnapType();
+  // Clockwise arcs have their ends exchanged.
+  const bool isAtStart = (type == OdDbOsnapPointRef::kStart) != (before.isArc() && before.bulge < 0);
+  const bool isEnd = type == OdDbOsnapPointRef::kStart || type == OdDbOsnapPointRef::kEnd;
+  const OdGePoint3d point = !isEnd ? before.pointAt(0.5) : isAtStart ? before.start : before.end;
+  const auto same = renumbered(old.segments, now.segments, int(segment), type, point);
+  if (!same) return true;
+  if (same->segment < 0) return false;
+  path.subentId.index = same->segment + 1;
+  reference.setIdPath(path), reference.setOsnapType(same->type);
+  return true;
+}
+
 class Follow {
  public:
   explicit Follow(OdDbObjectId block) {
@@ -100,25 +127,30 @@ class Follow {
     const std::vector<Part> now = partsOf(block);
     const std::vector<int> pairs = counterparts(old_, now);
     std::unordered_map<OdDbObjectId, OdDbObjectId> heirs;
+    Pairs polylines;
     for (size_t i = 0; i < old_.size(); ++i) {
       if (pairs[i] < 0) heirs[old_[i].id] = {};
       if (pairs[i] < 0) continue;
       const Part& heir = now[size_t(pairs[i])];
       heirs[old_[i].id] = heir.id;
+      if (!old_[i].segments.empty()) polylines[old_[i].id] = {&old_[i], &heir};
       for (size_t k = 0; k < old_[i].vertices.size() && k < heir.vertices.size(); ++k)
         heirs[old_[i].vertices[k]] = heir.vertices[k];
     }
     OdDbObjectIdArray lost;
     for (OdDbObjectId id : followers_)
-      if (!lead(id, block, heirs)) lost.append(open<OdDbDimAssoc>(id)->dimObjId());
+      if (!lead(id, block, heirs, polylines)) lost.append(open<OdDbDimAssoc>(id)->dimObjId());
     if (lost.isEmpty()) return;
     kvutPrintf(noLongerFollow, lost.length());
     kvutPrintf(L"%s", whatTheyRead(lost));
   }
 
  private:
+  using Pairs = std::unordered_map<OdDbObjectId, std::pair<const Part*, const Part*>>;
+
   // False: what it measures has gone.
-  static bool lead(OdDbObjectId id, OdDbObjectId block, const std::unordered_map<OdDbObjectId, OdDbObjectId>& heirs) {
+  static bool lead(OdDbObjectId id, OdDbObjectId block, const std::unordered_map<OdDbObjectId, OdDbObjectId>& heirs,
+                   const Pairs& polylines) {
     const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
     if (!association) return true;
     bool isThere = true;
@@ -139,6 +171,14 @@ class Follow {
     for (int i = 0; i < 4; ++i) {
       if (!association->pointRef(i)) continue;
       OdDbOsnapPointRef reference = *association->pointRef(i);
+      const auto polyline = polylines.find(reference.getIdPath().objectIds.last());
+      const bool isCut =
+          polyline != polylines.end() && !followSegment(reference, *polyline->second.first, *polyline->second.second);
+      if (isCut) {
+        isThere = false;
+        association->setPointRef(i, nullptr);
+        continue;
+      }
       reference.setIdPath(led(reference.getIdPath())), reference.setIntIdPath(led(reference.getIntIdPath()));
       association->setPointRef(i, &reference);
     }

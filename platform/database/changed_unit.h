@@ -11,6 +11,7 @@ class OdDbDatabase;
 struct ChangedUnit {
   OdDb::UnitsValue before = OdDb::kUnitsUndefined, now = OdDb::kUnitsUndefined;
   double enlargement = 1;  // of what the file holds; 1 also where only the unit has changed
+  bool isSizeKnown = true;  // false: nothing was noted of what the file held
 
   // Otherwise there is nothing that a user would notice.
   bool isTold() const { return enlargement != 1 || oddbGetUnitsConversion(before, now) != 1; }

@@ -34,6 +34,7 @@ class Mark final : public OdDbDxfFiler {
   uint64_t shape() const { return (shape_ & 0xffffffffff) << 8 | kind_; }  // stays when it is moved, turned or mirrored
   const OdGePoint3d& first() const { return first_; }
   // Lines and arcs that become polylines keep their handles.
+  static bool isCurve(uint64_t mark) { return (mark & 0xff) < kOthers; }
   static bool areOneKind(uint64_t mark, uint64_t other) {
     const uint64_t a = mark & 0xff, b = other & 0xff;
     return a == b || (std::max(a, b) == kOtherCurve);
@@ -83,9 +84,9 @@ class Mark final : public OdDbDxfFiler {
   bool hasParts_ = false;
 };
 
-uint64_t placeOf(OdDbObjectId id, double enlargement) {
+uint64_t markOf(OdDbObjectId id, double enlargement, uint64_t (Mark::*kind)() const = &Mark::place) {
   const auto object = open<OdDbObject>(id);
-  return object ? Mark(*object, enlargement).place() : 0;
+  return object ? (Mark(*object, enlargement).*kind)() : 0;
 }
 
 OdDbObjectIdArray contentsOf(const OdDbDatabase& file) {
@@ -130,6 +131,20 @@ std::vector<Noted> notedObjects(const OdResBufList& note) {
     objects.push_back({handle, place, std::wcstoull(rest, &rest, 16), note[i + 1].point()});
   }
   return objects;
+}
+
+// Their places, or the shapes of curves. Older notes hold only places.
+std::vector<uint64_t> notedMarks(const OdResBufList& note, bool ofShapes) {
+  std::vector<uint64_t> marks;
+  for (const OdResBuf& entry : note) {
+    if (entry.type != 1000) continue;
+    const OdString text = entry.text();
+    wchar_t* rest = nullptr;
+    std::wcstoull(text.c_str(), &rest, 16);
+    const uint64_t place = std::wcstoull(rest, &rest, 16), shape = std::wcstoull(rest, &rest, 16);
+    if (!ofShapes || (shape && Mark::isCurve(shape))) marks.push_back(ofShapes ? shape : place);
+  }
+  return marks;
 }
 
 // What has become of the objects that were noted, by their handles.
@@ -197,7 +212,7 @@ Fates fatesOf(const std::vector<Noted>& noted, OdDbDatabase& file, double enlarg
   }));
   fates.vacated = left.size();
   for (OdDbObjectId id : left.empty() ? OdDbObjectIdArray() : contentsOf(file)) {
-    const auto place = left.find(placeOf(id, enlargement));
+    const auto place = left.find(markOf(id, enlargement));
     if (place == left.end()) continue;
     const auto before = std::ranges::find(noted, id.handle(), &Noted::handle);
     if (before != noted.end() && before->place == place->first) continue;  // it was there already, in the same place
@@ -238,6 +253,7 @@ HeldDrawing noteHeldDrawing(OdDbBlockTableRecord& reference, OdDbDatabase& file)
 ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   ChangedUnit changed{reference.blockInsertUnits(), file.insunits()};
   const OdResBufList note = reference.xData(application);
+  changed.isSizeKnown = !note.empty();
   if (note.empty() || changed.before == changed.now) return changed;  // other programs may have told any unit
   // Usually everything was scaled along. But only the setting may be another, and some programs know no units: the
   // objects tell.
@@ -246,19 +262,23 @@ ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabas
        {OdDb::kUnitsMillimeters, OdDb::kUnitsCentimeters, OdDb::kUnitsMeters, OdDb::kUnitsInches, OdDb::kUnitsFeet})
     factors.push_back(changed.before ? oddbGetUnitsConversion(changed.before, unit)
                                      : oddbGetUnitsConversion(unit, changed.now));
-  const auto objects = notedObjects(note);
   const OdDbObjectIdArray contents = contentsOf(file);
-  const auto countAt = [&](double factor) {
-    std::unordered_set<uint64_t> there;
-    for (OdDbObjectId id : contents) there.insert(placeOf(id, factor));
-    return size_t(std::ranges::count_if(objects, [&](const auto& object) { return there.contains(object.place); }));
-  };
   changed.enlargement = factors[0];
-  size_t most = countAt(factors[0]);
-  for (const double factor : factors | std::views::drop(1)) {
-    if (2 * most >= objects.size()) break;
-    const size_t found = countAt(factor);
-    if (found > most && 4 * found >= objects.size()) most = found, changed.enlargement = factor;
+  // Where all was moved or turned, too, nothing is in its place, but the shapes are the same.
+  for (const bool ofShapes : {false, true}) {
+    const std::vector<uint64_t> marks = notedMarks(note, ofShapes);
+    const auto countAt = [&](double factor) {
+      std::unordered_set<uint64_t> there;
+      for (OdDbObjectId id : contents) there.insert(markOf(id, factor, ofShapes ? &Mark::shape : &Mark::place));
+      return size_t(std::ranges::count_if(marks, [&](uint64_t mark) { return there.contains(mark); }));
+    };
+    size_t most = countAt(factors[0]);
+    for (const double factor : factors | std::views::drop(1)) {
+      if (2 * most >= marks.size()) break;
+      const size_t found = countAt(factor);
+      if (found > most && 4 * found >= marks.size()) most = found, changed.enlargement = factor;
+    }
+    if (4 * most >= marks.size() && !marks.empty()) break;
   }
   return changed;
 }
