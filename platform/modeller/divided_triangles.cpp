@@ -195,8 +195,10 @@ class DividedFace {
     if (strays <= allowed) placeAt(0.75);
     if (!(strays > allowed)) {
       // What is thin beside the rest of its body stays round, however coarse the others are: with sixteen sides. But
-      // ridges bend as sharply at any length.
-      const bool isRound = before.SquareMagnitude() > 0 && heading.SquareMagnitude() > 0 &&
+      // ridges bend as sharply at any length, and rough faces everywhere.
+      constexpr size_t enough = 20000;
+      const bool isRound = (isBound || places_.size() < size_t(mesh_->NbNodes()) + enough) &&
+                           before.SquareMagnitude() > 0 && heading.SquareMagnitude() > 0 &&
                            before.Angle(heading) > OdaPI / 8.5 && isLong(a, b, isBound ? &bound->second : nullptr);
       if (!isRound) return whole;
     }
