@@ -167,13 +167,23 @@ void convertOwnLengths(OdDbEntity& entity, double factor) {
 }
 
 // 5'-0" and "1524 mm" say what they are, 1524 is in the unit of the drawing.
-static bool saysItsUnit(const DimensionSettings& dimension) {
-  if (dimension.dimlunit() == kEngineering || dimension.dimlunit() == kArchitectural) return true;
-  OdString behind = dimension.dimpost();
+static bool endsWithUnit(OdString behind) {
   if (const size_t number = behind.find(L"<>"); number != behind.npos) behind.erase(0, number + 2);
   if (const size_t below = behind.find(L"\\X"); below != behind.npos) behind.resize(below);
   constexpr std::wstring_view units[] = {L"mm", L"cm", L"dm", L"m", L"km", L"in", L"in.", L"\"", L"ft", L"ft.", L"'"};
   return std::ranges::find(units, std::wstring_view(behind.trim())) != std::end(units);
+}
+
+// Also in a text that was typed around the number.
+static bool typedItsUnit(const DimensionSettings& settings) {
+  const auto* dimension = dynamic_cast<const OdDbDimension*>(&settings);
+  return dimension && dimension->dimensionText().find(L"<>") != OdString::npos &&
+         endsWithUnit(dimension->dimensionText());
+}
+
+static bool saysItsUnit(const DimensionSettings& dimension) {
+  return dimension.dimlunit() == kEngineering || dimension.dimlunit() == kArchitectural ||
+         endsWithUnit(dimension.dimpost()) || typedItsUnit(dimension);
 }
 
 void ownNumbers(OdDbEntity& entity, const OdDbEntity& source) {
@@ -243,7 +253,8 @@ bool convertOwnNumbers(OdDbEntity& entity, const BroughtNumbers& numbers) {
     if (value != own.values.end()) dimension->setValue(which, std::get<double>(value->second) * by);
   };
   const bool ownsFactor = own.values.contains(Dim::DIMLFAC);
-  const bool ownsUnit = ownsFactor || own.values.contains(Dim::DIMLUNIT) || own.values.contains(Dim::DIMPOST);
+  const bool ownsUnit =
+      ownsFactor || own.values.contains(Dim::DIMLUNIT) || own.values.contains(Dim::DIMPOST) || typedItsUnit(*dimension);
   const Reading reading = ownsUnit ? readingOf(*dimension, numbers) : Reading();
   const bool isGuessed = reading.isGuessed && !isAngle(*dimension);
   if (reading.isInOtherUnit) {

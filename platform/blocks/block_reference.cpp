@@ -665,6 +665,8 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
       entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
       constexpr size_t most = 50;  // of what lies under the cursor
       if (mode != OdDb::kSnapIntersection || !askedRegion || crossed.size() >= most) return;
+      static const OdRxClass* const hatch = OdRxClass::find(L"AcDbHatch");
+      if (entity.isA()->isDerivedFrom(hatch)) return;  // nobody means the lines of a pattern
       for (const auto& other : crossed) entity.intersectWith(other.get(), OdDb::kOnBothOperands, points);
       crossed.push_back(cloneOf(entity));
     });

@@ -111,6 +111,12 @@ bool isAnyLayer(bool (OdDbLayerTableRecord::*holds)() const, const OdDbDatabase&
 }
 
 // Nobody sees the viewport that is the sheet itself: users don't mean it by "all".
+// In the viewport that one works in.
+OdDbObjectIdArray layersFrozenHere(const OdDbDatabase& drawing) {
+  const auto viewport = open<OdDbViewport>(drawing.activeViewportId());
+  return viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
+}
+
 SelectionSet everythingIn(OdDbObjectId block, bool frozenToo, bool sheetToo = true) {
   OdDbObjectIdArray all;
   auto record = open<OdDbBlockTableRecord>(block);
@@ -118,11 +124,13 @@ SelectionSet everythingIn(OdDbObjectId block, bool frozenToo, bool sheetToo = tr
   all.reserve(size_t(record->entityCount()));
   const OdDbDatabase& drawing = *block.database();
   const bool isFrozenAny = isAnyLayer(&OdDbLayerTableRecord::isFrozen, drawing);
-  if (block == drawing.getModelSpaceId() && !isFrozenAny) frozenToo = true;  // nothing to look for
+  const OdDbObjectIdArray frozenHere = frozenToo ? OdDbObjectIdArray() : layersFrozenHere(drawing);
+  if (block == drawing.getModelSpaceId() && !isFrozenAny && frozenHere.isEmpty()) frozenToo = true;  // none to look for
   LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen);
   for (OdDbObjectId id : record->newIterator()) {
     const auto entity = frozenToo ? Opened<OdDbEntity>() : open<OdDbEntity>(id);
-    if (!entity || (!isFrozen(*entity) && (sheetToo || !isSheetItself(*entity)))) all.append(id);
+    const bool isSeen = !entity || !(isFrozen(*entity) || frozenHere.contains(entity->layerId()));
+    if (isSeen && (!entity || sheetToo || !isSheetItself(*entity))) all.append(id);
   }
   return SelectionSet::ofDistinct(std::move(all));
 }
@@ -141,11 +149,13 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
 SelectionSet lastShown() {
   const auto space = open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
   if (!space) return {};
+  const OdDbObjectIdArray frozenHere = layersFrozenHere(*space->database());
   for (auto entities = space->newIterator(false); !entities.done(); entities.step(false)) {
     const OdDbObjectId id = entities.objectId();
     if (lmutads::isObjFrozened(id) || lmutads::isObjOffed(id)) continue;
     const auto entity = open<OdDbEntity>(id);
-    if (entity && entity->visibility() == OdDb::kVisible) return SelectionSet(OdDbObjectIdArray{id});
+    if (entity && entity->visibility() == OdDb::kVisible && !frozenHere.contains(entity->layerId()))
+      return SelectionSet(OdDbObjectIdArray{id});
   }
   return {};
 }

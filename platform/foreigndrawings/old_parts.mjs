@@ -13,8 +13,8 @@ function sectionsOf(file) {
           { begin: changed, end: changed + (changedSize & sizeBits), mark: 0 }];
 }
 
-function partsOf(file, section) {
-  const parts = [], jump = 18, jumpSize = 8, least = 4, end = Math.min(section.end, file.length);
+function partsOf(file, section, jumpSize) {
+  const parts = [], jump = 18, least = 4, end = Math.min(section.end, file.length);
   for (let begin = section.begin, at = begin, count = 1; at + least < end; ++count) {
     const size = (file[at] & 127) === jump ? jumpSize : file.readUInt16LE(at + 2);
     at = size < least ? end : Math.min(at + size, end); // of a damaged one the package finds out how far it comes
@@ -29,7 +29,8 @@ function partsOf(file, section) {
 // none for a small drawing.
 export function readInParts(reader, file, version) {
   const hasSections = version >= 1 && file.length > places + placesSize, sections = hasSections ? sectionsOf(file) : [];
-  const parts = sections.map((section) => partsOf(file, section)), all = parts.flat();
+  const hasMarks = version >= 9, jumpSize = hasMarks ? 10 : 8; // with a sum, as all objects since release 11
+  const parts = sections.map((section) => partsOf(file, section, jumpSize)), all = parts.flat();
   if (all.length <= sections.length) return [];
   const write = (bytes, numbers) => {
     numbers.forEach((number, i) => bytes.writeUInt32LE(number, places + 4 * i));
@@ -37,7 +38,7 @@ export function readInParts(reader, file, version) {
   };
   // Behind a part it must not go on to the tables, which aren't there: release 11 misses the mark that ends a section,
   // those before stop at a kind that they don't know.
-  const unknown = Buffer.alloc(64, 127), hasMarks = version >= 9, markSize = 16, { begin } = sections[0];
+  const unknown = Buffer.alloc(64, 127), markSize = 16, { begin } = sections[0];
   for (const part of all) {
     const end = begin + part.end - part.begin + (hasMarks ? 0 : 1);
     write(Buffer.concat([file.subarray(0, begin), file.subarray(part.begin, part.end), unknown]),
@@ -57,7 +58,7 @@ const addressOf = (reader, object) => new Uint32Array(reader.HEAPU8.buffer, obje
 export function countDamaged(reader, parts) {
   let count = 0;
   forEachOfParts(reader, parts, (object) => (count -= reader.dwg_object_to_entity(object) ? 1 : 0));
-  return parts.reduce((sum, part) => sum + part.count, count);
+  return Math.max(0, parts.reduce((sum, part) => sum + part.count, count)); // behind a wrong size it may find more
 }
 
 // Calls take(object, kind, address, place in its section) for each object of a drawing, or of its parts, if it has any.
