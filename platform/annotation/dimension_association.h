@@ -125,7 +125,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   // Points that have left their places are still there on other objects of the file.
   bool isRenumbered(const OdDbDatabase& file) const;
   // Polylines in references may have other vertices than when they were loaded before; then the dimension measures what
-  // it did. False: that is gone. Of a file that was edited, not written anew, that also holds for objects.
+  // it did. False: that is gone, and the dimension is lost. In a file that was edited, objects may be gone, too.
   bool followShownSegments(bool isEdited);
   bool mayHaveOtherSegments() const;
   // The file of a reference was written anew, without what is measured. The dimension stays as it is.

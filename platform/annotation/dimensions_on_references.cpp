@@ -86,12 +86,10 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   const OdDbDatabase& drawing = *blocks[0].database();
   std::map<const OdDbDatabase*, OnFile> files;
   std::map<const OdDbDatabase*, OdDbObjectIdArray> lost, left;
-  // False: it has followed for the last time.
+  // False: it follows no more.
   const auto followsSegments = [&](OdDbObjectId id, const OdDbDatabase* file, bool isEdited) {
     const auto changed = open<OdDbDimAssoc>(id, OdDb::kForWrite);
     if (!changed || changed->followShownSegments(isEdited)) return true;
-    changed->followGeometry(), changed->followUp();
-    changed->setIsLost(true);
     left[file].append(changed->dimObjId());
     return false;
   };
@@ -182,7 +180,7 @@ void tellFollowed(const std::vector<FollowedFile>& files) {
     if (file.followed)
       kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that have followed: %d."}, file.name, file.followed);
     if (file.lost.isEmpty()) continue;
-    kvutPrintf(file.isEdited ? Text{0, L"\n\"%s\" has changed. Dimensions whose objects are gone there: %d."}
+    kvutPrintf(file.isEdited ? Text{0, L"\n\"%s\" has changed. Dimensions that no longer follow it: %d."}
                              : Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."},
                file.name, file.lost.length());
     kvutPrintf(L"%s", whatTheyRead(file.lost));

@@ -132,6 +132,7 @@ bool OdDbDimAssoc::followShownSegments(bool isEdited) {
     held.push_back(std::move(one));
   }
   std::vector<std::pair<int, OdDbOsnapPointRef>> changed;
+  bool areAllTold = true;
   for (const Held& one : held) {
     if (one.isInPlace) continue;
     size_t count = 0;
@@ -150,7 +151,7 @@ bool OdDbDimAssoc::followShownSegments(bool isEdited) {
                                              : count > 1 && isAnyThere && !wentAlike;
     if (!isRenumbered) continue;
     const std::optional<OdDbOsnapPointRef> now = one.there ? one.there : one.onRemaining();
-    isMissing[size_t(one.index)] = !now;
+    isMissing[size_t(one.index)] = !now, areAllTold &= now.has_value();
     if (now) changed.emplace_back(one.index, *now);
   }
   for (const auto& [index, reference] : changed) setPointRef(index, &reference);
@@ -163,7 +164,10 @@ bool OdDbDimAssoc::followShownSegments(bool isEdited) {
       if (isMissing[size_t(i)] && pointRef(i) == &reference) return true;
     return false;
   };
-  return std::ranges::find(isMissing, true) == isMissing.end() || findAgain(isSought);
+  if (std::ranges::find(isMissing, true) == isMissing.end() || findAgain(isSought)) return true;
+  if (areAllTold) followGeometry(), followUp();  // for the last time: its other points may have moved
+  setIsLost(true);
+  return false;
 }
 
 // ---- Stored form ----
