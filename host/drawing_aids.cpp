@@ -36,7 +36,8 @@ void DrawingAid::turn() const {
   const bool on = !isOn();
   if (this == &snaps) {  // the chosen ones stay known while it is off
     lmutads::setVar(variable, on ? value & ~bit : value | bit);
-    if (on && !isOn()) lmutads::setVar(variable, int(findVariable(variable)->initialValue().integer()));  // none was chosen
+    if (on && !isOn())
+      lmutads::setVar(variable, int(findVariable(variable)->initialValue().integer()));  // none was chosen
   } else {
     lmutads::setVar(variable, !bit ? (value ? -value : everything) : on ? value | bit : value & ~bit);
   }

@@ -9,7 +9,7 @@ struct DrawingAid {
   const wchar_t* tip;  // in English; the key follows it
   int key;
   const wchar_t* variable;
-  int bit;  // of the variable; 0: that is negative while it is off
+  int bit;               // of the variable; 0: that is negative while it is off
   int settingsPage = 0;  // of DSETTINGS
 
   bool isOn() const;

@@ -110,13 +110,13 @@ bool isAnyLayer(bool (OdDbLayerTableRecord::*holds)() const, const OdDbDatabase&
   return false;
 }
 
-// Nobody sees the viewport that is the sheet itself: users don't mean it by "all".
 // In the viewport that one works in.
 OdDbObjectIdArray layersFrozenHere(const OdDbDatabase& drawing) {
   const auto viewport = open<OdDbViewport>(drawing.activeViewportId());
   return viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
 }
 
+// Nobody sees the viewport that is the sheet itself: users don't mean it by "all".
 SelectionSet everythingIn(OdDbObjectId block, bool frozenToo, bool sheetToo = true) {
   OdDbObjectIdArray all;
   auto record = open<OdDbBlockTableRecord>(block);
