@@ -58,7 +58,7 @@ static void keepFactors(const OdDbDatabase& source, const OdDbDatabase& drawing)
   const auto styles = drawing.getSymbolTable(drawing.getDimStyleTableId());
   for (OdDbObjectId id : objectsOfClass(source, OdDbDimension::desc())) {
     const auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (!dimension || dimension->dimlfac() == 1) continue;
+    if (!dimension) continue;
     const auto old = open<OdDbDimStyleTableRecord>(dimension->dimensionStyle());
     const auto here = open<OdDbDimStyleTableRecord>(old ? styles->getAt(old->getName()) : OdDbObjectId());
     if (here && here->dimlfac() != dimension->dimlfac()) dimension->setDimlfac(dimension->dimlfac());
