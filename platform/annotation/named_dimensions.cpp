@@ -32,3 +32,9 @@ OdString whatTheyRead(const OdDbObjectIdArray& dimensions) {
   }
   return count ? formatText(Text{0, L" They read: %s."}, names) : OdString();
 }
+
+void tellNoLongerFollow(const OdDbObjectIdArray& dimensions) {
+  if (dimensions.isEmpty()) return;
+  kvutPrintf(Text{0, L"\nDimensions that no longer follow what was replaced: %d."}, dimensions.length());
+  kvutPrintf(L"%s", whatTheyRead(dimensions));
+}

@@ -3,4 +3,5 @@
 #include "core/text.h"
 #include "database/id.h"
 
-OdString whatTheyRead(const OdDbObjectIdArray& dimensions);  // " They read: 1250, 300 (Layout1)."
+OdString whatTheyRead(const OdDbObjectIdArray& dimensions);    // " They read: 1250, 300 (Layout1)."
+void tellNoLongerFollow(const OdDbObjectIdArray& dimensions);  // what they measured was replaced

@@ -7,7 +7,6 @@
 #include "annotation/named_dimensions.h"
 #include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
-#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
 #include "entities/planar_polyline.h"
@@ -15,8 +14,6 @@
 #include "entities/vertex.h"
 
 namespace {
-
-constexpr Text noLongerFollow{0, L"\nDimensions that no longer follow what was replaced: %d."};
 
 struct Part {
   OdDbObjectId id;
@@ -140,9 +137,7 @@ class Follow {
     OdDbObjectIdArray lost;
     for (OdDbObjectId id : followers_)
       if (!lead(id, block, heirs, polylines)) lost.append(open<OdDbDimAssoc>(id)->dimObjId());
-    if (lost.isEmpty()) return;
-    kvutPrintf(noLongerFollow, lost.length());
-    kvutPrintf(L"%s", whatTheyRead(lost));
+    tellNoLongerFollow(lost);
   }
 
  private:
