@@ -87,6 +87,12 @@ std::vector<Stretch> stretchesOf(const TopoDS_Wire& path) {
   return all;
 }
 
+double turnBefore(const std::vector<Stretch>& path, size_t stretch) {
+  if (!stretch || stretch == path.size()) return 0;
+  const Stretch &before = path[stretch - 1], &after = path[stretch];
+  return before.wayAt(before.until).Angle(after.wayAt(after.from));
+}
+
 gp_Trsf beginHalfway(TopoDS_Wire& path, const gp_Vec& up) {
   std::vector<TopoDS_Edge> edges;
   for (BRepTools_WireExplorer all(path); all.More(); all.Next()) edges.push_back(all.Current());
@@ -150,8 +156,7 @@ TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outlin
   for (const gp_Pnt& point : pointsOn(outline)) radius = std::max(radius, start.Distance(point));
   const auto reachAt = [&](size_t corner) {
     constexpr double leastOfKernel = 0.009, leastReach = 0.15;  // times the radius: the kernel fails at shorter sides
-    if (!corner || corner == all.size()) return 0.0;
-    const double turn = all[corner - 1].wayAt(all[corner - 1].until).Angle(all[corner].wayAt(all[corner].from));
+    const double turn = turnBefore(all, corner);
     return turn < leastOfKernel ? 0 : radius * std::max(leastReach, 1.1 * std::tan(turn / 2));
   };
   bool isChanged = false;

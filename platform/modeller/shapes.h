@@ -128,6 +128,7 @@ struct Stretch {
   double from = 0, until = 0;
 };
 std::vector<Stretch> stretchesOf(const TopoDS_Wire& path);
+double turnBefore(const std::vector<Stretch>& path, size_t stretch);  // none at the ends of the path
 bool isRoundAbout(const gp_Pnt& middle, const TopoDS_Shape& profile);
 // The way that stays up for a profile whose path bends while it climbs, as that of a handrail does: the one given, or
 // the axis of a screw. None for others, which turn no more than they must.
@@ -174,6 +175,6 @@ bool isSmooth(const TopoDS_Shape& edge, const TopoDS_Shape& one, const TopoDS_Sh
 
 // Hollow, with walls inwards (a negative offset) or outwards, which leave some faces open (shells.cpp).
 TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset);
-// What this leaves empty in a loft between two flat ends, up to those that are open; outwards the loft together with its
-// wall (loft_cavity.cpp).
+// What this leaves empty in a loft between two flat ends, up to those that are open; outwards the loft together with
+// its wall (loft_cavity.cpp).
 TopoDS_Shape loftCavity(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset);

@@ -62,8 +62,7 @@ TopoDS_Shape steppedSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, c
     const Stretch& side = all[i];
     const double length = lengthOf(side);
     const auto reachAt = [&](size_t corner) {
-      if (!corner || corner == all.size()) return 0.0;
-      const double turn = all[corner - 1].wayAt(all[corner - 1].until).Angle(all[corner].wayAt(all[corner].from));
+      const double turn = turnBefore(all, corner);
       return turn < leastCorner ? 0 : radius * std::max(1.0, form.scale) * std::tan(turn / 2);
     };
     const double before = reachAt(i), after = reachAt(i + 1);

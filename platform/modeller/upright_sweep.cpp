@@ -205,9 +205,7 @@ gp_Vec keptUpright(const TopoDS_Shape& profile, const TopoDS_Wire& path, const g
 TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up, bool isSolid) {
   if (!isSolid) return sewn(pieces(sweptAround(outline, path, up).sides, TopAbs_FACE), false);
   const std::vector<Stretch> all = stretchesOf(path);
-  const auto turnsBefore = [&](size_t i) {
-    return i && i < all.size() && all[i - 1].wayAt(all[i - 1].until).Angle(all[i].wayAt(all[i].from)) >= leastCorner;
-  };
+  const auto turnsBefore = [&](size_t i) { return turnBefore(all, i) >= leastCorner; };
   TopoDS_Shape section = BRepBuilderAPI_MakeFace(outline, true).Face();
   std::vector<TopoDS_Shape> skin;
   double near = 1e-6;  // sides meet less exactly after a joint that isn't quite smooth
