@@ -184,12 +184,6 @@ static std::optional<OdGiPolyline> shapeBefore(const PlanarPolyline& polyline) {
   return shape;
 }
 
-static std::vector<PathSegment> segmentsOf(const OdGiPolyline& shape) {
-  std::vector<PathSegment> segments;
-  for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
-  return segments;
-}
-
 static std::vector<PathSegment> segmentsOf(const OdDb3dPolyline& polyline, const OdDb3dPolyline* old) {
   std::vector<PathSegment> segments;
   std::optional<OdGePoint3d> first, last;

@@ -36,8 +36,7 @@ std::vector<Part> partsOf(OdDbObjectId block) {
     entity->getGeomExtents(part.box);
     part.vertices = vertexIdsOf(*entity);
     const auto* polyline = part.vertices.isEmpty() ? dynamic_cast<const PlanarPolyline*>(entity.get()) : nullptr;
-    const OdGiPolyline shape = polyline ? polyline->shape() : OdGiPolyline();
-    for (int i = 0; polyline && i < segmentCount(shape); ++i) part.segments.push_back(segmentOf(shape, i));
+    if (polyline) part.segments = segmentsOf(polyline->shape());
     parts.push_back(std::move(part));
   }
   return parts;

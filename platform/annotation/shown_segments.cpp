@@ -25,10 +25,7 @@ std::vector<PathSegment> segmentsOf(const Ref& reference) {
   if (!isNumbered || reference.isCrossing() || reference.isFoot()) return {};
   const auto entity = entityInWorld(reference.getIdPath().objectIds, reference.xrefHandles());
   const auto* polyline = dynamic_cast<const PlanarPolyline*>(entity.get());
-  std::vector<PathSegment> segments;
-  const OdGiPolyline shape = polyline ? polyline->shape() : OdGiPolyline();
-  for (int i = 0; polyline && i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
-  return segments;
+  return polyline ? ::segmentsOf(polyline->shape()) : std::vector<PathSegment>();
 }
 
 Ref onSegment(const Ref& reference, size_t segment, Ref::OsnapType type) {

@@ -432,7 +432,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
   const ChangedUnit unit = changedUnit(*block, *file);
-  const HeldDrawing held = noteHeldDrawing(*block, *file);
+  const HeldDrawing held = noteHeldDrawing(*block, *file, unit.enlargement);
   block->setBlockInsertUnits(file->insunits());
   keepSizes(*block, unit.enlargement, base);
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());

@@ -241,9 +241,9 @@ HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file, double enlarge
 
 }  // namespace
 
-HeldDrawing noteHeldDrawing(OdDbBlockTableRecord& reference, OdDbDatabase& file) {
+HeldDrawing noteHeldDrawing(OdDbBlockTableRecord& reference, OdDbDatabase& file, double enlargement) {
   const OdResBufList before = reference.xData(application), now = noteOf(file);
-  const HeldDrawing held = compare(before, file, changedUnit(reference, file).enlargement);
+  const HeldDrawing held = compare(before, file, enlargement);
   if (before == now) return held;
   registerApplication(reference.database(), application);
   reference.setXData(now);

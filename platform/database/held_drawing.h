@@ -10,5 +10,6 @@ enum class HeldDrawing : uint8_t {
   kOther      // objects are found by their places only
 };
 
-// Compares the file with what the reference has noted of it, and notes what it holds now.
-HeldDrawing noteHeldDrawing(OdDbBlockTableRecord& reference, OdDbDatabase& file);
+// Compares the file with what the reference has noted of it, and notes what it holds now. All in it may have
+// become larger by a factor.
+HeldDrawing noteHeldDrawing(OdDbBlockTableRecord& reference, OdDbDatabase& file, double enlargement);

@@ -20,6 +20,12 @@ PathSegment segmentOf(const OdGiPolyline& shape, int index) {
           from.bulge, shape.normal};
 }
 
+std::vector<PathSegment> segmentsOf(const OdGiPolyline& shape) {
+  std::vector<PathSegment> segments;
+  for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
+  return segments;
+}
+
 // Segments are cut in the plane itself, so that whole ones keep their numbers to the last digit.
 static OdGePoint2d pointOf(const OdGiPolyline& shape, int index, double fraction) {
   if (fraction == 0) return vertexAt(shape, index).point;

@@ -7,6 +7,7 @@
 
 int segmentCount(const OdGiPolyline& shape);
 PathSegment segmentOf(const OdGiPolyline& shape, int index);  // in the world
+std::vector<PathSegment> segmentsOf(const OdGiPolyline& shape);
 
 // Between two parameters; on a closed one the end may lie up to one turn behind the last vertex.
 OdGiPolyline pieceOf(const OdGiPolyline& shape, double from, double to);

@@ -132,10 +132,7 @@ OdGePoint3dArray verticesOf(OdDbObjectId id) {
 
 std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
   std::vector<PathSegment> segments;
-  if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
-    const OdGiPolyline shape = polyline->shape();
-    for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
-  }
+  if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) segments = segmentsOf(polyline->shape());
   const auto* spatial = castTo<OdDb3dPolyline>(&curve);
   if (!spatial) return segments;
   OdGePoint3dArray points;

@@ -120,10 +120,8 @@ bool hasLostVertex(const Ref& reference, OdDbObjectId object) {
 // Of an old polyline that is no curve; else none.
 std::vector<PathSegment> segmentsOf(const OdDbEntity& polyline) {
   std::vector<PathSegment> segments;
-  if (const auto* flat = castTo<OdDb2dPolyline>(&polyline); flat && flat->polyType() == OdDb::k2dSimplePoly) {
-    const OdGiPolyline shape = flat->shape();
-    for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(::segmentOf(shape, i));
-  }
+  if (const auto* flat = castTo<OdDb2dPolyline>(&polyline); flat && flat->polyType() == OdDb::k2dSimplePoly)
+    segments = ::segmentsOf(flat->shape());
   if (const auto* free = castTo<OdDb3dPolyline>(&polyline); free && free->polyType() == OdDb::k3dSimplePoly) {
     const auto vertices = free->vertices();
     const size_t count = vertices.size();
