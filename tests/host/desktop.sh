@@ -1,5 +1,6 @@
 # What a hand does at a desktop of its own. Sourced by scripts that are called with TARN FOLDER.
-[ -n "${DISPLAY_IS_OWN:-}" ] || DISPLAY_IS_OWN=1 exec xvfb-run -a -s "-screen 0 1300x820x24 -dumbSched -fbdir $2" "$0" "$@"
+# The screen stays as it is when the program ends: while it is set up anew, it refuses the next one.
+[ -n "${DISPLAY_IS_OWN:-}" ] || DISPLAY_IS_OWN=1 exec xvfb-run -a -s "-screen 0 1300x820x24 -noreset -dumbSched -fbdir $2" "$0" "$@"
 tarn=$1
 cd "$2" && unset WAYLAND_DISPLAY
 export HOME=$2 NO_AT_BRIDGE=1 GTK_IM_MODULE=gtk-im-context-simple
