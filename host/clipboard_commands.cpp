@@ -131,27 +131,22 @@ class CopiedAtCursor final : public KvEdJig {
 
 using BroughtStyles = std::unordered_set<OdDbObjectId>;  // of dimensions, that came along or say no size here
 
-BroughtStyles stylesWithoutUnit(const OdDbDatabase& source, const OdDbDatabase& drawing) {
-  BroughtStyles found;
-  const auto styles = drawing.getSymbolTable(drawing.getDimStyleTableId());
-  for (OdDbObjectId id : source.getSymbolTable(source.getDimStyleTableId())->newIterator()) {
-    const auto there = open<OdDbDimStyleTableRecord>(id);
-    const auto here = open<OdDbDimStyleTableRecord>(styles->getAt(there->getName()));
-    if (here && isSetForNoUnit(*there, *here)) found.insert(here->objectId());
-  }
-  return found;
+OdDbObjectId dimensionStyleOf(const OdDbEntity& entity) {
+  if (const auto* dimension = OdDbDimension::cast(&entity)) return dimension->dimensionStyle();
+  if (const auto* leader = OdDbLeader::cast(&entity)) return leader->dimensionStyle();
+  const auto* tolerance = OdDbFcf::cast(&entity);
+  return tolerance ? tolerance->dimensionStyle() : OdDbObjectId();
 }
 
 // Letters and arrows of dimensions, leaders and tolerances don't grow with the object. Those that are as large as a
 // style says that was here before stay so; annotative ones keep theirs on paper.
-template <class T>
 bool bringsItsSize(const OdDbEntity& entity, const BroughtStyles& brought) {
-  const T* object = T::cast(&entity);
-  if (!object || object->dimscale() <= 0) return false;
-  if (getObjectAnnotative(object) || resizesAsWhole(entity)) return true;
-  const OdDbObjectId id = object->dimensionStyle();
+  const auto* settings = dynamic_cast<const DimensionSettings*>(&entity);
+  if (!settings || settings->dimscale() <= 0) return false;
+  if (getObjectAnnotative(&entity) || resizesAsWhole(entity)) return true;
+  const OdDbObjectId id = dimensionStyleOf(entity);
   const auto style = open<OdDbDimStyleTableRecord>(id);
-  return !style || style->dimscale() != object->dimscale() || brought.contains(id);
+  return !style || style->dimscale() != settings->dimscale() || brought.contains(id);
 }
 
 // True: the unit of its number is guessed.
@@ -163,9 +158,7 @@ bool place(OdDbEntity& entity, const OdGeMatrix3d& matrix, const BroughtNumbers&
   const double scale = numbers.factor;
   if (scale == 1) return false;
   const bool isGuessed = convertOwnNumbers(entity, numbers);
-  const bool isResized = bringsItsSize<OdDbDimension>(entity, brought) || bringsItsSize<OdDbLeader>(entity, brought) ||
-                         bringsItsSize<OdDbFcf>(entity, brought);
-  if (!isResized) return convertOwnLengths(entity, scale), isGuessed;
+  if (!bringsItsSize(entity, brought)) return convertOwnLengths(entity, scale), isGuessed;
   entity.resizeAnnotation(scale);
   if (leader) leader->setAnnotationOffset(offset);
   return isGuessed;
@@ -198,10 +191,10 @@ class ScalesOfOtherUnit {
   std::vector<OdDbAnnotationScale> before_;
 };
 
-// Whatever the style here says of the rest.
-void keepOwnLetters(OdDbEntity& copy, const OdDbEntity& source) {
+// Letters of its own stay so whatever the style here says of the rest, and so do all where it says nothing.
+void keepLetters(OdDbEntity& copy, const OdDbEntity& source, const BroughtStyles& setForNoUnit) {
   const auto* before = dynamic_cast<const DimensionSettings*>(&source);
-  if (before && before->dimscale() > 0 && resizesAsWhole(source))
+  if (before && before->dimscale() > 0 && (resizesAsWhole(source) || setForNoUnit.contains(dimensionStyleOf(copy))))
     dynamic_cast<DimensionSettings&>(copy).setDimscale(before->dimscale());
 }
 
@@ -226,8 +219,10 @@ void paste() {
   const OdGeMatrix3d ucs = kvdbUcsMatrix(from.drawing.get());
   const OdGePoint3d base = ucs * onGrid(ucs.inverse() * from.base);
   // As blocks of other drawings do when they are inserted; but sheets are drawn in the unit of their paper.
-  const bool isBetweenSheets = from.paper && !lmutads::isModelSpace();
-  const OdDb::UnitsValue unit = isBetweenSheets ? from.paper : from.drawing->insunits(),
+  const bool isBetweenSheets = from.paper && !lmutads::isModelSpace(),
+             isInOtherUnit = oddbGetUnitsConversion(from.drawing->insunits(), curDatabase()->insunits()) != 1;
+  const OdDb::UnitsValue unit =
+                             from.paper && (isBetweenSheets || isInOtherUnit) ? from.paper : from.drawing->insunits(),
                          unitHere = isBetweenSheets ? unitOfSheet(*curDatabase()) : curDatabase()->insunits();
   const double scale = oddbGetUnitsConversion(unit, unitHere);
   CopiedAtCursor cursor(from, base, turnFrom(ucs) * OdGeMatrix3d::scaling(scale));
@@ -238,15 +233,16 @@ void paste() {
   tellOtherDefinitions(*from.drawing, *curDatabase());
   const BroughtDimensionStyles before(*curDatabase(), *from.drawing, unit, unitHere);
   if (scale == 1) before.keepNumbers(*from.drawing);
+  const BroughtStyles setForNoUnit = stylesSetForNoUnit(*from.drawing, *curDatabase());
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
-  BroughtStyles styles = stylesWithoutUnit(*from.drawing, *curDatabase());
+  BroughtStyles styles = setForNoUnit;
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned && pair.value.objectClass() == OdDbDimStyleTableRecord::desc()) styles.insert(pair.value);
     const auto source = open<OdDbEntity>(pair.isCloned && scale != 1 ? pair.key : OdDbObjectId());
     const auto copy = open<OdDbEntity>(source ? pair.value : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
-    if (copy) ownNumbers(*copy, *source), keepOwnLetters(*copy, *source);
+    if (copy) ownNumbers(*copy, *source), keepLetters(*copy, *source, setForNoUnit);
   }
   const OdGeMatrix3d toPlace = cursor.toPlace();
   bool isGuessed = false;

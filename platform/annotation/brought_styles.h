@@ -6,9 +6,15 @@
 #include "annotation/dimension_overrides.h"
 #include "database/database.h"
 
-// In drawings of different units: nobody has set this one for the unit there or here, so it doesn't tell how large the
-// letters of dimensions are that come over.
-bool isSetForNoUnit(const OdDbDimStyleTableRecord& there, const OdDbDimStyleTableRecord& here);
+class OdDbBlockTableRecord;
+
+// Those of the drawing here, for one of another unit that comes: nobody has set them for the unit there or here, so they
+// don't tell how large the letters of dimensions are that come over.
+std::unordered_set<OdDbObjectId> stylesSetForNoUnit(const OdDbDatabase& source, const OdDbDatabase& drawing);
+
+// Blocks may say no unit, or another one than that of the drawing that they were made for. Their references are
+// converted with it, whatever they say.
+OdDb::UnitsValue unitOfFormerDrawing(const OdDbBlockTableRecord& block);
 
 class BroughtDimensionStyles {
  public:
@@ -19,7 +25,9 @@ class BroughtDimensionStyles {
   const BroughtNumbers& numbers() const { return numbers_; }
 
  private:
+  void noteUnitOfBlocks() const;
+
   OdDbDatabase& drawing_;
   BroughtNumbers numbers_;
-  std::unordered_set<OdDbObjectId> known_;
+  std::unordered_set<OdDbObjectId> known_;  // styles and blocks
 };

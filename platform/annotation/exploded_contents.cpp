@@ -1,12 +1,12 @@
 #include "blocks/exploded_contents.h"
 
 #include "annotation/annotative.h"
+#include "annotation/brought_styles.h"
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
 #include "annotation/dimension_overrides.h"
 #include "annotation/leader.h"
 #include "blocks/block_reference.h"
-#include "core/units.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
 #include "entities/vertex.h"
@@ -96,14 +96,17 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
   }
 }
 
-// The share of the scale that comes from the units; 1 for a reference that was put in without regard to them: what is
-// left would be further from 1 than the scale itself.
-static double unitOf(const OdDbBlockReference& reference, const OdDbDatabase& drawing) {
+// The unit that the reference was converted from, as far as its scale tells: what is left of that is closest to 1. None
+// for a reference that was put in without regard to units.
+static OdDb::UnitsValue unitBefore(const OdDbBlockReference& reference, const OdDbDatabase& drawing) {
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!block || getObjectIdAnnotative(block->objectId())) return 1;
-  const double unit = kvdbGetUnitsConversion(block->blockInsertUnits(), drawing.insunits()),
-               scale = std::abs(reference.scaleFactors().sx);
-  return std::abs(std::log(scale / unit)) < std::abs(std::log(scale)) ? unit : 1;
+  if (!block || getObjectIdAnnotative(block->objectId())) return OdDb::kUnitsUndefined;
+  const double scale = std::abs(reference.scaleFactors().sx);
+  return std::ranges::min(std::initializer_list<OdDb::UnitsValue>{OdDb::kUnitsUndefined, block->blockInsertUnits(),
+                                                                  unitOfFormerDrawing(*block)},
+                          {}, [&](OdDb::UnitsValue unit) {
+                            return std::abs(std::log(scale / oddbGetUnitsConversion(unit, drawing.insunits())));
+                          });
 }
 
 // Those that are as large as their style says stay so.
@@ -116,14 +119,15 @@ static bool hasOwnSize(const OdDbEntity& entity) {
 
 static void convertSizes(const OdDbBlockReference& reference, const ExplodedContents& copies) {
   if (copies.empty()) return;
-  const double unit = unitOf(reference, *copies.begin()->second.database());
+  const OdDbDatabase& drawing = *copies.begin()->second.database();
+  const OdDb::UnitsValue before = unitBefore(reference, drawing);
+  const double unit = oddbGetUnitsConversion(before, drawing.insunits());
   if (unit == 1) return;
   const bool arePlainBeside = std::ranges::any_of(copies, [](const auto& copy) {
     const auto source = open<OdDbEntity>(copy.first);
     return source && isPlainNumber(*source);
   });
-  const BroughtNumbers numbers{open<OdDbBlockTableRecord>(reference.blockTableRecord())->blockInsertUnits(), unit,
-                               arePlainBeside};
+  const BroughtNumbers numbers{before, unit, arePlainBeside};
   bool isGuessed = false;
   for (const auto& [source, id] : copies) {
     const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
