@@ -708,6 +708,10 @@ class KernelModeller final : public Modeller {
     if (const auto made =
             nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return shell(near, openFaces, offset); }))
       return *made;
+    const gp_Trsf place = toModerateSize(of(body), {}, {32, 128, 512});  // walls are thin: larger than for the rest
+    if (const auto made = elsewhere(
+            body, place, [&](const BodyShape& there) { return shell(there, openFaces, offset * place.ScaleFactor()); }))
+      return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, openFaces);
     constexpr double ways = 6;
     return keeps(body, aside([&] { return shelled(of(body), chosen, offset); }, true, ways * longest));
@@ -778,7 +782,7 @@ class KernelModeller final : public Modeller {
 
   BodyShape transformed(const BodyShape& body, const OdGeMatrix3d& matrix) override {
     const BodyShape moved = quick([&]() -> TopoDS_Shape {
-      if (std::abs(matrix.det()) < 1e-12) throw Standard_Failure("a flat matrix");
+      if (std::abs(matrix.det()) <= 1e-12 * std::pow(matrix.scale(), 3)) throw Standard_Failure("a flat matrix");
       if (isUniform(matrix)) return BRepBuilderAPI_Transform(of(body), plainPart(matrix), true).Shape();
       gp_GTrsf general;
       for (int row = 1; row <= 3; ++row) {
@@ -786,11 +790,7 @@ class KernelModeller final : public Modeller {
       }
       return withPlanes(BRepBuilderAPI_GTransform(of(body), general, true).Shape());
     });
-    if (!moved || !isPainted(*body)) return moved;
-    std::vector<PartLook> faces, edges;  // the parts keep their order
-    for (const BodyParts::Face& face : body->parts->faces) faces.push_back(face.look);
-    for (const BodyParts::Edge& edge : body->parts->edges) edges.push_back(edge.look);
-    return painted(*moved, faces, edges);
+    return movedWithLooks(body, moved);
   }
 
   // ---- In files ----
@@ -851,18 +851,31 @@ class KernelModeller final : public Modeller {
     }
     return nullptr;
   }
+  static BodyShape movedWithLooks(const BodyShape& body, const BodyShape& moved) {
+    if (!moved || !isPainted(*body)) return moved;
+    std::vector<PartLook> faces, edges;  // the parts keep their order
+    for (const BodyParts::Face& face : body->parts->faces) faces.push_back(face.look);
+    for (const BodyParts::Edge& edge : body->parts->edges) edges.push_back(edge.look);
+    return painted(*moved, faces, edges);
+  }
   // What is done to a body that lies far away, and the way that it went; nothing where it lies near.
   template <class Work>
   std::optional<BodyShape> nearOrigin(const BodyShape& body, Work work) {
     if (!body) return std::nullopt;
     const gp_Trsf place = towardOrigin(of(body));
-    if (place.Form() == gp_Identity) return std::nullopt;
     const OdGeVector3d way = vectorOf(place.TranslationPart());
-    const BodyShape near = transformed(body, OdGeMatrix3d::translation(way));
-    if (!near) return std::nullopt;
-    alignAxes({near->shape});
-    const BodyShape made = work(near, way);
-    return made ? transformed(made, OdGeMatrix3d::translation(-way)) : nullptr;
+    return elsewhere(body, place, [&](const BodyShape& near) { return alignAxes({near->shape}), work(near, way); });
+  }
+  // What is done to a body at another place, or in another size, and brought back; nothing where it stays.
+  template <class Work>
+  std::optional<BodyShape> elsewhere(const BodyShape& body, const gp_Trsf& place, Work work) {
+    if (place.Form() == gp_Identity) return std::nullopt;
+    const double size = place.ScaleFactor();
+    const OdGeVector3d way = vectorOf(place.TranslationPart());
+    const BodyShape there = transformed(body, OdGeMatrix3d::translation(way) * OdGeMatrix3d::scaling(size));
+    if (!there) return std::nullopt;
+    const BodyShape made = work(there);
+    return made ? movedWithLooks(made, quick([&] { return broughtBack(of(made), place); })) : nullptr;
   }
   template <class Work>
   BodyShape aside(Work work, bool checked = true, double seconds = longest) {

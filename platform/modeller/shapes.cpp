@@ -112,17 +112,16 @@ gp_Trsf towardOrigin(const TopoDS_Shape& shape) {
   return way;
 }
 
-gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
-  constexpr double least = 1, most = 64;
+gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools, Sizes sizes) {
   Bnd_Box box;
   BRepBndLib::Add(shape, box, false);
   for (const TopoDS_Shape& tool : tools) BRepBndLib::Add(tool, box, false);
   gp_Trsf place = towardOrigin(shape);
   if (box.IsVoid()) return place;
   const double size = std::sqrt(box.SquareExtent());
-  if (size >= least && size <= most) return place;
+  if (size >= sizes.least && size <= sizes.most) return place;
   gp_Trsf scaling;
-  scaling.SetScaleFactor(std::exp2(std::round(std::log2(most / 2 / size))));
+  scaling.SetScaleFactor(std::exp2(std::round(std::log2(sizes.best / size))));
   return scaling * place;
 }
 

@@ -63,7 +63,10 @@ TopoDS_Shape uncrossed(const TopoDS_Shape& body);
 
 // The kernel compares lengths with fixed ones: it is at its best with bodies of some tens of units near the origin. A
 // power of two leaves all digits as they are.
-gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools = {});
+struct Sizes {
+  double least, best, most;
+};
+gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools = {}, Sizes sizes = {1, 32, 64});
 // Far from the origin rounding moves edges a little beyond what they may leave their faces: then they may leave them
 // more.
 TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place);
