@@ -6,6 +6,7 @@
 
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
+#include "annotation/hatches_on_blocks.h"
 #include "annotation/named_dimensions.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -16,23 +17,6 @@
 #include "database/id_set.h"
 
 namespace {
-
-// They hang on the outermost insertion: that of the reference or of one around it.
-OdDbObjectIdArray dimensionsOn(OdDbObjectIdArray blocks) {
-  IdSet dimensions;
-  for (size_t i = 0; i < blocks.size(); ++i) {
-    for (OdDbObjectId around : referencesAround(blocks[i])) {
-      if (!blocks.contains(around)) blocks.append(around);
-    }
-    const auto block = open<OdDbBlockTableRecord>(blocks[i]);
-    for (OdDbObjectId insert : block ? block->getBlockReferenceIds() : OdDbObjectIdArray()) {
-      const auto reference = open<OdDbObject>(insert);
-      if (!reference) continue;
-      for (OdDbObjectId id : reference->persistentReactors()) dimensions.add(id);
-    }
-  }
-  return OdDbObjectIdArray(dimensions.all().begin(), dimensions.all().end());
-}
 
 // Of the files that the measured object lies in, the one whose handles say least. Null: they go on to be right in all.
 const OdDbDatabase* writtenAnew(const OdDbOsnapPointRef& point) {
@@ -93,7 +77,7 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
     left[file].append(changed->dimObjId());
     return false;
   };
-  for (OdDbObjectId id : dimensionsOn(blocks)) {
+  for (OdDbObjectId id : followersOn(blocks)) {
     if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
     const auto association = open<OdDbDimAssoc>(id);
     const auto shown = association ? filesOf(*association) : std::set<const OdDbDatabase*>();
@@ -131,8 +115,11 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   std::vector<FollowedFile> told;
   for (OdDbObjectId id : blocks) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    const ChangedUnit unit = block && block->xrefDatabase() ? unitChangedLast(id) : ChangedUnit();
-    if (unit.isTold()) told.push_back({fileName(block->xrefDatabase()->getFilename()), 0, {}, unit});
+    if (!block || !block->xrefDatabase()) continue;
+    const OdString name = fileName(block->xrefDatabase()->getFilename());
+    if (const ChangedUnit unit = unitChangedLast(id); unit.isTold()) told.push_back({name, 0, {}, unit});
+    const FollowedHatches hatches = followHatches({id});
+    if (hatches.followed || hatches.lost) told.push_back({name, 0, {}, {}, false, hatches});
   }
   for (const auto& [file, dimensions] : lost) told.push_back({fileName(file->getFilename()), 0, dimensions});
   for (const auto& [file, dimensions] : left) told.push_back({fileName(file->getFilename()), 0, dimensions, {}, true});
@@ -179,6 +166,10 @@ void tellFollowed(const std::vector<FollowedFile>& files) {
     if (file.unit.isTold()) tellUnit(file.name, file.unit);
     if (file.followed)
       kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that have followed: %d."}, file.name, file.followed);
+    if (file.hatches.followed)
+      kvutPrintf(Text{0, L"\n\"%s\" has changed. Hatches that have followed: %d."}, file.name, file.hatches.followed);
+    if (file.hatches.lost)
+      kvutPrintf(Text{0, L"\n\"%s\" has changed. Hatches that no longer follow it: %d."}, file.name, file.hatches.lost);
     if (file.lost.isEmpty()) continue;
     kvutPrintf(file.isEdited ? Text{0, L"\n\"%s\" has changed. Dimensions that no longer follow it: %d."}
                              : Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."},

@@ -1,5 +1,6 @@
-// Dimensions, and their breaks, at what external references show: these change without notice.
+// Dimensions with their breaks, and hatches, at what external references show: these change without notice.
 #pragma once
+#include "annotation/hatches_on_blocks.h"
 #include "core/text.h"
 #include "database/changed_unit.h"
 #include "database/id.h"
@@ -13,6 +14,7 @@ struct FollowedFile {
   OdDbObjectIdArray lost = {};  // those that stay as they are from now on: other objects have the handles they know
   ChangedUnit unit{};
   bool isEdited = false;  // what the lost ones measured was erased there
+  FollowedHatches hatches{};
 };
 // Of these references, however deep they lie, after they were loaded: when the command ends. An insertion of the same
 // file that was moved while it was unloaded takes all along.

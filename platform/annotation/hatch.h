@@ -1,5 +1,7 @@
 // A hatch: an area within loops, filled with a pattern, a colour or a gradient.
 #pragma once
+#include <unordered_map>
+
 #include "entities/entity.h"
 
 class OdDbHatch;
@@ -19,10 +21,17 @@ class OdDbHatchWatcherPE : public OdRxObject {
   virtual void modified(OdDbHatch* hatch, const OdDbObject* boundary) = 0;
   virtual void modifiedItself(OdDbHatch* hatch) = 0;  // an associative hatch was closed after a change of its own
 };
+// What became of a hatch when the contents of blocks and references had changed. Lost: it is no longer associative.
+enum class FollowedParts { kStay, kFollow, kLost };
+using HeirsOfParts = std::unordered_map<OdDbObjectId, OdDbObjectId>;  // null: there is none
+
 class OdDbEvalWatcherPE : public OdDbHatchWatcherPE {
   ODRX_DECLARE(OdDbEvalWatcherPE)
  public:
   virtual void evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) = 0;
+  // Before contents change that it runs along, and before the drawing is saved: then they may do so unseen.
+  virtual void noteParts(OdDbObjectId /*hatch*/, bool /*alsoInBlocks*/) {}
+  virtual FollowedParts followParts(OdDbObjectId /*hatch*/, const HeirsOfParts&) { return FollowedParts::kStay; }
 };
 
 // Makes a region of the filled area. Set by the solids.

@@ -626,6 +626,13 @@ OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing) {
   return newer && newer->getFilename() == file->getFilename() ? newer : file;
 }
 
+NestedObject nestedObject(const OdDbObjectIdArray& ids, const OdArray<OdDbHandle>& handles) {
+  Nested nested = atEndOf(ids, handles);
+  const bool isFileMissing = std::ranges::find(nested.files, nullptr) != nested.files.end();
+  std::erase(nested.files, nullptr);
+  return {nested.id, nested.toWorld, std::move(nested.files), isFileMissing};
+}
+
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   const auto outer = std::ranges::find_if(ids, isReference);
   while (outer != ids.end() && &ids.last() != &*outer) {

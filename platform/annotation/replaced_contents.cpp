@@ -4,9 +4,11 @@
 #include <unordered_map>
 
 #include "annotation/dimension_association.h"
+#include "annotation/hatches_on_blocks.h"
 #include "annotation/named_dimensions.h"
 #include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
 #include "entities/planar_polyline.h"
@@ -115,14 +117,16 @@ class Follow {
       for (OdDbObjectId follower : OdDbDimAssoc::followersOf(*entity)) found.add(follower);
     }
     followers_.assign(found.all().begin(), found.all().end());
-    if (!followers_.empty()) old_ = partsOf(block);
+    hasHatches_ = noteHatches({block});
+    if (hasFollowers()) old_ = partsOf(block);
+    for (Part& part : old_) part.isFollowed |= hasHatches_;
   }
 
   void leadTo(OdDbObjectId block) const {
-    if (followers_.empty()) return;
+    if (!hasFollowers()) return;
     const std::vector<Part> now = partsOf(block);
     const std::vector<int> pairs = counterparts(old_, now);
-    std::unordered_map<OdDbObjectId, OdDbObjectId> heirs;
+    HeirsOfParts heirs;
     Pairs polylines;
     for (size_t i = 0; i < old_.size(); ++i) {
       if (pairs[i] < 0) heirs[old_[i].id] = {};
@@ -137,9 +141,13 @@ class Follow {
     for (OdDbObjectId id : followers_)
       if (!lead(id, block, heirs, polylines)) lost.append(open<OdDbDimAssoc>(id)->dimObjId());
     tellNoLongerFollow(lost);
+    const int left = hasHatches_ ? followHatches({block}, heirs).lost : 0;
+    if (left) kvutPrintf(Text{0, L"\nHatches that no longer follow what was replaced: %d."}, left);
   }
 
  private:
+  bool hasFollowers() const { return hasHatches_ || !followers_.empty(); }
+
   using Pairs = std::unordered_map<OdDbObjectId, std::pair<const Part*, const Part*>>;
 
   // False: what it measures has gone.
@@ -182,6 +190,7 @@ class Follow {
 
   std::vector<OdDbObjectId> followers_;
   std::vector<Part> old_;
+  bool hasHatches_ = false;
 };
 
 [[maybe_unused]] const bool isInstalled = [] {

@@ -15,6 +15,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "hatch/association_recompute.h"
+#include "hatch/boundary_parts.h"
 
 namespace {
 
@@ -41,6 +42,8 @@ class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
   void modified(OdDbHatch* hatch, const OdDbObject* boundary) override;
   void modifiedItself(OdDbHatch* hatch) override;
   void evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) override;
+  void noteParts(OdDbObjectId hatch, bool alsoInBlocks) override;
+  FollowedParts followParts(OdDbObjectId hatch, const HeirsOfParts& heirs) override;
 
   void onCommandWillStart(const OdString& name);
   void onCommandEnded(bool isCancelled);
@@ -63,6 +66,8 @@ class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
   bool hasStayed(const OdDbHatch& hatch) const;
   void remember(const Run& run);
   void dropAssociativity(OdDbHatch* hatch);
+  template <class Change>
+  void changeUnwatched(OdDbObjectId hatch, const Change& change);
 
   std::vector<Run> runs_;                                    // the innermost last
   std::map<OdDbObjectId, std::unique_ptr<OdDbHatch>> left_;  // as inner runs left them, until the outermost ends
@@ -185,6 +190,30 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
 
 void CHatchAssocWatcherPE::evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) {
   if (!HatchAssocRecompute(*hatch, changed).run()) dropAssociativity(hatch);
+}
+
+// Within a command or none, or in a drawing that is being opened.
+template <class Change>
+void CHatchAssocWatcherPE::changeUnwatched(OdDbObjectId id, const Change& change) {
+  runs_.emplace_back();
+  if (const auto hatch = open<OdDbHatch>(id, OdDb::kForWrite, kOpenOnLockedLayer)) change(*hatch);
+  runs_.pop_back();
+  if (runs_.empty()) return;
+  runs_.back().boundaries.erase(id);  // it fits what has changed so far
+  if (const auto hatch = open<OdDbHatch>(id)) left_[id] = cloneOf(*hatch);
+}
+
+void CHatchAssocWatcherPE::noteParts(OdDbObjectId id, bool alsoInBlocks) {
+  changeUnwatched(id, [&](OdDbHatch& hatch) { ::noteParts(hatch, alsoInBlocks); });
+}
+
+FollowedParts CHatchAssocWatcherPE::followParts(OdDbObjectId id, const HeirsOfParts& heirs) {
+  FollowedParts followed = FollowedParts::kStay;
+  changeUnwatched(id, [&](OdDbHatch& hatch) {
+    followed = ::followParts(hatch, heirs);
+    if (followed == FollowedParts::kLost) hatch.setAssociative(false);
+  });
+  return followed;
 }
 
 void CHatchAssocWatcherPE::dropAssociativity(OdDbHatch* hatch) {
