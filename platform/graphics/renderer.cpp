@@ -17,12 +17,13 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       device_(view.worldToDeviceMatrix()),
       region_(ViewPrism::all(view, margin)),
       isLight_(brightness(options.background) > 0.5) {
-  if (options.isPage) setDeviation(view.pixelSize() * 0.02);  // a printer shows more than a screen
+  if (options.isPage && canvas.writesLetters()) setDeviation(view.pixelSize() * 0.02);  // printers show more than points
 }
 
 const PlotPen* Renderer::penOf(const Look& look) const {
   if (!options_.pens) return nullptr;
-  const auto& [byColor, byName] = *options_.pens;
+  const std::vector<PlotPen>& byColor = options_.pens->byColor;
+  const auto& byName = options_.pens->byName;
   if (const auto named = byName.find(look.plotStyle); named != byName.end()) return &named->second;
   const size_t index = look.color.isByACI() ? size_t(look.color.colorIndex()) : 0;
   return index > 0 && index <= byColor.size() ? &byColor[index - 1] : nullptr;

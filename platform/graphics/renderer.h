@@ -102,6 +102,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
     uint32_t argb;
     bool isLit;
     double shine;
+    bool isGray = false;  // whatever light falls on it
   };
   Paint paintOf(const Look& look, bool isMaterial) const;
   OdGeVector3d sightFrom(const OdGePoint3d& at) const;

@@ -3,18 +3,24 @@
 #include "graphics/light_source.h"
 #include "graphics/renderer.h"
 
+static uint32_t grayOf(uint32_t rgb) { return uint32_t(std::lround(brightness(rgb) * 255)) * 0x10101; }
+
 Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
   const FaceStyle& style = *viewport().faces;
   // White on white would be black everywhere: its faces show by their shades.
   const bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
+  // Pens that make lines black would leave no shapes in a shaded face.
+  const PlotPen* const pen = penOf(look);
+  const bool isGray = pen ? pen->isColorless() : options_.pens && options_.pens->areColorless;
   const uint32_t color = argb(look) | (isSeven ? 0xFFFFFF : 0);
-  uint32_t rgb = color & 0xFFFFFF;
+  uint32_t rgb = (isGray && !isSeven ? look.color.rgb() : color) & 0xFFFFFF;
   if (style.colors == FaceStyle::kBackground) rgb = options_.background & 0xFFFFFF;
   if (style.colors == FaceStyle::kOneColor) rgb = style.color.rgb();
   if (style.colors == FaceStyle::kTinted) rgb = mixed(rgb, style.color.rgb(), 0.5);
-  if (style.colors == FaceStyle::kPale) rgb = mixed(rgb, uint32_t(brightness(rgb) * 255) * 0x10101, 0.5);
+  if (style.colors == FaceStyle::kPale) rgb = mixed(rgb, grayOf(rgb), 0.5);
+  if (isGray) rgb = grayOf(rgb);
   const bool isLit = style.lighting != FaceStyle::kPlain && style.colors != FaceStyle::kBackground;
-  return {(color >> 24) * style.alpha / 255 << 24 | (rgb & 0xFFFFFF), isLit, isMaterial ? 0 : style.shine};
+  return {(color >> 24) * style.alpha / 255 << 24 | (rgb & 0xFFFFFF), isLit, isMaterial ? 0 : style.shine, isGray};
 }
 
 // How much of a highlight there is where a face looks between the light and the viewer.
@@ -67,7 +73,8 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
     const double value = std::min(255.0, (color >> shift & 255) * light[size_t(2 - shift / 8)]);
     return uint32_t(value + (255 - value) * gleam) << shift;
   };
-  return alpha | part(16) | part(8) | part(0);
+  color = part(16) | part(8) | part(0);
+  return alpha | (paint.isGray ? grayOf(color) : color);
 }
 
 // What stands out shows by its edges in every style.

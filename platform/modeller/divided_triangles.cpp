@@ -157,14 +157,14 @@ class DividedFace {
   }
 
   Side newSide(int a, int b) {
-    constexpr size_t most = 100000;  // a second's work
+    constexpr size_t most = 100000;  // a second's work; outlines and seams need the same corners on both hands
     const Place one = places_[size_t(a)], other = places_[size_t(b)];
     const gp_XYZ chord = other.point.XYZ() - one.point.XYZ();
     const double length = chord.Modulus(), allowed = allowed_(pointOf(one.point.XYZ() + chord / 2), length * 0.6);
     const Side whole{allowed < outOfSight};
     const auto bound = bounds_.find(keyOf(a, b));
     const bool isBound = bound != bounds_.end();
-    if (!whole.isSeen || (isFlat_ && !isBound) || places_.size() >= size_t(mesh_->NbNodes()) + most) return whole;
+    if (!whole.isSeen || (!isBound && (isFlat_ || places_.size() >= size_t(mesh_->NbNodes()) + most))) return whole;
     double strays = 0;
     gp_Vec heading;  // of a bound; else the normal of the surface
     const auto placeAt = [&](double part) {

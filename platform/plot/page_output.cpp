@@ -170,6 +170,7 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   }
   if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {
     for (const PlotStyle& style : styles) pens.byColor.push_back(style.pen);
+    pens.areColorless = !styles.empty() && std::ranges::all_of(pens.byColor, &PlotPen::isColorless);
     return pens;
   }
   const auto names = layout.database()->getPlotStyleNameDictionary();

@@ -75,6 +75,21 @@ TEST(Modeller, DividesTrianglesWhereTheyAreSeen) {
   }
 }
 
+// There is an end to what is divided: then, too, both sides of a seam keep the same corners. Closed surfaces look into
+// all directions alike.
+TEST(Modeller, LeavesNoCracksWhereTrianglesGetTooMany) {
+  Modeller& m = modeller();
+  for (const BodyShape& body : {m.sphere(10), m.torus(10, 3)}) {
+    const BodyTriangles part = m.trianglesInSight(body, [](const OdGePoint3d&, double) { return 1e-4; }).at(0);
+    OdGeVector3d sum;
+    for (size_t at = 0; at < part.faces.size(); at += 4) {
+      const auto corner = [&](size_t i) { return part.points[size_t(part.faces[at + i])]; };
+      sum += (corner(2) - corner(1)).crossProduct(corner(3) - corner(1));
+    }
+    EXPECT_LT(sum.length(), 1e-9);
+  }
+}
+
 double waveHeight(double x, double y) { return std::sin(Oda2PI * x / 10) * std::sin(OdaPI * y / 10); }
 BodyShape waves() {
   OdGePoint3dArray net;

@@ -7,6 +7,7 @@
 #include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
+#include "database/styles/shown_view.h"
 #include "database/styles/visual_style.h"
 #include "database/symbol_tables.h"
 #include "editor/current_space.h"
@@ -362,4 +363,27 @@ TEST_F(StylesOfViewports, ShadeRoundThings) {
   const int row = int(picture.height / 2 + 3 * pixels), middle = int(picture.width / 2 + 10 * pixels);
   for (int x = int(middle - 6 * pixels); x < int(middle + 6 * pixels); ++x)
     EXPECT_LE(std::abs(int(picture.at(x, row) & 255) - int(picture.at(x + 1, row) & 255)), 3) << x;
+}
+
+// Black pens would leave no shapes in shaded faces. Exact colours have no pen, but the page is to be without colour.
+TEST_F(StylesOfViewports, ShadeInGrayForBlackPens) {
+  for (const OdCmEntityColor& color : {OdCmEntityColor::fromIndex(1), OdCmEntityColor(200, 30, 100)}) {
+    auto ball = std::make_unique<OdDb3dSolid>();
+    ASSERT_EQ(ball->createSphere(5), eOk);
+    ball->setColor(OdCmColor(color));
+    const OdDbObjectId id = lmutads::postToDb(std::move(ball));
+    const OdDbObjectId space = document->database()->getModelSpaceId();
+    OdGsView view = viewOfAll(space, 100, 100);
+    view.faces = facesOf(findVisualStyleByType(OdGiVisualStyle::kConceptual));
+    PictureOptions options;
+    PlotPen black;
+    black.rgb = 0;
+    const PlotPens pens{std::vector<PlotPen>(255, black), {}, true};
+    options.background = 0xFFFFFFFF, options.pens = &pens;
+    std::set<uint32_t> shades;
+    for (const uint32_t argb : drawPicture(view, space, 100, 100, options).argb) shades.insert(argb & 0xFFFFFF);
+    EXPECT_TRUE(std::ranges::all_of(shades, [](uint32_t rgb) { return rgb % 0x10101 == 0; }));
+    EXPECT_GT(shades.size(), 20u);
+    open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+  }
 }
