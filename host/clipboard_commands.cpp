@@ -191,10 +191,12 @@ class ScalesOfOtherUnit {
   std::vector<OdDbAnnotationScale> before_;
 };
 
-// Letters of its own stay so whatever the style here says of the rest, and so do all where it says nothing.
-void keepLetters(OdDbEntity& copy, const OdDbEntity& source, const BroughtStyles& setForNoUnit) {
+// Letters of its own stay so whatever the style here says of the rest. So do all where it says nothing, and those in
+// blocks, which are converted as a whole.
+void keepLetters(OdDbEntity& copy, const OdDbEntity& source, bool isInBlock, const BroughtStyles& setForNoUnit) {
   const auto* before = dynamic_cast<const DimensionSettings*>(&source);
-  if (before && before->dimscale() > 0 && (resizesAsWhole(source) || setForNoUnit.contains(dimensionStyleOf(copy))))
+  if (!before || before->dimscale() <= 0) return;
+  if (isInBlock || resizesAsWhole(source) || setForNoUnit.contains(dimensionStyleOf(copy)))
     dynamic_cast<DimensionSettings&>(copy).setDimscale(before->dimscale());
 }
 
@@ -242,7 +244,7 @@ void paste() {
     if (pair.isCloned && pair.value.objectClass() == OdDbDimStyleTableRecord::desc()) styles.insert(pair.value);
     const auto source = open<OdDbEntity>(pair.isCloned && scale != 1 ? pair.key : OdDbObjectId());
     const auto copy = open<OdDbEntity>(source ? pair.value : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
-    if (copy) ownNumbers(*copy, *source), keepLetters(*copy, *source, setForNoUnit);
+    if (copy) ownNumbers(*copy, *source), keepLetters(*copy, *source, !pair.isPrimary, setForNoUnit);
   }
   const OdGeMatrix3d toPlace = cursor.toPlace();
   bool isGuessed = false;
