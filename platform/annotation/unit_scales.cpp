@@ -4,6 +4,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/scale_looks.h"
+#include "core/length_unit.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "database/database.h"
@@ -171,6 +172,14 @@ static bool isPaperInInches(const OdDbDatabase& drawing) {
                toOther = isInInches ? 1 / 25.4 : 25.4;
   return isInInches != (std::abs(plotted / toOther - 1) < 0.01);
 }
+
+static const bool isKnown = (
+    isSheetInMillimetres =
+        [] {
+          const OdDbDatabase* drawing = workingDatabase();
+          return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() && !isPaperInInches(*drawing);
+        },
+    true);
 
 OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing) { return unitOfPaper(isPaperInInches(drawing)); }
 

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "core/directions.h"
+#include "core/length_unit.h"
 #include "core/needed_precision.h"
 #include "core/variables.h"
 #include "geometry/point.h"
@@ -230,8 +231,18 @@ bool readDegMinSec(NumberReader& in, double& degrees) {
 
 }  // namespace
 
+bool (*isSheetInMillimetres)() = nullptr;
+
+int lengthUnit() {
+  const int unit = shortVariable(L"LUNITS", kDecimal);
+  const bool isInFeet = unit == kEngineering || unit == kArchitectural;
+  return isInFeet && isSheetInMillimetres && isSheetInMillimetres() ? int(kDecimal) : unit;
+}
+
+bool isInFeetAndInches() { return lengthUnit() == kEngineering || lengthUnit() == kArchitectural; }
+
 NumberStyle linearStyle(int unit, int precision) {
-  return {unit < 0 ? shortVariable(L"LUNITS", kDecimal) : unit, precision < 0 ? shortVariable(L"LUPREC", 4) : precision,
+  return {unit < 0 ? lengthUnit() : unit, precision < 0 ? shortVariable(L"LUPREC", 4) : precision,
           shortVariable(L"DIMZIN"), shortVariable(L"UNITMODE") == 1};
 }
 NumberStyle angularStyle(int unit, int precision) {

@@ -150,7 +150,8 @@ OdString ValueFormat::distance(double value) const {
   constexpr double longest = 1e11;
   const bool isDrawings = linearUnits == drawingLinearUnits;
   NumberStyle style = linearUnits == 0 ? linearStyle(kDecimal, 6)
-                                       : linearStyle(isDrawings ? -1 : linearUnits, isDrawings ? -1 : precision);
+                                       : linearStyle(isDrawings ? shortVariable(L"LUNITS", kDecimal) : linearUnits,
+                                                     isDrawings ? -1 : precision);
   if (std::abs(value) > longest && linearUnits) style.unit = kScientific;
   style.dimzin = dimzinOf(zeros);
   return ::distanceText(value, style);

@@ -1,5 +1,6 @@
 #include "services/dynamic_property.h"
 
+#include "core/length_unit.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -52,8 +53,7 @@ bool SetCurrentValueData(IDynamicProperty& property, OdDbObjectId id, const Prop
 // ---- As text ----
 
 static OdString areaText(double area) {
-  const int unit = shortVariable(L"LUNITS", kDecimal);
-  if (unit != kEngineering && unit != kArchitectural) return kvdbRToS(area);
+  if (!isInFeetAndInches()) return kvdbRToS(area);
   return formatText(Text{0, L"%s sq. in. (%s sq. ft.)"}, kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
 }
 
@@ -105,7 +105,7 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
   if (kind == PropertyKind::kAngle) return kvdbAngToS2(4, std::abs(*number - Oda2PI) < 1e-4 ? Oda2PI : *number);
   if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
   if (kind == PropertyKind::kArea) return areaText(*number);
-  return numberText(*number, kind == PropertyKind::kNumber ? kDecimal : shortVariable(L"LUNITS", kDecimal));
+  return numberText(*number, kind == PropertyKind::kNumber ? kDecimal : lengthUnit());
 }
 
 static bool lineweightFromText(const OdString& text, PropertyValue& value) {

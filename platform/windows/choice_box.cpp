@@ -16,7 +16,7 @@ namespace {
 
 constexpr int iconId = 900, firstChoice = 1100;
 constexpr int usualWidth = 380, widestText = 700;
-constexpr int timeToRead = 500, pauseAfterLetter = 300;  // milliseconds
+constexpr int pauseAfterLetter = 300, pauseAfterWord = 1500;  // milliseconds
 
 // What a long name or path needs to stay in one piece.
 int widestWord(std::wstring_view text, const CFont& font) {
@@ -117,7 +117,6 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  seenSince_ = GetTickCount() + timeToRead;
   letter_ = 0, isWord_ = false;
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
@@ -130,22 +129,21 @@ BOOL QuestionBox::OnInitDialog() {
 bool QuestionBox::holdsBack(const TypedKey& typed) {
   const bool ends = typed.key == VK_RETURN || typed.key == VK_SPACE, isAfterLetters = letter_ || isWord_;
   const bool isLetter = typed.letter > L' ' || (typed.key >= '0' && typed.key <= 'Z');
-  const bool isSeen = int32_t(GetTickCount() - seenSince_) >= 0;
-  if (isSeen || typed.message != WM_KEYDOWN || typed.held & (MOD_CONTROL | MOD_ALT)) return false;
+  if (typed.message != WM_KEYDOWN || typed.held & (MOD_CONTROL | MOD_ALT)) return false;
   if (!isLetter && !(ends && isAfterLetters)) return false;
   if (ends && letter_) return OnTimer(0), true;
   isWord_ = isAfterLetters;
   letter_ = isWord_ ? 0 : typed.key, sign_ = typed.letter;
-  seenSince_ = GetTickCount() + timeToRead;
-  SetTimer(0, pauseAfterLetter);
+  SetTimer(0, isWord_ && !ends ? pauseAfterWord : pauseAfterLetter);
   return true;
 }
 
 void QuestionBox::OnTimer(uintptr_t) {
-  KillTimer(0);
-  isWord_ = false;
   const int letter = std::exchange(letter_, 0);
-  if (letter && focusWindow()) ::PostMessage(focusWindow()->handle, WM_KEYDOWN, WPARAM(letter), sign_);
+  isWord_ = letter;  // if it answers nothing, a slow hand has begun one
+  if (!letter) return KillTimer(0);
+  SetTimer(0, pauseAfterWord - pauseAfterLetter);
+  if (focusWindow()) ::PostMessage(focusWindow()->handle, WM_KEYDOWN, WPARAM(letter), sign_);
 }
 
 OdString QuestionBox::announcement() const {

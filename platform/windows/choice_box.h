@@ -13,8 +13,8 @@ class QuestionBox : public CKvUiDialog {
   explicit QuestionBox(CWnd* parent = nullptr);
   int DoModal() override;
   OdString announcement() const override;
-  // Hands that type on before they have seen it don't answer it. Of what they type only a single letter counts, once no
-  // other one has followed.
+  // Hands that type on without looking don't answer it. Of what they type only a single letter counts, once no other
+  // one has followed; with Alt it counts at once.
   bool holdsBack(const TypedKey& typed);
 
  protected:
@@ -37,7 +37,6 @@ class QuestionBox : public CKvUiDialog {
 
  private:
   const CWnd* above_;
-  DWORD seenSince_ = 0;
   int letter_ = 0;  // typed, that may become a word
   wchar_t sign_ = 0;
   bool isWord_ = false;

@@ -29,39 +29,39 @@ static bool isGone(HWND window) {
   return !w || !w->isShown();
 }
 
-static bool isSecondPress = false;
-bool isPressedTwice() { return isSecondPress; }
-
 std::optional<HWND> targetOf(const TypedKey& typed) {
   constexpr DWORD habit = 300;
+  struct Act {  // a key that presses buttons
+    int key = 0;
+    DWORD at = 0;
+    HWND seen = nullptr, top = nullptr;
+  };
   static std::map<int, HWND> pressedIn;
-  static HWND actedIn = nullptr;  // by the key before, if that was one that presses buttons
-  static DWORD actedAt = 0;
-  static int actedWith = 0;
+  static Act last;  // if that was one
   Window* const target = keyTarget();
   if (!target) return HWND();
   if (typed.message != WM_KEYDOWN && typed.message != WM_SYSKEYDOWN) return target->handle;
   const HWND top = target->topLevel()->handle;
+  const auto isModal = [](HWND window) { return std::ranges::count(modalWindows(), window) > 0; };
   // Enter that closes a dialog and stays down a little longer doesn't repeat the last command, nor that of a command
   // press a button of the dialog that it opens.
   if (typed.isRepeated) {
     const HWND first = pressedIn[typed.key];
-    const bool isSurprise = first != top && (isGone(first) || std::ranges::count(modalWindows(), top));
+    const bool isSurprise = first != top && (isGone(first) || isModal(top));
     return isSurprise ? std::nullopt : std::optional(target->handle);
   }
   pressedIn[typed.key] = top;
   if (modifierOf(typed.key)) return target->handle;
-  // The user still saw the window: a second Enter was for its button. With any other key he has gone on.
   const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
-  const HWND before = std::exchange(actedIn, isAct ? typed.seen : nullptr);
-  const DWORD now = GetTickCount(), last = std::exchange(actedAt, now);
-  const bool isSameKey = std::exchange(actedWith, typed.key) == typed.key;
-  const bool isAgain = isAct && before && isSameKey && now - last < habit;
-  isSecondPress = isAgain && isGone(before);
-  if (isAct && before == typed.seen && isGone(typed.seen)) return std::nullopt;
-  // Nor has he read what the first press has brought up: whether to replace something, for example.
-  const auto isModal = [](HWND window) { return std::ranges::count(modalWindows(), window) > 0; };
-  if (isAgain && before != top && isModal(top) && (isGone(before) || isModal(before))) return std::nullopt;
+  const Act before = std::exchange(last, isAct ? Act{typed.key, typed.at, typed.seen, top} : Act());
+  // By habit: nobody has read yet what the first press has brought up, nor wants again what it has closed.
+  const bool isSoon = isAct && before.key && typed.at - before.at < habit;
+  if (isSoon && before.top != top && (isGone(before.top) ? before.key == typed.key : isModal(top))) {
+    last.top = before.top;  // for a third one, too
+    return std::nullopt;
+  }
+  // The user still saw the window: a second Enter was for its button. With any other key he has gone on.
+  if (isAct && before.seen == typed.seen && isGone(typed.seen)) return std::nullopt;
   return target->handle;
 }
 

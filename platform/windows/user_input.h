@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "core/wintypes.h"
+#include "windows/message_loop.h"
 
 class Window;
 
@@ -15,14 +16,13 @@ struct TypedKey {
   int held;         // HotKeyModifier
   HWND seen;        // the top-level window that the desktop gave it to
   bool isRepeated;  // because it is held down
+  DWORD at = GetTickCount();  // as the desktop counts
 };
 void postTyped(const TypedKey&);
 void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 
 // None: it was meant for a window that has gone, or would surprise in one that has just come.
 std::optional<HWND> targetOf(const TypedKey&);
-// By habit: the press before has just closed a dialog. Only of the key at work.
-bool isPressedTwice();
 bool isHeldBack(const TypedKey&, HWND target);  // by a question that nobody can have read yet
 
 Window* openMenu();

@@ -1,6 +1,7 @@
 // BASE: the point at which this drawing is held when another one inserts it.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/length_unit.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -18,7 +19,7 @@ class CKvBaseCmd final : public RxCommand {
 
 // Where the drawing's unit gets too long, in scientific form.
 OdString formatBaseCoordinate(double value) {
-  const int unit = shortVariable(L"LUNITS");
+  const int unit = lengthUnit();
   return distanceToString(value, unit == 5 ? 1.2e11 : unit == 1 ? 1e300 : 1e11);
 }
 

@@ -1,6 +1,7 @@
 #include "controls/live_page.h"
 
 #include "core/held.h"
+#include "core/length_unit.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "windows/color_combo_box.h"
@@ -21,7 +22,7 @@ OdString exactText(double value, int leastPlaces, auto write, auto read) {
 }
 
 double stepOf(bool isDistance) {
-  const int precision = shortVariable(L"LUPREC", 4), unit = shortVariable(L"LUNITS", kDecimal);
+  const int precision = shortVariable(L"LUPREC", 4), unit = lengthUnit();
   const bool isFraction = isDistance && (unit == kArchitectural || unit == kFractional);
   return isFraction ? std::pow(2, -precision) : 5 * std::pow(0.1, precision);
 }

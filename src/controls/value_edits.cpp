@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/length_unit.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -235,7 +236,7 @@ void CKvUiDimdoubleSpin::setBuddyEdit(CKvUiDimdoubleEdit* edit) {
 }
 
 void CKvUiDimdoubleSpin::updateIncrement() {
-  const int unit = shortVariable(L"LUNITS"), precision = shortVariable(L"LUPREC", 4);
+  const int unit = lengthUnit(), precision = shortVariable(L"LUPREC", 4);
   if (unit >= kScientific && unit <= kEngineering) step_ = 5 * std::pow(0.1, precision);
   if (unit == kArchitectural || unit == kFractional) step_ = std::pow(2, -precision);
 }

@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "app/command.h"
+#include "core/length_unit.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -135,10 +136,7 @@ class AreaRun {
   void reportTotal() const;
 
   bool isVolume() const { return task_ == AreaTask::kVolume; }
-  bool inInches() const {
-    return shortVariable(L"LUNITS") == kEngineering || shortVariable(L"LUNITS") == kArchitectural;
-  }
-  OdString shown(double value) const { return formatDistanceDimzin1(value, inInches() ? int(kDecimal) : -1); }
+  OdString shown(double value) const { return formatDistanceDimzin1(value, isInFeetAndInches() ? int(kDecimal) : -1); }
 
   const AreaTask task_;
   Mode mode_ = Mode::kPlain;
@@ -258,12 +256,12 @@ void AreaRun::report(const Measured& found) const {
   if (isQuiet()) return;
   const OdString value = shown(found.area);
   if (isVolume()) {
-    kvutPrintf(volumeText[inInches()], value);
+    kvutPrintf(volumeText[isInFeetAndInches()], value);
   } else {
-    const Text& text = (found.isOpen ? areaOfOpen : areaOfClosed)[inInches()];
+    const Text& text = (found.isOpen ? areaOfOpen : areaOfClosed)[isInFeetAndInches()];
     const OdString label = found.isCircle ? OdString(circleWord) : OdString();
     const OdString perimeter = formatDistanceDimzin1(found.perimeter);
-    if (inInches()) {
+    if (isInFeetAndInches()) {
       kvutPrintf(text, value, shown(found.area / 144), label, perimeter);
     } else {
       kvutPrintf(text, value, label, perimeter);
@@ -274,7 +272,7 @@ void AreaRun::report(const Measured& found) const {
 
 void AreaRun::reportTotal() const {
   if (isQuiet()) return;
-  kvutPrintf((isVolume() ? totalVolume : totalArea)[inInches()], shown(total_), shown(total_ / 144));
+  kvutPrintf((isVolume() ? totalVolume : totalArea)[isInFeetAndInches()], shown(total_), shown(total_ / 144));
 }
 
 class CKvAreaCmd final : public RxCommand {

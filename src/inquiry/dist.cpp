@@ -412,7 +412,7 @@ void reportWithin(const Snapped& start, const Snapped& end, const OdGePoint3d& f
   } else {
     const int units = block->blockInsertUnits(), shown = shortVariable(L"LUNITS", kDecimal);
     const bool areFeetAndInches = shown == kEngineering || shown == kArchitectural;
-    reportDistance(a, b, areFeetAndInches && units != OdDb::kUnitsInches ? kDecimal : -1);
+    reportDistance(a, b, areFeetAndInches && units != OdDb::kUnitsInches ? int(kDecimal) : shown);
     const OdString unit = translatedCaption(kvedGetUnitsValueString(units)), drawn = lmutads::FormatReal(length);
     if (block->isLayout()) {
       kvutPrintf(ofModel, unit, drawn);

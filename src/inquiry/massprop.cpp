@@ -1,5 +1,6 @@
 // MASSPROP: areas of regions and masses of solids, in the coordinates of the UCS. Several objects count as one.
 #include "app/command.h"
+#include "core/length_unit.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
@@ -71,7 +72,7 @@ OdString numberText(double value) {
 // The lines of one kind of objects, each beginning with its line end.
 class Report {
  public:
-  Report() : hasUnits_(shortVariable(L"LUNITS") == kEngineering || shortVariable(L"LUNITS") == kArchitectural) {}
+  Report() : hasUnits_(isInFeetAndInches()) {}
   template <class... A>
   void add(std::wstring_view pattern, const A&... values) {
     text += formatText(pattern, values...);

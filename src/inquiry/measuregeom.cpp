@@ -1,5 +1,6 @@
 // MEASUREGEOM: distances, radii, angles, areas, volumes and sums of them, one after the other.
 #include "app/command.h"
+#include "core/length_unit.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -129,9 +130,8 @@ HostStatus measureAngle() {
 // ---- Sums
 
 void reportAreaValue(const Text (&texts)[2], double area) {
-  const int unit = shortVariable(L"LUNITS");
-  const bool inInches = unit == kEngineering || unit == kArchitectural;
-  kvutPrintf(texts[inInches], formatDistanceDimzin1(area, kDecimal), formatDistanceDimzin1(area / 144, kDecimal));
+  kvutPrintf(texts[isInFeetAndInches()], formatDistanceDimzin1(area, kDecimal),
+             formatDistanceDimzin1(area / 144, kDecimal));
 }
 
 // The area around a point, without its islands.

@@ -1,5 +1,6 @@
 #include "prompts/number_text.h"
 
+#include "core/length_unit.h"
 #include "core/units.h"
 #include "core/variables.h"
 
@@ -10,7 +11,7 @@ OdString formatDistanceDimzin1(double value, int unit, int precision) {
 }
 
 OdString formatLinearDistance(double value) {
-  const int unit = shortVariable(L"LUNITS", kDecimal);
+  const int unit = lengthUnit();
   const double longest = unit == kDecimal || unit == kArchitectural ? 1e11
                          : unit == kEngineering                     ? 1e9
                          : unit == kFractional                      ? 1e12

@@ -48,6 +48,9 @@ OdString angleText(double angle) {
   return kvdbRawAngToF(text, -1, back) == RTNORM && back == angle ? text : withoutZeros(kvdbRawAngToS(angle, -1, 8));
 }
 
+// Along the axes only, ORTHO leads the cursor instead.
+bool isTracking() { return shortVariable(L"AUTOSNAP") & polarTracking && !shortVariable(L"ORTHOMODE"); }
+
 class PolarTrackingPage final : public DraftingPage {
  public:
   PolarTrackingPage() {
@@ -70,7 +73,7 @@ class PolarTrackingPage final : public DraftingPage {
       at = end + 1;
     }
     showIncrements();
-    CheckDlgButton(kOn, (shortVariable(L"AUTOSNAP") & polarTracking) != 0);
+    CheckDlgButton(kOn, isTracking());
     const int mode = shortVariable(L"POLARMODE");
     showBits(modeBoxes, list().GetItemCount() ? mode : mode & ~4);
     CheckDlgButton(kOrthogonal, !IsDlgButtonChecked(kAllAngles));
@@ -112,10 +115,11 @@ class PolarTrackingPage final : public DraftingPage {
 
   void apply() override {
     if (double angle; readIncrement(angle)) lmutads::setVar(L"POLARANG", angle);
-    const int aids = shortVariable(L"AUTOSNAP") & ~polarTracking;
-    const bool on = IsDlgButtonChecked(kOn), wasOn = shortVariable(L"AUTOSNAP") & polarTracking;
-    lmutads::setVar(L"AUTOSNAP", on ? aids | polarTracking : aids);
-    if (on && !wasOn) lmutads::setVar(L"ORTHOMODE", 0);  // it would go on leading the cursor
+    if (const bool on = IsDlgButtonChecked(kOn); on != isTracking()) {
+      const int aids = shortVariable(L"AUTOSNAP") & ~polarTracking;
+      lmutads::setVar(L"AUTOSNAP", on ? aids | polarTracking : aids);
+      if (on) lmutads::setVar(L"ORTHOMODE", 0);
+    }
     lmutads::setVar(L"POLARMODE", (shortVariable(L"POLARMODE") & ~7) | bitsOf(modeBoxes));
     OdString angles;
     for (int row = 0; row < list().GetItemCount(); ++row) angles += (row ? L";" : L"") + list().GetItemText(row, 0);

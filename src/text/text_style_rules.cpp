@@ -1,6 +1,7 @@
 #include "text/text_style_rules.h"
 
 #include "annotation/annotative.h"
+#include "core/length_unit.h"
 #include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -34,7 +35,7 @@ OdString formatRealValue(double value) { return withAllZeros(value, kDecimal); }
 
 OdString formatDistanceValue(double value) {
   constexpr int scientific = 1;
-  const int unit = shortVariable(L"LUNITS", kDecimal);
+  const int unit = lengthUnit();
   const double limit = unit == 3 ? 12000 : unit == 4 ? 1200000000.0 : unit == 1 ? 1e300 : 10000000.0;
   return withAllZeros(value, value >= limit ? scientific : unit);
 }

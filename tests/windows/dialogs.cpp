@@ -175,6 +175,16 @@ TEST_F(Dialogs, WordsTypedAheadAnswerNoQuestion) {
   useVirtualTime(true);
   for (const char* word : {"LINE", "NEW\r", "DIM 5\r", "SCALE"}) EXPECT_EQ(answered(word, L"Save"), IDYES) << word;
   for (const char* letter : {"N", "D", "N\r"}) EXPECT_EQ(answered(letter, L"wait 0"), IDNO) << letter;
+  struct SlowHand : ScaleDialog {
+    std::string word = "LINE";
+    void OnTimer(uintptr_t) override {
+      if (!word.empty()) postTyped({WM_KEYDOWN, word[0], 0, 0, mainFrame()->m_hWnd, false});
+      word.erase(0, 1);
+    }
+  } hand;
+  hand.Create(901, nullptr);
+  hand.SetTimer(1, 700);
+  EXPECT_EQ(answered("", L"wait 5000"), IDCANCEL);
   useVirtualTime(false);
 }
 
@@ -212,6 +222,20 @@ TEST_F(Dialogs, ASecondEnterAtOnceAnswersNoQuestion) {
   answerWindows({L"cancel"});
   EXPECT_EQ(outer.DoModal(), IDOK);
   EXPECT_EQ(outer.answer, IDCANCEL);
+}
+
+// Nor does it press a button of the dialog that its command opens, and a third one doesn't repeat the command.
+TEST_F(Dialogs, EntersByHabitLeaveTheNewDialogOpen) {
+  const auto enter = [] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, mainFrame()->m_hWnd, false}); };
+  useVirtualTime(true);
+  mainFrame()->SetFocus();
+  enter();
+  pumpWaitingMessages();
+  ScaleDialog d;
+  enter(), enter();
+  answerWindows({L"wait 400", L"enter 10 7", L"cancel"});
+  EXPECT_EQ(d.DoModal(), IDCANCEL);
+  useVirtualTime(false);
 }
 
 TEST_F(Dialogs, KeysWorkLikeTheMouse) {
