@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/id_set.h"
+#include "database/objects_of_class.h"
 #include "database/unrecorded.h"
 
 OdDbObjectIdArray followersOn(OdDbObjectIdArray blocks) {
@@ -45,7 +46,9 @@ static OdDbObjectIdArray hatchesOn(OdDbObjectIdArray blocks) {
 }
 
 bool noteHatches(const OdDbObjectIdArray& blocks) {
-  const OdDbObjectIdArray hatches = watcher() ? hatchesOn(blocks) : OdDbObjectIdArray();
+  if (!watcher() || blocks.isEmpty() || !blocks[0]) return false;
+  if (objectsOfClass(*blocks[0].database(), OdDbHatch::desc()).isEmpty()) return false;
+  const OdDbObjectIdArray hatches = hatchesOn(blocks);
   for (OdDbObjectId id : hatches) watcher()->noteParts(id, true);
   return !hatches.isEmpty();
 }

@@ -9,8 +9,8 @@
 std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles = {});
 // The same object itself. In blocks that are scaled unevenly not every one has such a copy.
 struct NestedObject {
-  OdDbObjectId id;  // null when something is missing
-  OdGeMatrix3d toWorld;
+  OdDbObjectId id;                         // null when something is missing
+  OdGeMatrix3d toWorld, toWorldBefore;     // the command
   std::vector<const OdDbDatabase*> files;  // of the references around it
   bool isFileMissing = false;              // or unloaded
 };

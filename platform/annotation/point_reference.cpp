@@ -630,7 +630,7 @@ NestedObject nestedObject(const OdDbObjectIdArray& ids, const OdArray<OdDbHandle
   Nested nested = atEndOf(ids, handles);
   const bool isFileMissing = std::ranges::find(nested.files, nullptr) != nested.files.end();
   std::erase(nested.files, nullptr);
-  return {nested.id, nested.toWorld, std::move(nested.files), isFileMissing};
+  return {nested.id, nested.toWorld, nested.toWorldBefore, std::move(nested.files), isFileMissing};
 }
 
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {

@@ -16,6 +16,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/follow_up.h"
 #include "database/symbol_tables.h"
 #include "entities/curve.h"
 #include "geometry/same_place.h"
@@ -115,10 +116,20 @@ OdGeBoundBlock2d boxAround(const OdDbHatch& hatch) {
   return box;
 }
 
+// Of the drawing's own objects a command may have changed some.
+enum class When { kNow, kBeforeCommand };
+
+void visit(OdDbObjectId id, When when, const std::function<void(const OdDbEntity&)>& visit) {
+  const auto now = open<OdDbEntity>(id);
+  const auto* before = castTo<OdDbEntity>(when == When::kBeforeCommand ? objectBeforeCommand(id) : nullptr);
+  if (const OdDbEntity* entity = before ? before : now.get()) visit(*entity);
+}
+
 // All that lies at the loops, whether it is seen at the moment or not.
 class Contents {
  public:
-  explicit Contents(const OdDbHatch& hatch) : normal_(hatch.normal()), level_(true, normal_), flat_(false, normal_) {
+  explicit Contents(const OdDbHatch& hatch, When when = When::kNow)
+      : normal_(hatch.normal()), level_(true, normal_), flat_(false, normal_) {
     const OdGeBoundBlock2d box = boxAround(hatch);
     const double reach = reachAt(box.maxPoint);
     const OdGePoint2d low = box.minPoint - OdGeVector2d(reach, reach), high = box.maxPoint + OdGeVector2d(reach, reach);
@@ -126,8 +137,7 @@ class Contents {
     window_.polygon = {low, {high.x, low.y}, high, {low.x, high.y}};
     OdDbObjectIdArray boundaries;
     hatch.getAssocObjIds(boundaries);
-    for (OdDbObjectId id : boundaries)
-      if (const auto entity = open<OdDbEntity>(id)) add(*entity, {}, {});
+    for (OdDbObjectId id : boundaries) visit(id, when, [&](const OdDbEntity& entity) { add(entity, {id}, {}); });
     flat_.evaluateHatch();
     edges_ = edgesOf(flat_.hatchBuilder()->getLoops());
   }
@@ -168,21 +178,24 @@ class Contents {
   }
 
  private:
-  void add(const OdDbEntity& entity, OdDbObjectIdArray path, const OdGeMatrix3d& toWorld) {
-    path.append(entity.objectId());
+  void add(const OdDbEntity& entity, const OdDbObjectIdArray& path, const OdGeMatrix3d& toWorld) {
     const auto* insertion = castTo<OdDbBlockReference>(&entity);
     if (insertion && !castTo<OdDbMInsertBlock>(&entity)) {
       const OdGeMatrix3d inner = toWorld * insertion->blockTransform();
       const ViewPrism window = window_.within(inner);
-      forEachInBlock(
-          insertion->blockTableRecord(), [&](const OdDbEntity& part) { add(part, path, inner); }, &window);
+      const auto addInner = [&](const OdDbEntity& part) {
+        OdDbObjectIdArray own = path;
+        own.append(part.objectId());
+        add(part, own, inner);
+      };
+      forEachInBlock(insertion->blockTableRecord(), addInner, &window);
       return;
     }
     const int before = level_.edgeCount();
     const OdDbObjectId tag = tagOf(paths_.size());
     level_.addEntity(entity, tag, &toWorld);
     if (level_.edgeCount() != before) flat_.addEntity(entity, tag, &toWorld);
-    paths_.push_back(std::move(path));
+    paths_.push_back(path);
   }
   Part named(size_t number) const {
     Part part{paths_[number], {}, 0};
@@ -200,13 +213,14 @@ class Contents {
 struct Shown {
   const Part* part;
   NestedObject at;
+  When when;
+  const OdGeMatrix3d& toWorld() const { return when == When::kNow ? at.toWorld : at.toWorldBefore; }
 };
 
-int sideOf(const Shown& shown, const OdGeCurve2d& edge, const OdGeVector3d& normal) {
-  const auto entity = open<OdDbEntity>(shown.at.id);
-  const auto* curve = castTo<OdDbCurve>(entity.get());
-  if (!curve || std::abs(shown.at.toWorld.det()) < 1e-12) return 0;
-  const OdGeMatrix3d toPart = shown.at.toWorld.inverse() * OdGeMatrix3d::planeToWorld(normal);
+int sideOf(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, const OdGeCurve2d& edge, const OdGeVector3d& normal) {
+  const auto* curve = castTo<OdDbCurve>(&entity);
+  if (!curve || std::abs(toWorld.det()) < 1e-12) return 0;
+  const OdGeMatrix3d toPart = toWorld.inverse() * OdGeMatrix3d::planeToWorld(normal);
   const double middle = (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
   OdGePoint3d point;
   OdGeVector3d along;
@@ -222,7 +236,10 @@ std::vector<int> sidesOf(const OdGeHatchLoop& loop, const std::vector<Shown>& pa
   std::vector<int> sides(parts.size());
   for (size_t i = 0; i < loop.edges.size(); ++i) {
     const size_t number = numberOf(loop.tags[i]);
-    if (number < sides.size() && !sides[number]) sides[number] = sideOf(parts[number], *loop.edges[i], normal);
+    if (number >= sides.size() || sides[number]) continue;
+    const Shown& part = parts[number];
+    visit(part.at.id, part.when,
+          [&](const OdDbEntity& entity) { sides[number] = sideOf(entity, part.toWorld(), *loop.edges[i], normal); });
   }
   return sides;
 }
@@ -284,8 +301,8 @@ Laid loopAlong(const std::vector<Shown>& parts, const HatchLoopInfo& old, double
   };
   const auto take = [&](Builder& builder) {
     for (size_t i = 0; i < parts.size(); ++i) {
-      const auto entity = open<OdDbEntity>(parts[i].at.id);
-      if (entity) builder.addEntity(*entity, tagOf(i), &parts[i].at.toWorld);
+      visit(parts[i].at.id, parts[i].when,
+            [&](const OdDbEntity& entity) { builder.addEntity(entity, tagOf(i), &parts[i].toWorld()); });
     }
   };
   Builder builder(true, normal, gap), framed(true, normal, gap);
@@ -359,12 +376,12 @@ struct Found {
   bool isHidden = false;  // a file is missing or unloaded
   size_t gone = 0;
 };
-Found find(const std::vector<Part>& parts, const OdDbDatabase& drawing) {
+Found find(const std::vector<Part>& parts, const OdDbDatabase& drawing, When when = When::kNow) {
   Found found;
   // Then others have the handles that are known.
   const auto isOther = [&](const OdDbDatabase* file) { return heldBefore(drawing, *file) == HeldDrawing::kOther; };
   for (const Part& part : parts) {
-    found.shown.push_back({&part, nestedObject(part.ids, part.handles)});
+    found.shown.push_back({&part, nestedObject(part.ids, part.handles), when});
     const NestedObject& object = found.shown.back().at;
     found.isHidden |= object.isFileMissing;
     found.gone += !object.id || std::ranges::any_of(object.files, isOther);
@@ -372,36 +389,47 @@ Found find(const std::vector<Part>& parts, const OdDbDatabase& drawing) {
   return found;
 }
 
-}  // namespace
-
-void noteParts(OdDbHatch& hatch, bool alsoInBlocks) {
-  const OdDbDatabase& drawing = *hatch.database();
-  for (const Noted& note : notesOf(hatch))
-    if (find(note.parts, drawing).isHidden) return;  // what is known may be right again
-  std::optional<Contents> contents;
-  Notes notes(size_t(hatch.numLoops()));
-  bool isWanted = false;
+// What can't be told again has no parts.
+struct AllNotes {
+  Notes ofLoops;
+  bool areInReferences = false;
   size_t count = 0;
-  for (int i = 0; hatch.associative() && i < hatch.numLoops(); ++i) {
+};
+AllNotes takeNotes(const OdDbHatch& hatch, const OdDbDatabase& drawing, When when) {
+  AllNotes notes{Notes(size_t(hatch.numLoops()))};
+  std::optional<Contents> contents;
+  for (int i = 0; i < hatch.numLoops(); ++i) {
     const auto loop = hatchLoopToInfo(hatch, i);
-    if (!liesInOthers(*loop)) continue;
-    if (!contents) contents.emplace(hatch);
+    if (when == When::kNow && !liesInOthers(*loop)) continue;
+    if (!contents) contents.emplace(hatch, when);
     HatchLoopInfo::Curves curves = loopEdgeCurves(*loop, hatch.normal());
     const bool isText = loop->loopType & OdDbHatch::kTextbox;
-    Noted& note = notes[size_t(i)];
+    Noted& note = notes.ofLoops[size_t(i)];
     note = isText ? contents->textWith(curves) : contents->along(inOrder(std::move(curves)));
-    isWanted |=
-        alsoInBlocks || std::ranges::any_of(note.parts, [](const Part& part) { return !part.handles.isEmpty(); });
-    count += note.parts.size() + 1;
+    for (const Part& part : note.parts) notes.areInReferences |= !part.handles.isEmpty();
+    notes.count += note.parts.size() + 1;
     if (isText) continue;
-    const Laid laid = loopAlong(find(note.parts, drawing).shown, *loop, note.gap, hatch.normal());
+    const Laid laid = loopAlong(find(note.parts, drawing, when).shown, *loop, note.gap, hatch.normal());
     const bool isSame = laid.loop && isSameOutline(*laid.loop, *loop, hatch.normal());
     if (!isSame) note.parts.clear();
     for (size_t k = 0; k < note.parts.size(); ++k) note.parts[k].side = laid.sides[k];
   }
+  return notes;
+}
+
+bool isHidden(const OdDbHatch& hatch) {
+  return std::ranges::any_of(notesOf(hatch),
+                             [&](const Noted& note) { return find(note.parts, *hatch.database()).isHidden; });
+}
+
+}  // namespace
+
+void noteParts(OdDbHatch& hatch, bool alsoInBlocks) {
+  if (isHidden(hatch)) return;  // what is known may be right again
+  AllNotes notes = takeNotes(hatch, *hatch.database(), When::kNow);
+  if (notes.count > mostNoted) notes.ofLoops.clear();
   const OdResBufList old = hatch.xData(application);
-  if (count > mostNoted) notes.clear();
-  const OdResBufList data = isWanted ? stored(notes) : OdResBufList();
+  const OdResBufList data = alsoInBlocks || notes.areInReferences ? stored(notes.ofLoops) : OdResBufList();
   if (data == old) return;
   registerApplication(hatch.database(), application);
   hatch.setXData(data.empty() ? OdResBufList{{1001, application}} : data);
@@ -411,9 +439,9 @@ namespace {
 
 class Follow {
  public:
-  Follow(OdDbHatch& hatch, const HeirsOfParts& heirs)
-      : hatch_(hatch), normal_(hatch.normal()), notes_(notesOf(hatch)), isNoted_(!hatch.xData(application).empty()) {
-    notes_.resize(size_t(hatch.numLoops()));
+  Follow(OdDbHatch& hatch, const OdDbHatch& before, Notes notes, bool isNoted, const HeirsOfParts& heirs)
+      : hatch_(hatch), before_(before), normal_(hatch.normal()), notes_(std::move(notes)), isNoted_(isNoted) {
+    notes_.resize(size_t(before.numLoops()));
     for (Noted& note : notes_) {
       for (Part& part : note.parts) {
         for (OdDbObjectId& id : part.ids)
@@ -423,13 +451,13 @@ class Follow {
   }
 
   FollowedParts run() {
-    for (int i = 0; i < hatch_.numLoops(); ++i) {
-      const Fate fate = look(hatchLoopToInfo(hatch_, i), notes_[size_t(i)]);
+    for (int i = 0; i < before_.numLoops(); ++i) {
+      const Fate fate = look(hatchLoopToInfo(before_, i), notes_[size_t(i)]);
       if (fate == Fate::kHidden) return FollowedParts::kStay;
       if (fate == Fate::kLost) return FollowedParts::kLost;
       isChanged_ |= fate == Fate::kChanged;
     }
-    if (!isChanged_) return FollowedParts::kStay;
+    if (!isChanged_ && hatch_.hasSameLoopsAs(before_)) return FollowedParts::kStay;
     return isWritten() ? FollowedParts::kFollow : FollowedParts::kLost;
   }
 
@@ -442,7 +470,7 @@ class Follow {
   }
 
   Fate look(std::unique_ptr<HatchLoopInfo> old, const Noted& note) {
-    if (!liesInOthers(*old)) return keep(std::move(old));
+    if (note.parts.empty() && !liesInOthers(*old)) return keep(std::move(old));
     const Found found = find(note.parts, *hatch_.database());
     if (found.isHidden) return Fate::kHidden;
     if (old->loopType & OdDbHatch::kTextbox) return lookAtText(std::move(old), found);
@@ -466,9 +494,10 @@ class Follow {
   Fate lookAtText(std::unique_ptr<HatchLoopInfo> old, const Found& found) {
     if (found.shown.empty()) return keep(std::move(old));
     if (found.gone) return Fate::kChanged;
-    const NestedObject& text = found.shown[0].at;
+    const Shown& text = found.shown[0];
     Builder builder(true, normal_);
-    if (const auto entity = open<OdDbEntity>(text.id)) builder.addEntity(*entity, tagOf(0), &text.toWorld);
+    visit(text.at.id, text.when,
+          [&](const OdDbEntity& entity) { builder.addEntity(entity, tagOf(0), &text.toWorld()); });
     HatchLoopList boxes;
     builder.appendTextBoxLoops(boxes);
     if (boxes.empty()) return Fate::kChanged;
@@ -496,12 +525,14 @@ class Follow {
     const auto hasLeft = [&](const HatchLoopInfo* loop) {
       return loop->loopType & OdDbHatch::kExternal && !outer.contains(loop);
     };
-    const auto isCutBy = [&](const HatchLoopInfo& island) {
-      return std::ranges::any_of(outer, [&](const HatchLoopInfo* area) { return reachesInto(island, *area, normal_); });
+    const auto isAtEdge = [&](const HatchLoopInfo* loop) {
+      return hasLeft(loop) &&
+             std::ranges::any_of(outer, [&](const HatchLoopInfo* area) { return reachesInto(*loop, *area, normal_); });
     };
-    for (const HatchLoopInfo* island : sorted)
-      if (hasLeft(island) && isCutBy(*island) && !(island->loopType & OdDbHatch::kTextbox)) return false;
-    std::erase_if(sorted, hasLeft);
+    std::erase_if(sorted, [&](const HatchLoopInfo* loop) { return hasLeft(loop) && !isAtEdge(loop); });
+    const auto isText = [](const HatchLoopInfo* loop) { return (loop->loopType & OdDbHatch::kTextbox) != 0; };
+    if (std::ranges::any_of(sorted, [&](const HatchLoopInfo* loop) { return !isText(loop) && isAtEdge(loop); }))
+      return false;
     settlePoints();
     removeAllHatchLoops(hatch_);
     for (const HatchLoopInfo* loop : sorted) appendLoopToHatch(*loop, hatch_);
@@ -523,6 +554,7 @@ class Follow {
   }
 
   OdDbHatch& hatch_;
+  const OdDbHatch& before_;
   const OdGeVector3d normal_;
   Notes notes_;
   const bool isNoted_;
@@ -533,4 +565,25 @@ class Follow {
 
 }  // namespace
 
-FollowedParts followParts(OdDbHatch& hatch, const HeirsOfParts& heirs) { return Follow(hatch, heirs).run(); }
+FollowedParts followParts(OdDbHatch& hatch, const HeirsOfParts& heirs) {
+  const bool isNoted = !hatch.xData(application).empty();
+  const FollowedParts followed = Follow(hatch, hatch, notesOf(hatch), isNoted, heirs).run();
+  const bool isForOnce = !heirs.empty() || followed == FollowedParts::kLost;
+  if (isForOnce && isNoted) hatch.setXData({{1001, application}});
+  return followed;
+}
+
+std::optional<FollowedParts> followMovedParts(OdDbHatch& hatch) {
+  OdDbObjectIdArray boundaries;
+  hatch.getAssocObjIds(boundaries);
+  if (std::ranges::none_of(boundaries, showsOthers) || std::ranges::any_of(boundaries, &OdDbObjectId::isErased))
+    return {};
+  if (isHidden(hatch)) return FollowedParts::kStay;  // it follows when the file is there again
+  const auto* before = castTo<OdDbHatch>(objectBeforeCommand(hatch.objectId()));
+  if (!before) before = &hatch;
+  if (before->normal() != hatch.normal()) return {};
+  const AllNotes notes = takeNotes(*before, *hatch.database(), When::kBeforeCommand);
+  for (int i = 0; i < before->numLoops(); ++i)
+    if (notes.ofLoops[size_t(i)].parts.empty()) return {};
+  return Follow(hatch, *before, notes.ofLoops, true, {}).run();
+}

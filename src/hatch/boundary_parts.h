@@ -7,3 +7,5 @@
 // it is wanted, in its own blocks, which don't change while it is closed.
 void noteParts(OdDbHatch& hatch, bool alsoInBlocks);
 FollowedParts followParts(OdDbHatch& hatch, const HeirsOfParts& heirs);
+// When insertions were moved, turned or scaled, and objects beside them, in a command. Nothing: it can't be told how.
+std::optional<FollowedParts> followMovedParts(OdDbHatch& hatch);

@@ -189,7 +189,9 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
 }
 
 void CHatchAssocWatcherPE::evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) {
-  if (!HatchAssocRecompute(*hatch, changed).run()) dropAssociativity(hatch);
+  const std::optional<FollowedParts> followed = followMovedParts(*hatch);
+  if (followed ? *followed == FollowedParts::kLost : !HatchAssocRecompute(*hatch, changed).run())
+    dropAssociativity(hatch);
 }
 
 // Within a command or none, or in a drawing that is being opened.
