@@ -17,7 +17,8 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       device_(view.worldToDeviceMatrix()),
       region_(ViewPrism::all(view, margin)),
       isLight_(brightness(options.background) > 0.5) {
-  if (options.isPage && canvas.writesLetters()) setDeviation(view.pixelSize() * 0.02);  // printers show more than points
+  if (options.isPage && canvas.writesLetters())
+    setDeviation(view.pixelSize() * 0.02);  // printers show more than points
 }
 
 const PlotPen* Renderer::penOf(const Look& look) const {

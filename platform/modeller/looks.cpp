@@ -237,7 +237,8 @@ static uint32_t sumOf(std::string_view bytes) {
 // Three bytes make four letters. Before them go the length and the sum of all.
 std::string exactForm(const TopoDS_Shape& packed) {
   std::ostringstream out;
-  BinTools::Write(packed, out);
+  constexpr bool withTriangles = false, withNormals = false;  // of pictures that were drawn: they are many
+  BinTools::Write(packed, out, withTriangles, withNormals, BinTools_FormatVersion_CURRENT);
   const std::string shape = out.str();
   const uint32_t head[] = {uint32_t(shape.size()), sumOf(shape)};
   std::string bytes(reinterpret_cast<const char*>(head), sizeof head), letters;

@@ -345,11 +345,16 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
       ASSERT_TRUE(m.write(body, out)) << m.error();
       int version = 0;
       BodyRecords records;
-      ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
+      const std::string stored = out.finish();
+      ASSERT_TRUE(readBodyRecords(stored, version, records));
       const std::vector<BodyShape> back = m.read(version, records);
       ASSERT_EQ(back.size(), 1u) << m.error();
       EXPECT_NEAR(m.measure(back[0]).area, m.measure(body).area, 1e-3);
       EXPECT_NEAR(volume(back[0]), volume(body), 1e-4);
+      m.triangles(body, 0.01);
+      BodyOutput shown(binary);
+      ASSERT_TRUE(m.write(body, shown)) << m.error();
+      EXPECT_EQ(shown.finish().size(), stored.size()) << "triangles of pictures don't belong into files";
     }
   }
 }
