@@ -10,6 +10,8 @@
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 
+#include <map>
+#include <set>
 #include <unordered_map>
 
 #include "modeller/shapes.h"
@@ -30,7 +32,8 @@ class DividedFace {
   }
 
   void takeEdges(const TopoDS_Face& face, const TopLoc_Location& place) {
-    for (TopExp_Explorer all(face, TopAbs_EDGE); all.More(); all.Next()) {
+    size_t edges = 0;
+    for (TopExp_Explorer all(face, TopAbs_EDGE); all.More(); all.Next(), ++edges) {
       const TopoDS_Edge& edge = TopoDS::Edge(all.Current());
       const Handle(Poly_PolygonOnTriangulation) line = BRep_Tool::PolygonOnTriangulation(edge, mesh_, place);
       if (line.IsNull()) continue;
@@ -64,6 +67,7 @@ class DividedFace {
       }
       curves_.push_back(bound);
     }
+    isOutlineKnown_ = curves_.size() == edges;
   }
 
   void divide(bool isTurned, BodyTriangles& to) {
@@ -75,11 +79,9 @@ class DividedFace {
       if (place < 0) place = int(to.points.size()), to.points.append(pointOf(places_[size_t(corner)].point));
       return place;
     };
-    for (int i = 1; i <= mesh_->NbTriangles(); ++i) {
-      int a, b, c;
-      mesh_->Triangle(i).Get(a, b, c);
+    for (auto [a, b, c] : startingTriangles()) {
       if (isTurned) std::swap(b, c);
-      for (waiting.push_back({a - 1, b - 1, c - 1}); !waiting.empty();) {
+      for (waiting.push_back({a, b, c}); !waiting.empty();) {
         const std::array<int, 3> corners = waiting.back();
         waiting.pop_back();
         std::array<Side, 3> sides;
@@ -136,6 +138,77 @@ class DividedFace {
     int again = 0;    // so often it came to lie beside a longer one
     bool isDivided() const { return middle >= 0; }
   };
+
+  std::vector<std::array<int, 3>> startingTriangles() {
+    std::vector<std::array<int, 3>> all = net();
+    if (!all.empty()) return all;
+    for (int i = 1; i <= mesh_->NbTriangles(); ++i) {
+      int a, b, c;
+      mesh_->Triangle(i).Get(a, b, c);
+      all.push_back({a - 1, b - 1, c - 1});
+    }
+    return all;
+  }
+
+  // Where pipes bend, the kernel's own triangles fit those at the outline badly, and divided they become several times
+  // as many as those of a net. None: the face isn't square, opposite sides of it have other corners, or the kernel
+  // found more within.
+  std::vector<std::array<int, 3>> net() {
+    if (isFlat_ || !isOutlineKnown_) return {};
+    double low[2], high[2];
+    range_.Get(low[0], low[1], high[0], high[1]);
+    std::map<double, int> sides[2][2];  // corners along u, at the lowest and the highest v; then along v
+    std::set<int> outline;
+    for (const auto& [ends, _] : bounds_) outline.insert({int(ends >> 32), int(ends & 0xFFFFFFFF)});
+    for (const int corner : outline) {
+      const size_t i = size_t(corner);
+      const double at[] = {places_[i].at.X(), places_[i].at.Y()};
+      bool isOnSide = false;
+      for (int along : {0, 1}) {
+        const int across = 1 - along;
+        const double near = 1e-9 * (high[across] - low[across]);
+        for (int end : {0, 1}) {
+          if (std::abs(at[across] - (end ? high : low)[across]) > near) continue;
+          sides[along][end][at[along]] = corner, isOnSide = true;
+        }
+      }
+      if (!isOnSide) return {};
+    }
+    std::vector<double> steps[2];
+    for (int along : {0, 1}) {
+      const auto& [one, other] = sides[along];
+      const double near = 1e-6 * (high[along] - low[along]);
+      const auto isLevel = [&](const auto& a, const auto& b) { return std::abs(a.first - b.first) <= near; };
+      if (one.size() < 3 || !std::ranges::equal(one, other, isLevel)) return {};
+      for (const auto& [at, corner] : one) steps[along].push_back(at);
+    }
+    const size_t columns = steps[0].size(), rows = steps[1].size();
+    constexpr size_t most = 20000;
+    if (columns * rows > most || columns * rows < places_.size()) return {};
+    std::vector<int> corners(columns * rows, -1);
+    for (int end : {0, 1}) {
+      size_t column = 0, row = 0;
+      for (const auto& [at, corner] : sides[0][end]) corners[(end ? rows - 1 : 0) * columns + column++] = corner;
+      for (const auto& [at, corner] : sides[1][end]) {
+        int& known = corners[row++ * columns + (end ? columns - 1 : 0)];
+        if (known >= 0 && known != corner) return {};
+        known = corner;
+      }
+    }
+    for (size_t i = 0; i < corners.size(); ++i) {
+      if (corners[i] >= 0) continue;
+      corners[i] = int(places_.size());
+      const gp_Pnt2d at(steps[0][i % columns], steps[1][i / columns]);
+      places_.push_back({surface_.Value(at.X(), at.Y()), at});
+    }
+    std::vector<std::array<int, 3>> all;
+    for (size_t i = 0; i + columns < corners.size(); ++i) {
+      if (i % columns == columns - 1) continue;
+      const int a = corners[i], b = corners[i + 1], c = corners[i + columns + 1], d = corners[i + columns];
+      all.insert(all.end(), {{a, b, c}, {a, c, d}});
+    }
+    return all;
+  }
 
   static uint64_t keyOf(int a, int b) { return uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)); }
 
@@ -217,7 +290,8 @@ class DividedFace {
   const GeomAdaptor_Surface surface_;
   const DeviationAt& allowed_;
   bool isFlat_ = false;  // or known by its outline only
-  Bnd_Box2d range_;      // of the surface's parameters
+  bool isOutlineKnown_ = false;
+  Bnd_Box2d range_;  // of the surface's parameters
   std::vector<Place> places_;
   std::vector<Bound> curves_;
   std::unordered_map<uint64_t, Stretch> bounds_;

@@ -138,8 +138,8 @@ TEST(Modeller, ThinPipesStayRound) {
         for (size_t i = 0; i < face.faces.size(); i += 4, ++count)
           sum += corner(i + 1).dotProduct(corner(i + 2).crossProduct(corner(i + 3))) / 6;
       }
-      EXPECT_NEAR(sum / volume(pipe), 1, 0.05) << radius << ' ' << deviation;
-      EXPECT_LT(count, 50000u) << radius << ' ' << deviation;
+      EXPECT_NEAR(sum / volume(pipe), 1, 0.01) << radius << ' ' << deviation;
+      EXPECT_LT(count, 6000u) << radius << ' ' << deviation;
     }
   }
 }
