@@ -173,13 +173,11 @@ static bool isPaperInInches(const OdDbDatabase& drawing) {
   return isInInches != (std::abs(plotted / toOther - 1) < 0.01);
 }
 
-static const bool isKnown = (
-    isSheetInMillimetres =
-        [] {
-          const OdDbDatabase* drawing = workingDatabase();
-          return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() && !isPaperInInches(*drawing);
-        },
-    true);
+static bool isMillimetreSheetAtWork() {
+  const OdDbDatabase* drawing = workingDatabase();
+  return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() && !isPaperInInches(*drawing);
+}
+static const bool isTold = (isSheetInMillimetres = isMillimetreSheetAtWork);
 
 OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing) { return unitOfPaper(isPaperInInches(drawing)); }
 

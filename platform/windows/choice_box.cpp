@@ -132,7 +132,7 @@ bool QuestionBox::holdsBack(const TypedKey& typed) {
   if (typed.message != WM_KEYDOWN || typed.held & (MOD_CONTROL | MOD_ALT)) return false;
   if (!isLetter && !(ends && isAfterLetters)) return false;
   if (ends && letter_) return OnTimer(0), true;
-  isWord_ = isAfterLetters;
+  isWord_ = isWord_ || (letter_ && letter_ != typed.key);  // N pressed again and again is still an answer
   letter_ = isWord_ ? 0 : typed.key, sign_ = typed.letter;
   SetTimer(0, isWord_ && !ends ? pauseAfterWord : pauseAfterLetter);
   return true;
