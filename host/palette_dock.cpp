@@ -115,6 +115,7 @@ class PaletteDock::Frame final : public CWnd {
     if (signAt(kRoll).PtInRect(point)) {
       palette_.rolls = !palette_.rolls;
       palette_.rolls ? void(SetTimer(1, tick)) : void(KillTimer(1));
+      if (!palette_.rolls) roll(false);  // a quick hand was there before it has opened by itself
       Invalidate();
     }
     for (const Side side : {kLeft, kRight}) {
