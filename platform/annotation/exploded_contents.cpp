@@ -2,6 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/brought_styles.h"
+#include "annotation/dimension.h"
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
 #include "annotation/dimension_overrides.h"
@@ -151,8 +152,21 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
   if (isGuessed) tellGuessedUnits();
 }
 
+static void convertInto(const OdDbBlockReference& reference, const OdDbObjectIdArray& copies) {
+  const OdDbDatabase& drawing = *reference.database();
+  const double unit = oddbGetUnitsConversion(unitBefore(reference, drawing), drawing.insunits());
+  if (unit == 1) return;
+  for (OdDbObjectId id : copies) {
+    const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!dynamic_cast<DimensionSettings*>(copy.get()) || getObjectAnnotative(copy.get())) continue;
+    copy->resizeAnnotation(1 / unit);
+    if (auto* dimension = castTo<OdDbDimension>(copy.get())) dimension->setDimlfac(dimension->dimlfac() * unit);
+  }
+}
+
 [[maybe_unused]] static const bool isInstalled = [] {
   convertExplodedSizes = convertSizes;
+  convertSizesInto = convertInto;
   leadToExplodedContents = [](OdDbObjectId reference, const ExplodedContents& copies) {
     const OdDbObjectIdArray followers = open<OdDbObject>(reference)->persistentReactors();
     for (OdDbObjectId id : followers) {

@@ -2,6 +2,7 @@
 
 #include "blocks/array_layout.h"
 #include "blocks/block_reference.h"
+#include "blocks/exploded_contents.h"
 #include "blocks/replaced_contents.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -40,14 +41,25 @@ OdDbObjectIdArray contentsOf(OdDbObjectId block) {
   return ids;
 }
 
-OdDbObjectId makeBlock(OdDbDatabase* database, const OdGePoint3d& origin, OdDbObjectId owner) {
-  auto record = std::make_unique<OdDbBlockTableRecord>();
+OdDbObjectId addBlock(OdDbDatabase* database, std::unique_ptr<OdDbBlockTableRecord> record, OdDbObjectId owner) {
   record->setName(L"*U");
-  record->setOrigin(origin);
   auto block = database->getBlockTable(OdDb::kForWrite)->add(std::move(record));
   if (!block) return {};
   if (owner) block->addPersistentReactor(owner);  // that is how the block of an array is known from one it shares
   return block->objectId();
+}
+
+OdDbObjectId makeBlock(OdDbDatabase* database, const OdGePoint3d& origin, OdDbObjectId owner) {
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setOrigin(origin);
+  return addBlock(database, std::move(record), owner);
+}
+
+OdDbObjectId makeBlockLike(const OdDbBlockTableRecord& block, OdDbObjectId owner) {
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setOrigin(block.origin());
+  record->setXData(block.xData());
+  return addBlock(block.database(), std::move(record), owner);
 }
 
 void eraseUnusedBlock(OdDbObjectId id) {
@@ -304,8 +316,10 @@ OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const O
   if (!reference || !block) return {};
   if (ownItems() != eOk) return {};
   const LeadToContents lead = followContents(old);
-  const OdDbObjectId fresh = makeBlock(database(), block->origin(), ownerId());
-  if (copyInto(objects, fresh, toBlock) != eOk) return {};
+  const OdDbObjectId fresh = makeBlockLike(*block, ownerId());
+  OdDbObjectIdArray copies;
+  if (copyInto(objects, fresh, toBlock, &copies) != eOk) return {};
+  if (!toBlock.isEqualTo({}) && convertSizesInto) convertSizesInto(*reference, copies);
   for (OdDbObjectId id : contentsOf(reference->blockTableRecord())) {
     auto item = openForWrite<OdDbBlockReference>(id);
     if (item && item->blockTableRecord() == old) item->setBlockTableRecord(fresh);
@@ -349,7 +363,10 @@ OdResult OdDbAssocArrayActionBody::addSourceEntity(OdDbObjectId id, const OdGePo
   if (OdResult result = ownSourceBlock()) return result;
   const OdGeMatrix3d toArray = arrayToWorld().inverse();
   const OdGeVector3d toBase = open<OdDbBlockTableRecord>(sourceBlock_)->origin() - toArray * basePoint;
-  return copyInto({id}, sourceBlock_, OdGeMatrix3d::translation(toBase) * toArray);
+  OdDbObjectIdArray copies;
+  const OdResult result = copyInto({id}, sourceBlock_, OdGeMatrix3d::translation(toBase) * toArray, &copies);
+  if (!result && convertSizesInto) convertSizesInto(*open<OdDbBlockReference>(arrayId()), copies);
+  return result;
 }
 
 OdResult OdDbAssocArrayActionBody::removeSourceEntity(OdDbObjectId id) {
@@ -418,7 +435,7 @@ OdResult OdDbAssocArrayActionBody::takeOwnItems(OdDbBlockReference& reference, O
   auto shared = open<OdDbBlockTableRecord>(old);
   if (!shared) return shared.status();
   const LeadToContents lead = followContents(old);
-  const OdDbObjectId own = makeBlock(database(), shared->origin(), ownerId());
+  const OdDbObjectId own = makeBlockLike(*shared, ownerId());
   if (!own) return eInvalidInput;
   OdDbObjectIdArray copies;
   if (OdResult result = copyInto(items, own, {}, &copies)) return result;

@@ -262,6 +262,7 @@ using Copies = ExplodedContents;
 void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = nullptr;
 void (*leadIntoReference)(OdDbObjectId reference, const Copies& copies) = nullptr;
 void (*convertExplodedSizes)(const OdDbBlockReference& reference, const Copies& copies) = nullptr;
+void (*convertSizesInto)(const OdDbBlockReference& reference, const OdDbObjectIdArray& copies) = nullptr;
 LeadToContents (*followContents)(OdDbObjectId) = [](OdDbObjectId) { return LeadToContents([](OdDbObjectId) {}); };
 
 static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {

@@ -14,3 +14,5 @@ extern void (*leadIntoReference)(OdDbObjectId reference, const ExplodedContents&
 // Letters of dimensions follow the units that the reference converts, but no scale that a user gave it.
 class OdDbBlockReference;
 extern void (*convertExplodedSizes)(const OdDbBlockReference& reference, const ExplodedContents& copies);
+// The other way: objects that have been put into its block look there as before.
+extern void (*convertSizesInto)(const OdDbBlockReference& reference, const OdDbObjectIdArray& copies);

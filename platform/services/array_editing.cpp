@@ -5,6 +5,7 @@
 
 #include "blocks/associative_array.h"
 #include "blocks/block_reference.h"
+#include "blocks/exploded_contents.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -130,6 +131,9 @@ OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDb
       copy->handOverTo(std::move(other));
     }
   }
+  ExplodedContents copies;
+  for (OdDbObjectId id : objects) copies[id] = mapping.find(id);
+  if (convertExplodedSizes) convertExplodedSizes(*array, copies);
   auto nothing = std::make_unique<OdDbBlockTableRecord>();
   nothing->setName(L"*U");
   nothing->setOrigin(open<OdDbBlockTableRecord>(edited.shown)->origin());

@@ -3,6 +3,7 @@
 #include "app/object_lists.h"
 #include "blocks/associative_array.h"
 #include "blocks/block_reference.h"
+#include "blocks/exploded_contents.h"
 #include "blocks/replaced_contents.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -83,6 +84,8 @@ bool Replacement::makeBlock() {
   auto record = std::make_unique<OdDbBlockTableRecord>();
   record->setName(L"*U");
   record->setOrigin(toArray * base_);
+  const auto array = open<OdDbBlockReference>(body->arrayId());
+  record->setXData(open<OdDbBlockTableRecord>(array->blockTableRecord())->xData());
   {
     auto block = database->getBlockTable(OdDb::kForWrite)->add(std::move(record));
     if (!block) return false;
@@ -97,6 +100,7 @@ bool Replacement::makeBlock() {
       copy->handOverTo(std::move(other));
     }
   }
+  if (convertSizesInto) convertSizesInto(*array, mapping.primaryClones());
   return true;
 }
 
