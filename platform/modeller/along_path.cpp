@@ -149,14 +149,16 @@ void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path, con
 }
 
 TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outline) {
-  if (BRep_Tool::IsClosed(path)) return {};
   const std::vector<Stretch> all = stretchesOf(path);
+  const bool isRing = BRep_Tool::IsClosed(path);
   const gp_Pnt start = all.at(0).curve->Value(all[0].from);
   double radius = 0;
   for (const gp_Pnt& point : pointsOn(outline)) radius = std::max(radius, start.Distance(point));
   const auto reachAt = [&](size_t corner) {
     constexpr double leastOfKernel = 0.009, leastReach = 0.15;  // times the radius: the kernel fails at shorter sides
-    const double turn = turnBefore(all, corner);
+    const bool isEnd = corner == 0 || corner == all.size();
+    const double turn =
+        isRing && isEnd ? all.back().wayAt(all.back().until).Angle(all[0].wayAt(all[0].from)) : turnBefore(all, corner);
     return turn < leastOfKernel ? 0 : radius * std::max(leastReach, 1.1 * std::tan(turn / 2));
   };
   bool isChanged = false;

@@ -141,7 +141,8 @@ TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, c
 // Where a pipe along these edges of its outline meets a plane.
 std::vector<TopoDS_Edge> cutAcross(const std::vector<TopoDS_Edge>& outline, const gp_Pnt& at, const gp_Vec& along,
                                    const gp_Vec& normal);
-// Twisted, or of another size at the end (stepped_sweep.cpp).
+// Twisted, or of another size at the end; also around closed paths in space that have corners and bends
+// (stepped_sweep.cpp).
 TopoDS_Shape steppedSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const SweepForm& form, const gp_Vec& up,
                           bool isSolid);
 // Null unless the path is open, of lines and arcs, and one of these has no room to spare (tight_bends.cpp).
