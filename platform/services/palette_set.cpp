@@ -126,6 +126,8 @@ bool CKvRxPaletteSet::makeWindow() {
   return true;
 }
 
+HWND fieldToTypeInto = nullptr;
+
 void CKvRxPaletteSet::ShowPane(bool show, bool, bool activate) {
   if (show && !makeWindow()) return;
   if (!show && focusWindow() && focusWindow()->isInside(window())) commandLineWindow()->SetFocus();

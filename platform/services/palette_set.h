@@ -48,6 +48,9 @@ class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
   int id_ = 0;
 };
 
+// Of a palette that has just opened: it takes what is typed next instead of the command line.
+extern HWND fieldToTypeInto;
+
 class CKvRxPaletteSetManager {
  public:
   CKvRxPaletteSetManager();

@@ -20,6 +20,10 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
   CKvQuickCalcPaletteSet() { palette = this; }
   ~CKvQuickCalcPaletteSet() override { palette = nullptr; }
   CSize GetMinimumSize() const override { return {285, 150}; }  // five buttons side by side
+  void open() {
+    ShowPane(true, true);
+    fieldToTypeInto = calculator_.input.m_hWnd;
+  }
 
  private:
   int OnCreate() override {
@@ -95,7 +99,7 @@ class CKvQuickCalcCmd final : public RxCommand {
 
 int CKvQuickCalcCmd::execute() {
   if (shortVariable(L"CMDACTIVE") == 1) {
-    if (palette) palette->ShowPane(true, true);
+    if (palette) palette->open();
     return RTNORM;
   }
   CKvQuickcalcModalDlg dialog;
