@@ -172,8 +172,8 @@ class WallSpace {
         for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
           if (!isOneOf(other, openFaces)) continue;
           if (isStep(edge, face, other)) {
-            part.steps.push_back(edge);
-            for (const TopoDS_Shape& corner : pieces(edge, TopAbs_VERTEX)) part.steps.push_back(corner);
+            part.borders.push_back(edge);
+            for (const TopoDS_Shape& corner : pieces(edge, TopAbs_VERTEX)) part.borders.push_back(corner);
             part.stepsTo.push_back(other);
             steps_.emplace_back(edge, outwardsAt(edge, other));
             continue;
@@ -187,7 +187,7 @@ class WallSpace {
           part.ends.emplace_back(other, least > 0 ? 1 : -1);
           const double turn = outwardsAt(edge, face).Crossed(outwardsAt(edge, other)).Magnitude();
           Joint& rim =
-              joints_.emplace_back(Joint{edge, false, std::min(longestMitre, 1.05 / turn), {parts_.size() - 1}});
+              joints_.emplace_back(Joint{edge, true, std::min(longestMitre, 1.05 / turn), {parts_.size() - 1}});
           BRepBndLib::Add(edge, rim.box, false);
         }
       }
@@ -223,9 +223,14 @@ class WallSpace {
                                               [&](const TopoDS_Shape& face) { return isOneOf(face, openFaces); });
       if (!isEdge && parts.size() == 2 && !isOpen) continue;  // the edge through it tells
       const bool bulges = isEdge ? isBulging(key) : std::ranges::all_of(edgesAt.FindFromKey(key), isBulging);
-      if (parts.size() == 1 && !bulges) continue;
-      Joint joint{key, bulges, longestMitre, parts};
-      if (isEdge && isSmooth(key, parts_[joint.parts[0]].face, parts_[joint.parts[1]].face)) continue;
+      if (isEdge) {
+        if (isSmooth(key, parts_[parts[0]].face, parts_[parts[1]].face)) continue;
+        for (const size_t part : parts) parts_[part].borders.push_back(key);
+      }
+      if (!bulges) continue;
+      const auto endsThere = [&](size_t part) { return isOneOf(key, parts_[part].borders); };
+      if (!isEdge && std::ranges::all_of(parts, endsThere)) continue;
+      Joint joint{key, false, longestMitre, parts};
       if (isEdge) {
         const gp_Vec both = outwardsAt(key, parts_[joint.parts[0]].face) + outwardsAt(key, parts_[joint.parts[1]].face);
         joint.reach = std::min(joint.reach, 1.05 * 2 / std::max(both.Magnitude(), 1e-3));
@@ -269,17 +274,18 @@ class WallSpace {
       const BRepExtrema_DistShapeShape way(there, part.face);
       if (!way.IsDone() || way.Value() >= thickness) continue;
       const gp_Vec away(way.PointOnShape2(1), point);
-      const bool isBeyondStep = isOneOf(way.SupportOnShape2(1), part.steps) &&
-                                away.Crossed(normalAt(part.face, way.PointOnShape2(1))).Magnitude() > 1e-6 * thickness;
-      if (!isBeyondStep) return true;
+      const bool isBeyondBorder =
+          isOneOf(way.SupportOnShape2(1), part.borders) &&
+          away.Crossed(normalAt(part.face, way.PointOnShape2(1))).Magnitude() > 1e-6 * thickness;
+      if (!isBeyondBorder) return true;
     }
-    // Around an edge that bulges, the far sides lean over it until they meet; behind any other they run on into the
-    // corner: there it is wall between both, as below a pin.
+    // Around an edge that bulges, the far sides lean over it until they meet. Where a side leans toward an open face,
+    // its far side goes on to that.
     for (const Joint& joint : joints_) {
       if (!isNear(joint.box, joint.reach * thickness)) continue;
       const auto isWithin = [&](size_t place) {
         const double height = heightOver(parts_[place].face, point) * side_;
-        return height < thickness && (joint.isBulging || height > 0);
+        return height < thickness && (!joint.isRim || height > 0);
       };
       if (!std::ranges::all_of(joint.parts, isWithin) || isCutOff(joint.ends)) continue;
       const BRepExtrema_DistShapeShape way(there, joint.shape);
@@ -304,15 +310,16 @@ class WallSpace {
         const gp_Vec one = normalAt(parts_[joint.parts[0]].face, way.PointOnShape2(1)) * side_,
                      other = normalAt(parts_[joint.parts[1]].face, way.PointOnShape2(1)) * side_;
         const bool isPastEnd = way.SupportTypeShape2(1) != BRepExtrema_IsOnEdge && !BRep_Tool::IsClosed(joint.shape);
-        if (isPastEnd && std::abs(away.Dot(one.Crossed(other))) > 1e-6 * thickness) return false;
+        const gp_Vec along = one.Crossed(other);  // none where both sides run into an open face
+        const double past = along.Magnitude() > 1e-3 ? std::abs(away.Dot(along)) : away.Crossed(one).Magnitude();
+        if (isPastEnd && past > 1e-6 * thickness) return false;
         const double common = one.Dot(other), both[] = {away.Dot(one), away.Dot(other)};
         return both[0] - common * both[1] > -1e-6 * thickness && both[1] - common * both[0] > -1e-6 * thickness;
       };
-      const auto isBesideEdge = [&] {  // where it ends, its end tells
-        return joint.shape.ShapeType() == TopAbs_VERTEX || BRep_Tool::IsClosed(joint.shape) ||
-               way.SupportTypeShape2(1) == BRepExtrema_IsOnEdge;
+      const auto isBesideEdge = [&] {
+        return BRep_Tool::IsClosed(joint.shape) || way.SupportTypeShape2(1) == BRepExtrema_IsOnEdge;
       };
-      if (joint.isBulging ? isBeyondIt() : isBesideEdge()) return true;
+      if (joint.isRim ? isBesideEdge() : isBeyondIt()) return true;
     }
     return false;
   }
@@ -375,13 +382,14 @@ class WallSpace {
   struct Part {
     TopoDS_Shape face;
     Bnd_Box box;
-    std::vector<End> ends;                     // open faces beside it
-    std::vector<TopoDS_Shape> steps, stepsTo;  // edges and their corners at open faces that it runs into smoothly
+    std::vector<End> ends;              // open faces beside it
+    std::vector<TopoDS_Shape> stepsTo;  // open faces that it runs into smoothly
+    std::vector<TopoDS_Shape> borders;  // edges and corners beyond which others tell of the wall, or there is none
   };
   struct Joint {
-    TopoDS_Shape shape;  // an edge or a corner
-    bool isBulging;
-    double reach;  // of the corner behind it, in thicknesses
+    TopoDS_Shape shape;  // an edge or a corner that bulges
+    bool isRim;          // or an edge at an open face
+    double reach;        // of the corner behind it, in thicknesses
     std::vector<size_t> parts;
     std::vector<gp_Vec> edges = {};   // that begin at a corner
     std::vector<size_t> beside = {};  // these cut off the corners at its ends
