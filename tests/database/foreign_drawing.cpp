@@ -36,11 +36,35 @@ TEST(ForeignDrawing, LinesComeFromMemory) {
   EXPECT_NE(read->dxf.find(ours), read->dxf.npos);
 }
 
+// The reader's package takes a damaged page as it is, whatever gets lost by it.
+TEST(ForeignDrawing, DamagedPagesAreTold) {
+  const std::string path = std::filesystem::temp_directory_path() / "pages.dwg";
+  std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n440\n33554559\n"
+                                  "0\nENDSEC\n0\nEOF\n";  // transparent: that takes pages
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(fromUtf8(path + ".dxf")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
+  std::string file;
+  ASSERT_TRUE(readFile(fromUtf8(path), file));
+  file.resize(sizeWithoutOwnCopy(file));
+  for (const bool isDamaged : {false, true}) {
+    constexpr int inFirstPage = 0x200;
+    file[inFirstPage] ^= isDamaged;
+    std::ofstream(path) << file;
+    EXPECT_EQ(readForeignDrawing(fromUtf8(path), file)->leftOut, isDamaged ? L"1 damaged page of the file" : L"");
+  }
+}
+
 // Old drawings with many objects are read in parts, which know nothing of each other. A line that was changed late
 // stands behind all others, and jumps lead there and back.
-class OldDrawing : public testing::TestWithParam<const char*> {};
-INSTANTIATE_TEST_SUITE_P(Releases, OldDrawing, testing::Values("AC1006", "AC1009"),
-                         [](const auto& test) { return std::string(test.param); });
+struct OldRelease {
+  std::string mark;
+  bool isDamaged = false;  // a byte in its header, and one in a mark
+};
+class OldDrawing : public testing::TestWithParam<OldRelease> {};
+INSTANTIATE_TEST_SUITE_P(Releases, OldDrawing,
+                         testing::Values(OldRelease{"AC1006"}, OldRelease{"AC1009"}, OldRelease{"AC1009", true}),
+                         [](const auto& test) { return test.param.mark + (test.param.isDamaged ? "Damaged" : ""); });
 
 // Since release 11 each section stands between two marks, the second of which has all bits of the first turned over,
 // and each object and entry ends with a sum: those of the objects, of ten tables, of the blocks, of what was changed
@@ -56,7 +80,7 @@ constexpr uint64_t kMarks[][2] = {{0x30336EF854686EC4, 0x0194DC2A85C13E63}, {0xA
 TEST_P(OldDrawing, ComesWholeFromParts) {
   constexpr int placeOfSections = 0x14, placeOfTables = 0x2c, count = 1200, late = 499;  // the last of a part
   enum : short { kLine = 1, kBlock = 12, kEndOfBlock = 13, kJump = 18 };
-  std::string file = GetParam();
+  std::string file = GetParam().mark;
   const bool hasMarks = file == "AC1009";
   const auto add = [&](auto... values) { (file.append(reinterpret_cast<const char*>(&values), sizeof values), ...); };
   const short sumSize = hasMarks ? 2 : 0;
@@ -105,11 +129,14 @@ TEST_P(OldDrawing, ComesWholeFromParts) {
   std::memcpy(&file[placeOfSections], sections, sizeof sections);
   const short entry[] = {short(37 + 2 * sumSize), 1, 0, short(table), short(table >> 16)};
   std::memcpy(&file[placeOfTables], entry, sizeof entry);
+  if (GetParam().isDamaged) file[placeOfSections + 1] ^= 1, file[objectsEnd] ^= 1;
 
   const std::string path = std::filesystem::temp_directory_path() / "old.dwg";
   std::ofstream(path) << file;
   OdDbDatabase drawing(false);
-  ASSERT_EQ(readDrawingFile(drawing, fromUtf8(path)), eOk);
+  OdString problem;
+  ASSERT_EQ(readDrawingFile(drawing, fromUtf8(path), &problem), eOk);
+  EXPECT_EQ(problem.empty(), !GetParam().isDamaged) << utf8(problem);
   const OdDbObjectId door = open<OdDbBlockTable>(drawing.getBlockTableId())->getAt(L"DOOR");
   for (const auto& [block, y] : {std::pair(drawing.getModelSpaceId(), 2.), std::pair(door, 4.)}) {
     std::vector<double> places;

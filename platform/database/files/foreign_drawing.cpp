@@ -30,6 +30,10 @@ static OdString nameOfLeftOut(const std::string& what, int count) {
   }
   if (what == "damaged")
     return formatText(isOne ? Text{0, L"%d damaged object"} : Text{0, L"%d damaged objects"}, count);
+  if (what == "pages")
+    return formatText(isOne ? Text{0, L"%d damaged page of the file"} : Text{0, L"%d damaged pages of the file"},
+                      count);
+  if (what == "header") return Text{0, L"what is damaged in its header"};
   if (what.starts_with("VERTEX")) return formatText(isOne ? Text{0, L"%d vertex"} : Text{0, L"%d vertices"}, count);
   return formatText(isOne ? Text{0, L"%d object of the class %s"} : Text{0, L"%d objects of the class %s"}, count,
                     fromUtf8(what));
