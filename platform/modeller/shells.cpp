@@ -10,6 +10,7 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepExtrema_ExtPF.hxx>
 #include <BRepGProp.hxx>
 #include <BRepGProp_Face.hxx>
 #include <BRepLProp_SLProps.hxx>
@@ -90,16 +91,61 @@ bool isCone(const TopoDS_Shape& face) {
   return BRep_Tool::Surface(TopoDS::Face(face))->IsKind(STANDARD_TYPE(Geom_ConicalSurface));
 }
 
-// Where the nearest point on a face lies in its surface.
-gp_Pnt2d placeOnFace(const BRepExtrema_DistShapeShape& way, const TopoDS_Face& face) {
-  const TopoDS_Shape support = way.SupportOnShape2(1);
+// The nearest point on a face.
+struct Foot {
+  double distance = 1e300;
+  gp_Pnt at;
+  TopoDS_Shape support;  // the face, or an edge or a corner of it
+  gp_Pnt2d place;        // in the surface
+};
+Foot footOf(const BRepExtrema_DistShapeShape& way, const TopoDS_Face& face) {
+  if (!way.IsDone() || !way.NbSolution()) return {};
+  Foot foot{way.Value(), way.PointOnShape2(1), way.SupportOnShape2(1), {}};
   double u = 0, v = 0;
-  if (support.ShapeType() == TopAbs_FACE) return way.ParOnFaceS2(1, u, v), gp_Pnt2d(u, v);
-  if (support.ShapeType() == TopAbs_VERTEX) return BRep_Tool::Parameters(TopoDS::Vertex(support), face);
-  double from, until;
-  const Handle(Geom2d_Curve) line = BRep_Tool::CurveOnSurface(TopoDS::Edge(support), face, from, until);
-  way.ParOnEdgeS2(1, u);
-  return line->Value(u);
+  if (foot.support.ShapeType() == TopAbs_FACE) {
+    way.ParOnFaceS2(1, u, v), foot.place.SetCoord(u, v);
+  } else if (foot.support.ShapeType() == TopAbs_VERTEX) {
+    foot.place = BRep_Tool::Parameters(TopoDS::Vertex(foot.support), face);
+  } else {
+    double from, until;
+    way.ParOnEdgeS2(1, u);
+    foot.place = BRep_Tool::CurveOnSurface(TopoDS::Edge(foot.support), face, from, until)->Value(u);
+  }
+  return foot;
+}
+Foot footOn(const TopoDS_Shape& shape, const gp_Pnt& point) {
+  const TopoDS_Face face = TopoDS::Face(shape);
+  const TopoDS_Vertex there = BRepBuilderAPI_MakeVertex(point);
+  if (BRep_Tool::Surface(face)->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return footOf(BRepExtrema_DistShapeShape(there, face), face);
+  // The kernel begins with points all over a free surface, and may keep them for the next time: until the process aside
+  // ends that makes the walls.
+  struct Known {
+    BRepExtrema_ExtPF within;
+    TopoDS_Compound outline;
+  };
+  static NCollection_DataMap<TopoDS_Shape, std::shared_ptr<Known>, TopTools_ShapeMapHasher> all;
+  if (!all.IsBound(face)) {
+    const auto known = std::make_shared<Known>();
+    known->within.Initialize(face, Extrema_ExtFlag_MIN);
+    BRep_Builder().MakeCompound(known->outline);
+    for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
+      const bool isPoint = BRep_Tool::Degenerated(TopoDS::Edge(edge));
+      BRep_Builder().Add(known->outline, isPoint ? pieces(edge, TopAbs_VERTEX).at(0) : edge);
+    }
+    all.Bind(face, known);
+  }
+  Known& known = *all(face);
+  Foot foot = footOf(BRepExtrema_DistShapeShape(there, known.outline), face);
+  known.within.Perform(there, face);
+  for (int i = 1; known.within.IsDone() && i <= known.within.NbExt(); ++i) {
+    const double distance = std::sqrt(known.within.SquareDistance(i));
+    if (distance > foot.distance - 1e-7) continue;
+    double u, v;
+    known.within.Parameter(i, u, v);
+    foot = {distance, known.within.Point(i), face, gp_Pnt2d(u, v)};
+  }
+  return foot;
 }
 
 // How far a point lies before the surface of a face, also beside the face itself.
@@ -122,10 +168,10 @@ double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
     foot.LowerDistanceParameters(u, v);
     distance = foot.LowerDistance();
   } else {
-    const BRepExtrema_DistShapeShape way(BRepBuilderAPI_MakeVertex(point).Shape(), face);
-    if (!way.IsDone()) return 1e300;
-    placeOnFace(way, TopoDS::Face(face)).Coord(u, v);
-    if (way.SupportTypeShape2(1) == BRepExtrema_IsInFace) distance = way.Value();
+    const Foot foot = footOn(face, point);
+    if (foot.support.IsNull()) return 1e300;
+    foot.place.Coord(u, v);
+    if (foot.support.ShapeType() == TopAbs_FACE) distance = foot.distance;
   }
   gp_Pnt there;
   gp_Vec normal;
@@ -271,12 +317,11 @@ class WallSpace {
     };
     for (const Part& part : parts_) {
       if (!isNear(part.box, thickness) || isCutOff(part.ends)) continue;
-      const BRepExtrema_DistShapeShape way(there, part.face);
-      if (!way.IsDone() || way.Value() >= thickness) continue;
-      const gp_Vec away(way.PointOnShape2(1), point);
-      const bool isBeyondBorder =
-          isOneOf(way.SupportOnShape2(1), part.borders) &&
-          away.Crossed(normalAt(part.face, way.PointOnShape2(1))).Magnitude() > 1e-6 * thickness;
+      const Foot foot = footOn(part.face, point);
+      if (foot.distance >= thickness) continue;
+      const gp_Vec away(foot.at, point);
+      const bool isBeyondBorder = isOneOf(foot.support, part.borders) &&
+                                  away.Crossed(normalAt(part.face, foot.at)).Magnitude() > 1e-6 * thickness;
       if (!isBeyondBorder) return true;
     }
     // Around an edge that bulges, the far sides lean over it until they meet. Where a side leans toward an open face,
@@ -350,9 +395,8 @@ class WallSpace {
     std::vector<Part> skinParts;
     for (const TopoDS_Shape& face : skin) BRepBndLib::Add(face, skinParts.emplace_back(face).box, false);
     const auto isOnSkin = [&](const gp_Pnt& point) {
-      const TopoDS_Shape there = BRepBuilderAPI_MakeVertex(point).Shape();
       return std::ranges::any_of(skinParts, [&](const Part& part) {
-        return !part.box.IsOut(point) && BRepExtrema_DistShapeShape(there, part.face).Value() < 1e-5;
+        return !part.box.IsOut(point) && footOn(part.face, point).distance < 1e-5;
       });
     };
     for (const TopoDS_Shape& face : walls) {
@@ -655,16 +699,18 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   const struct {
     std::function<TopoDS_Shape()> make;
     bool isChecked = false;
+    double patience = 10;  // the kernel finds its way soon or never
   } ways[] = {{[&] { return wallsOfLoft(body, openFaces, offset); }},
               {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Intersection); }, true},
               {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Intersection); }},
               {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Arc); }, true},
               {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Arc); }},
-              {[&] { return wallsOfCells(body, openFaces, space, offset); }}};
+              {[&] { return wallsOfCells(body, openFaces, space, offset); }, false, longest}};
   std::string reason;
   for (const auto& way : ways) {
     try {
-      const TopoDS_Shape made = tryAside(longest, way.make);  // the kernel breaks down where faces pass one another
+      // The kernel breaks down where faces pass one another.
+      const TopoDS_Shape made = tryAside(way.patience, way.make);
       if (!BRepCheck_Analyzer(made).IsValid()) throw Standard_Failure("invalid result");
       if (!way.isChecked) space.requireFilledBy(made, body, std::abs(offset));
       return made;
