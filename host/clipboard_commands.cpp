@@ -200,15 +200,20 @@ void keepLetters(OdDbEntity& copy, const OdDbEntity& source, bool isInBlock, con
     dynamic_cast<DimensionSettings&>(copy).setDimscale(before->dimscale());
 }
 
-// On sheets dimensions with a factor tell lengths of the model, whatever the paper is measured in.
-void keepWhatSheetsMeasured(const OdDbIdMapping& mapping, double scale) {
+// On sheets dimensions with a factor tell lengths of the model, whatever the paper is measured in: in another model
+// they are in its unit, unless they say their own.
+void keepWhatSheetsMeasured(const OdDbIdMapping& mapping, double scale, double toUnitHere) {
   for (const OdDbIdPair& pair : mapping) {
     const auto source = open<OdDbDimension>(pair.isCloned ? pair.key : OdDbObjectId());
     const auto copy = open<OdDbDimension>(source && source->dimlfac() != 1 ? pair.value : OdDbObjectId(),
                                           OdDb::kForWrite, kOpenOnLockedLayer);
     if (!copy) continue;
-    copy->setDimlfac(source->dimlfac() / scale);
-    for (Dim which : {Dim::DIMALTF, Dim::DIMRND, Dim::DIMTP, Dim::DIMTM}) copy->setValue(which, source->value(which));
+    copy->setDimlfac(1);
+    const double factor = isPlainNumber(*copy) ? toUnitHere : 1;
+    copy->setDimlfac(source->dimlfac() * factor / scale);
+    copy->setDimaltf(source->dimaltf() / factor);
+    copy->setDimrnd(source->dimrnd() * factor);
+    copy->setDimtp(source->dimtp() * factor), copy->setDimtm(source->dimtm() * factor);
   }
 }
 
@@ -221,11 +226,11 @@ void paste() {
   const OdGeMatrix3d ucs = kvdbUcsMatrix(from.drawing.get());
   const OdGePoint3d base = ucs * onGrid(ucs.inverse() * from.base);
   // As blocks of other drawings do when they are inserted; but sheets are drawn in the unit of their paper.
-  const bool isBetweenSheets = from.paper && !lmutads::isModelSpace(),
-             isInOtherUnit = oddbGetUnitsConversion(from.drawing->insunits(), curDatabase()->insunits()) != 1;
-  const OdDb::UnitsValue unit =
-                             from.paper && (isBetweenSheets || isInOtherUnit) ? from.paper : from.drawing->insunits(),
-                         unitHere = isBetweenSheets ? unitOfSheet(*curDatabase()) : curDatabase()->insunits();
+  const bool isToSheet = !lmutads::isModelSpace();
+  const double toUnitHere = oddbGetUnitsConversion(from.drawing->insunits(), curDatabase()->insunits());
+  const bool countsPaper = toUnitHere != 1 || (from.paper && isToSheet);
+  const OdDb::UnitsValue unit = from.paper && countsPaper ? from.paper : from.drawing->insunits(),
+                         unitHere = isToSheet && countsPaper ? unitOfSheet(*curDatabase()) : curDatabase()->insunits();
   const double scale = oddbGetUnitsConversion(unit, unitHere);
   CopiedAtCursor cursor(from, base, turnFrom(ucs) * OdGeMatrix3d::scaling(scale));
   if (cursor.drag() != KvEdJig::kNormal) return;
@@ -251,7 +256,8 @@ void paste() {
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       isGuessed |= place(*entity, toPlace, before.numbers(), styles);
-  if (isBetweenSheets && scale != 1) keepWhatSheetsMeasured(mapping, scale);
+  const double ofModels = isToSheet ? 1 : toUnitHere;
+  if (from.paper && (scale != 1 || ofModels != 1)) keepWhatSheetsMeasured(mapping, scale, ofModels);
   before.keepSizes();
   if (isGuessed) tellGuessedUnits();
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
