@@ -196,8 +196,12 @@ class ScalesOfOtherUnit {
 void keepLetters(OdDbEntity& copy, const OdDbEntity& source, bool isInBlock, const BroughtStyles& setForNoUnit) {
   const auto* before = dynamic_cast<const DimensionSettings*>(&source);
   if (!before || before->dimscale() <= 0) return;
-  if (isInBlock || resizesAsWhole(source) || setForNoUnit.contains(dimensionStyleOf(copy)))
-    dynamic_cast<DimensionSettings&>(copy).setDimscale(before->dimscale());
+  if (!isInBlock && !resizesAsWhole(source) && !setForNoUnit.contains(dimensionStyleOf(copy))) return;
+  auto& settings = dynamic_cast<DimensionSettings&>(copy);
+  settings.setDimscale(before->dimscale());
+  if (!isInBlock) return;
+  for (Dim length : lengthsOfDimensions)
+    if (settings.value(length) != before->value(length)) settings.setValue(length, before->value(length));
 }
 
 // On sheets dimensions with a factor tell lengths of the model, whatever the paper is measured in: in another model

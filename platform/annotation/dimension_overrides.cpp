@@ -156,10 +156,8 @@ bool resizesAsWhole(const OdDbEntity& entity) {
 }
 
 void convertOwnLengths(OdDbEntity& entity, double factor) {
-  constexpr Dim lengths[] = {Dim::DIMASZ, Dim::DIMCEN, Dim::DIMDLE, Dim::DIMDLI, Dim::DIMEXE,
-                             Dim::DIMEXO, Dim::DIMFXL, Dim::DIMGAP, Dim::DIMTSZ, Dim::DIMTXT};
   const DimensionOverrides own = ownSettings(entity);
-  for (Dim length : lengths) {
+  for (Dim length : lengthsOfDimensions) {
     const auto value = own.values.find(length);
     if (value == own.values.end()) continue;
     dynamic_cast<DimensionSettings&>(entity).setValue(length, std::get<double>(value->second) * factor);

@@ -25,6 +25,8 @@ struct DimensionOverrides {
 // text, all of an object's look is resized; else its own lengths are converted, and the rest is as large as the style
 // says.
 bool resizesAsWhole(const OdDbEntity& entity);
+constexpr Dim lengthsOfDimensions[] = {Dim::DIMASZ, Dim::DIMCEN, Dim::DIMDLE, Dim::DIMDLI, Dim::DIMEXE,
+                                       Dim::DIMEXO, Dim::DIMFXL, Dim::DIMGAP, Dim::DIMTSZ, Dim::DIMTXT};
 void convertOwnLengths(OdDbEntity& entity, double factor);
 
 // What the text of a dimension says stays true in a drawing of other units: it takes what its style had there as its
