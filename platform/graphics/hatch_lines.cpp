@@ -49,9 +49,10 @@ class Family {
       for (const Crossing& crossing : crossings) {
         inside[crossing.loop] = !inside[crossing.loop];
         (loops[crossing.loop].isText ? texts : depth) += inside[crossing.loop] ? 1 : -1;
-        bool isFilled = !texts && (islands == HatchIslands::alternate ? depth % 2 == 1
-                                   : islands == HatchIslands::outer   ? depth == 1
-                                                                      : depth > 0);
+        bool isFilled = islands == HatchIslands::ignore  ? depth > 0
+                        : texts                          ? false
+                        : islands == HatchIslands::outer ? depth == 1
+                                                         : depth % 2 == 1;
         if (isFilled && !start) start = crossing.along;
         if (isFilled || !start) continue;
         if (!dashes(number, *start, crossing.along, lines)) return false;
@@ -419,8 +420,9 @@ static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const O
   return parts;
 }
 
-// What the texts cover together, in convex parts that don't overlap.
-static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loops) {
+// What the texts keep free together, in convex parts that don't overlap.
+static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loops, HatchIslands islands) {
+  if (islands == HatchIslands::ignore) return {};
   std::vector<OdGePoint2dArray> texts, all;
   std::vector<OdGeExtents2d> boxes;
   for (const HatchLoop& loop : loops) {
@@ -455,7 +457,7 @@ std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, Ha
     if (loops[i].isText || !nesting.isBounding(i, islands)) continue;
     area.push_back(loops[i].points(deviation)), boxes.push_back(boxOf(area.back()));
   }
-  for (const OdGePoint2dArray& text : textParts(loops)) {
+  for (const OdGePoint2dArray& text : textParts(loops, islands)) {
     const OdGeClipBoundary2d frame(text);
     const OdGeExtents2d box = boxOf(text);
     for (size_t i = 0; i < boxes.size(); ++i) {
@@ -469,7 +471,7 @@ std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, Ha
 }
 
 double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands) {
-  const std::vector<OdGePoint2dArray> texts = textParts(loops);
+  const std::vector<OdGePoint2dArray> texts = textParts(loops, islands);
   std::vector<EdgeTree::Entry> entries;
   for (size_t i = 0; i < texts.size(); ++i) entries.push_back({boxOf(texts[i]), int(i)});
   const EdgeTree textsAt(std::move(entries));

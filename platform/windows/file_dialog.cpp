@@ -310,7 +310,8 @@ void CKvUiNavDialog::followExtension(const OdString& typed) {
   if (other != filters.end()) filter_ = int(other - filters.begin());
 }
 
-// The full path of what was typed, with the extension of the filter when it has none.
+// The full path of what was typed, with an extension of the filter when it has none: of a file that is there, or the
+// first.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
   const OdString path = absolutePath(joinPath(folder_, typed));
   if (folderOnly_ || folderExists(path) || (!creating_ && fileExists(path))) return path;
@@ -319,7 +320,12 @@ OdString CKvUiNavDialog::completed(const OdString& typed) const {
       filters.empty() ? std::vector<OdString>() : split(filters[size_t(filter_)].patterns);
   if (!patterns.empty()) extension = fileExtension(patterns[0]);
   if (extension.empty() || extension == L".*") return path;
-  if (fileExtension(path).empty()) return withExtension(path, extension);
+  if (fileExtension(path).empty()) {
+    for (const OdString& pattern : creating_ ? std::vector<OdString>() : patterns) {
+      if (const OdString there = withExtension(path, fileExtension(pattern)); fileExists(there)) return there;
+    }
+    return withExtension(path, extension);
+  }
   const auto allowed = [&](const OdString& pattern) {
     return equalNoCase(fileExtension(pattern), fileExtension(path)) || fileExtension(pattern) == L".*";
   };

@@ -3,6 +3,7 @@
 #include "annotation/annotative.h"
 #include "annotation/leader.h"
 #include "app/new_entity.h"
+#include "block/insertion.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
@@ -166,17 +167,15 @@ OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& 
                                  bool aligned) {
   const OdGeVector3d normal = normalOfMarks(curve);
   const bool isTilted = !normal.isParallelTo(OdGeVector3d::kZAxis) || castTo<OdDb3dPolyline>(&curve);
-  const auto scale = curDatabase()->cannoscale();
+  const double size = getObjectIdAnnotative(block) ? modelPerPaper(*curDatabase()) : 1;
   OdDbObjectIdArray ids;
   for (const Mark& mark : marksOn(curve, distances, aligned)) {
     auto reference = newEntity<OdDbBlockReference>(mark.place, block);
+    reference->setScaleFactors(OdGeScale3d(size));
     reference->setNormal(normal);
     const OdGeVector3d plain = isTilted ? ucsXDir() : OdGeMatrix3d::planeToWorld(normal).column(0);
     reference->setRotation(ecsAngle(aligned ? mark.along : plain, normal));
-    if (auto* contexts = query<OdDbObjectContextInterface>(reference.get()); contexts && scale) {
-      contexts->addContext(reference.get(), *scale);
-    }
-    if (OdDbObjectId id = lmutads::postToDb(std::move(reference))) ids.append(id);
+    if (OdDbObjectId id = appendBlockReference(std::move(reference))) ids.append(id);
   }
   return ids;
 }

@@ -57,7 +57,9 @@ SourceDrawing::~SourceDrawing() = default;
 // ---- What there is ----
 
 void Extraction::begin() {
-  for (const ObjectTypeRecord& type : types) displayNames_[type.name] = type.displayName;
+  for (const ObjectTypeRecord& type : types) {
+    chosen_[type.name] = {type.displayName, type.userSet ? std::optional(type.checked) : std::nullopt};
+  }
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
   drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear();
@@ -76,9 +78,11 @@ ObjectTypeRecord& Extraction::type(const OdString& name, bool isBlock) {
   const auto [at, isNew] = typeNumbers_.emplace(name, int(types.size()));
   if (isNew) {
     ObjectTypeRecord record;
-    const auto given = displayNames_.find(name);
-    record.name = name, record.isBlock = isBlock;
-    record.displayName = given == displayNames_.end() ? record.shownName() : given->second;
+    record.name = name, record.isBlock = isBlock, record.displayName = record.shownName();
+    if (const auto before = chosen_.find(name); before != chosen_.end()) {
+      record.displayName = before->second.displayName;
+      record.userSet = before->second.checked.has_value(), record.checked = before->second.checked.value_or(false);
+    }
     types.push_back(std::move(record));
   }
   return types[size_t(at->second)];

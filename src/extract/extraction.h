@@ -92,9 +92,13 @@ class Extraction {
   std::vector<OdString> drawings_;
   std::unordered_map<std::wstring, int> typeNumbers_, textNumbers_;
   std::vector<int> readTypes_;
-  std::vector<std::shared_ptr<Scan>> scans_;   // until it is known how often each drawing is shown
-  std::map<OdString, Scan*> references_;       // by file
-  std::map<OdString, OdString> displayNames_;  // also of types that aren't there now
+  std::vector<std::shared_ptr<Scan>> scans_;  // until it is known how often each drawing is shown
+  std::map<OdString, Scan*> references_;      // by file
+  struct Chosen {
+    OdString displayName;
+    std::optional<bool> checked;
+  };
+  std::map<OdString, Chosen> chosen_;  // by the user, also of types that aren't there now
 };
 
 // The drawing of a path: the open one, or the file read into a database of its own. Null when it can't be read.

@@ -272,7 +272,9 @@ void CKvXRefControlPanel::selectionChanged(std::vector<XrefTreeNode*> selected) 
   const auto isFixed = [](const XrefTreeNode* node) { return node->isNested || node->isMultiplyReferenced; };
   showNote(std::ranges::any_of(selected_, isFixed) ? kNestedNote : kNoNote);
   highlighted_.reset();
-  if (shortVariable(L"ERHIGHLIGHT") && IsWindowVisible()) {
+  const bool isPicked = selected_.size() == 1 && selected_[0]->objectId == picked_;  // the drawing shows that itself
+  if (!isPicked) picked_ = {};
+  if (!isPicked && shortVariable(L"ERHIGHLIGHT") && IsWindowVisible()) {
     OdDbObjectIdArray instances;
     const SelectionSet picked = kvedSSGetFirst();
     for (const XrefTreeNode* node : selected_) {
@@ -341,7 +343,7 @@ void CKvXRefControlPanel::selectPicked() {
                              : page  ? page->definitionId()
                                      : OdDbObjectId();
   const auto isShown = [&](const XrefTreeNode* node) { return shown && node->objectId == shown; };
-  if (std::ranges::any_of(allReferences(root_.get()), isShown)) list_.select({shown});
+  if (std::ranges::any_of(allReferences(root_.get()), isShown)) picked_ = shown, list_.select({shown});
 }
 
 // ---- Files that others write ----

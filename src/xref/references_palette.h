@@ -99,6 +99,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
 
   std::unique_ptr<XrefTreeNode> root_;
   std::vector<XrefTreeNode*> selected_;
+  OdDbObjectId picked_;  // selected here because its reference was in the drawing
   std::unique_ptr<Highlighted> highlighted_;
   std::map<const KvApDocument*, OdDbObjectIdArray> selections_;  // of the drawings behind
   std::unique_ptr<SaveReactor> saveReactor_;

@@ -36,9 +36,12 @@ TEST(HatchLines, IslandStyles) {
   }
   std::vector<HatchLoop> withText = loops;
   withText[1].isText = true;
-  std::vector<HatchSegment> lines;
-  fillWithLines(withText, HatchIslands::ignore, {level}, 1000, lines);
-  EXPECT_NEAR(total(lines), 64, 1e-9);
+  for (auto [islands, size] : {std::pair(HatchIslands::outer, 64.0), {HatchIslands::ignore, 100.0}}) {
+    std::vector<HatchSegment> lines;
+    fillWithLines(withText, islands, {level}, 1000, lines);
+    EXPECT_NEAR(total(lines), size, 1e-9);
+    EXPECT_NEAR(sizeOfFilledArea(withText, islands), size, 1e-9);
+  }
 }
 
 TEST(HatchLines, EndOnArcs) {

@@ -39,7 +39,9 @@ TEST(FileDialog, GivesWholeNames) {
   EXPECT_EQ(choose({L"enter 12 old.dxf;old.dxf", L"ok"}, kSeveralFiles), L".\\old.dxf .\\old.dxf ");
   ASSERT_TRUE(writeFile(folder + L"\\plan.dxf", "x"));
   EXPECT_EQ(choose({L"click 11 old.dxf", L"key Ctrl+A", L"ok"}, kSeveralFiles), L".\\old.dxf .\\plan.dxf ");
-  ASSERT_TRUE(writeFile(folder + L"\\sub\\far.dxf", "x"));
+  ASSERT_TRUE(writeFile(folder + L"\\part.dwg", "x"));
+  EXPECT_EQ(choose({L"enter 12 part", L"ok"}, 0), L".\\part.dwg ") << "the extension that is there";
+  ASSERT_TRUE(removeFile(folder + L"\\part.dwg") && writeFile(folder + L"\\sub\\far.dxf", "x"));
   EXPECT_EQ(choose({L"enter 15 sub", L"ok", L"click 11 0", L"ok"}, 0), L".\\sub\\far.dxf ") << "goes where it is typed";
   EXPECT_EQ(choose({L"click 11 column Name", L"click 11 1", L"ok"}, 0), L".\\plan.dxf ") << "folders stay first";
   ASSERT_TRUE(writeFile(folder + L"\\sub\\far10.dxf", "x") && writeFile(folder + L"\\sub\\far9.dxf", "x"));
