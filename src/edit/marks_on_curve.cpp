@@ -3,7 +3,6 @@
 #include "annotation/annotative.h"
 #include "annotation/leader.h"
 #include "app/new_entity.h"
-#include "block/insertion.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
@@ -167,7 +166,9 @@ OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& 
                                  bool aligned) {
   const OdGeVector3d normal = normalOfMarks(curve);
   const bool isTilted = !normal.isParallelTo(OdGeVector3d::kZAxis) || castTo<OdDb3dPolyline>(&curve);
-  const double size = getObjectIdAnnotative(block) ? modelPerPaper(*curDatabase()) : 1;
+  const bool isAnnotative = getObjectIdAnnotative(block);
+  const double size = isAnnotative ? modelPerPaper(*curDatabase()) : 1;
+  const auto scale = isAnnotative ? curDatabase()->cannoscale() : nullptr;
   OdDbObjectIdArray ids;
   for (const Mark& mark : marksOn(curve, distances, aligned)) {
     auto reference = newEntity<OdDbBlockReference>(mark.place, block);
@@ -175,7 +176,11 @@ OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& 
     reference->setNormal(normal);
     const OdGeVector3d plain = isTilted ? ucsXDir() : OdGeMatrix3d::planeToWorld(normal).column(0);
     reference->setRotation(ecsAngle(aligned ? mark.along : plain, normal));
-    if (OdDbObjectId id = appendBlockReference(std::move(reference))) ids.append(id);
+    const OdDbObjectId id = lmutads::postToDb(std::move(reference));
+    if (!id) continue;
+    ids.append(id);
+    const auto posted = open<OdDbBlockReference>(scale ? id : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
+    if (posted) query<OdDbObjectContextInterface>(posted.get())->addContext(posted.get(), *scale);
   }
   return ids;
 }

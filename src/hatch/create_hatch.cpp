@@ -55,6 +55,7 @@ bool HatchMaker::edit(OdDbObjectId id) {
   isEdited_ = wasEdited_ = true;
   normal_ = hatch_->normal(), elevation_ = hatch_->elevation();
   hatch_->getAssocObjIds(oldBoundaries_);
+  std::erase_if(oldBoundaries_, [](OdDbObjectId boundary) { return !open<OdDbEntity>(boundary); });
   if (!settings_.associative) hatch_->removeAssocObjIds();
   if (settings_.separate) {
     const OdDbObjectIdArray followed = outlinesOf(oldBoundaries_);
