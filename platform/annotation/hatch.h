@@ -23,14 +23,21 @@ class OdDbHatchWatcherPE : public OdRxObject {
 };
 // What became of a hatch when the contents of blocks and references had changed. Lost: it is no longer associative.
 enum class FollowedParts { kStay, kFollow, kLost };
-using HeirsOfParts = std::unordered_map<OdDbObjectId, OdDbObjectId>;  // null: there is none
+// What has taken the places of the objects of a block.
+enum class HeirsAre { kKnown, kGuessed, kNew };  // new: nothing of the old ones is left
+struct HeirsOfParts {
+  std::unordered_map<OdDbObjectId, OdDbObjectId> ids;  // null: there is none
+  HeirsAre are = HeirsAre::kKnown;
+  bool haveMovedAlike = false;  // what lies where an old one was is another
+};
 
 class OdDbEvalWatcherPE : public OdDbHatchWatcherPE {
   ODRX_DECLARE(OdDbEvalWatcherPE)
  public:
   virtual void evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) = 0;
-  // Before contents change that it runs along, and before the drawing is saved: then they may do so unseen.
-  virtual void noteParts(OdDbObjectId /*hatch*/, bool /*alsoInBlocks*/) {}
+  // Before contents change that it runs along, and before the drawing is saved: then they may do so unseen. What it
+  // runs along is returned, with the insertions around.
+  virtual OdDbObjectIdArray noteParts(OdDbObjectId /*hatch*/, bool /*alsoInBlocks*/) { return {}; }
   virtual FollowedParts followParts(OdDbObjectId /*hatch*/, const HeirsOfParts&) { return FollowedParts::kStay; }
 };
 

@@ -3,7 +3,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
-#include "database/id_set.h"
 #include "database/objects_of_class.h"
 #include "database/unrecorded.h"
 
@@ -45,12 +44,15 @@ static OdDbObjectIdArray hatchesOn(OdDbObjectIdArray blocks) {
   return hatches;
 }
 
-bool noteHatches(const OdDbObjectIdArray& blocks) {
-  if (!watcher() || blocks.isEmpty() || !blocks[0]) return false;
-  if (objectsOfClass(*blocks[0].database(), OdDbHatch::desc()).isEmpty()) return false;
+std::optional<IdSet> noteHatches(const OdDbObjectIdArray& blocks) {
+  if (!watcher() || blocks.isEmpty() || !blocks[0]) return {};
+  if (objectsOfClass(*blocks[0].database(), OdDbHatch::desc()).isEmpty()) return {};
   const OdDbObjectIdArray hatches = hatchesOn(blocks);
-  for (OdDbObjectId id : hatches) watcher()->noteParts(id, true);
-  return !hatches.isEmpty();
+  if (hatches.isEmpty()) return {};
+  IdSet parts;
+  for (OdDbObjectId hatch : hatches)
+    for (OdDbObjectId part : watcher()->noteParts(hatch, true)) parts.add(part);
+  return parts;
 }
 
 void noteHatches(OdDbDatabase& drawing) {

@@ -1,8 +1,8 @@
 #include "blocks/replaced_contents.h"
 
-#include <map>
 #include <unordered_map>
 
+#include "annotation/counterparts.h"
 #include "annotation/dimension_association.h"
 #include "annotation/hatches_on_blocks.h"
 #include "annotation/named_dimensions.h"
@@ -17,23 +17,14 @@
 
 namespace {
 
-struct Part {
-  OdDbObjectId id;
-  const OdRxClass* type;
-  OdGeExtents3d box;
-  OdDbObjectIdArray vertices;         // of an old polyline: references may name them
-  std::vector<PathSegment> segments;  // of a lightweight one: they go by their numbers
-  bool isFollowed = false;
-};
-
-std::vector<Part> partsOf(OdDbObjectId block) {
-  std::vector<Part> parts;
+std::vector<PartOfBlock> partsOf(OdDbObjectId block) {
+  std::vector<PartOfBlock> parts;
   const auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return parts;
   for (OdDbObjectId id : record->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
-    Part part{id, entity->isA(), {}, {}, {}};
+    PartOfBlock part{id, entity->isA(), {}, {}, {}};
     part.isFollowed = !OdDbDimAssoc::followersOf(*entity).isEmpty();
     entity->getGeomExtents(part.box);
     part.vertices = vertexIdsOf(*entity);
@@ -44,50 +35,9 @@ std::vector<Part> partsOf(OdDbObjectId block) {
   return parts;
 }
 
-double apart(const Part& a, const Part& b) {
-  return a.box.minPoint.distanceTo(b.box.minPoint) + a.box.maxPoint.distanceTo(b.box.maxPoint);
-}
-
-// What has stayed where it was is the same; of the others each kind keeps its order. Where some are missing or new, the
-// nearest is meant. -1: there is none.
-std::vector<int> counterparts(const std::vector<Part>& old, const std::vector<Part>& now) {
-  std::vector<int> found(old.size(), -1);
-  std::vector<bool> isTaken(now.size());
-  const auto each = [&](const auto& visit) {
-    for (size_t i = 0; i < old.size(); ++i)
-      if (found[i] < 0) visit(i);
-  };
-  const auto take = [&](size_t i, size_t j) { found[i] = int(j), isTaken[j] = true; };
-  constexpr double near = 1e-6;
-  std::map<const OdRxClass*, std::vector<size_t>> byType;
-  std::map<const OdRxClass*, std::multimap<double, size_t>> byPlace;  // there may be many thousands
-  for (size_t j = 0; j < now.size(); ++j) {
-    byType[now[j].type].push_back(j);
-    byPlace[now[j].type].emplace(now[j].box.minPoint.x, j);
-  }
-  each([&](size_t i) {
-    const auto& places = byPlace[old[i].type];
-    const double x = old[i].box.minPoint.x;
-    for (auto at = places.lower_bound(x - near); at != places.end() && at->first <= x + near; ++at)
-      if (!isTaken[at->second] && apart(old[i], now[at->second]) < near) return take(i, at->second);
-  });
-  std::map<const OdRxClass*, std::vector<size_t>> left;
-  each([&](size_t i) { left[old[i].type].push_back(i); });
-  for (const auto& [type, olds] : left) {
-    std::vector<size_t> free;
-    std::ranges::copy_if(byType[type], std::back_inserter(free), [&](size_t j) { return !isTaken[j]; });
-    for (size_t k = 0; k < olds.size() && !free.empty(); ++k) {
-      const auto distance = [&](size_t j) { return apart(old[olds[k]], now[j]); };
-      if (old[olds[k]].isFollowed)
-        take(olds[k], olds.size() == free.size() ? free[k] : *std::ranges::min_element(free, {}, distance));
-    }
-  }
-  return found;
-}
-
 // A polyline that has got or lost vertices, or begins elsewhere, has the segment that was meant under another number.
 // False: nothing is left of it.
-bool followSegment(OdDbOsnapPointRef& reference, const Part& old, const Part& now) {
+bool followSegment(OdDbOsnapPointRef& reference, const PartOfBlock& old, const PartOfBlock& now) {
   OdDbFullSubentPath path = reference.getIdPath();
   const size_t segment = size_t(path.subentId.index - 1);
   if (path.subentId.index < 1 || segment >= old.segments.size() || now.segments.empty()) return true;
@@ -117,21 +67,23 @@ class Follow {
       for (OdDbObjectId follower : OdDbDimAssoc::followersOf(*entity)) found.add(follower);
     }
     followers_.assign(found.all().begin(), found.all().end());
-    hasHatches_ = noteHatches({block});
+    const std::optional<IdSet> named = noteHatches({block});
+    hasHatches_ = named.has_value();
     if (hasFollowers()) old_ = partsOf(block);
-    for (Part& part : old_) part.isFollowed |= hasHatches_;
+    for (PartOfBlock& part : old_) part.isFollowed |= named && named->has(part.id);
   }
 
   void leadTo(OdDbObjectId block) const {
     if (!hasFollowers()) return;
-    const std::vector<Part> now = partsOf(block);
-    const std::vector<int> pairs = counterparts(old_, now);
-    HeirsOfParts heirs;
+    const std::vector<PartOfBlock> now = partsOf(block);
+    const auto [pairs, are, haveMovedAlike] = counterparts(old_, now);
+    HeirsOfParts all{{}, are, haveMovedAlike};
+    auto& heirs = all.ids;
     Pairs polylines;
     for (size_t i = 0; i < old_.size(); ++i) {
       if (pairs[i] < 0) heirs[old_[i].id] = {};
       if (pairs[i] < 0) continue;
-      const Part& heir = now[size_t(pairs[i])];
+      const PartOfBlock& heir = now[size_t(pairs[i])];
       heirs[old_[i].id] = heir.id;
       if (!old_[i].segments.empty()) polylines[old_[i].id] = {&old_[i], &heir};
       for (size_t k = 0; k < old_[i].vertices.size() && k < heir.vertices.size(); ++k)
@@ -141,14 +93,14 @@ class Follow {
     for (OdDbObjectId id : followers_)
       if (!lead(id, block, heirs, polylines)) lost.append(open<OdDbDimAssoc>(id)->dimObjId());
     tellNoLongerFollow(lost);
-    const int left = hasHatches_ ? followHatches({block}, heirs).lost : 0;
+    const int left = hasHatches_ ? followHatches({block}, all).lost : 0;
     if (left) kvutPrintf(Text{0, L"\nHatches that no longer follow what was replaced: %d."}, left);
   }
 
  private:
   bool hasFollowers() const { return hasHatches_ || !followers_.empty(); }
 
-  using Pairs = std::unordered_map<OdDbObjectId, std::pair<const Part*, const Part*>>;
+  using Pairs = std::unordered_map<OdDbObjectId, std::pair<const PartOfBlock*, const PartOfBlock*>>;
 
   // False: what it measures has gone.
   static bool lead(OdDbObjectId id, OdDbObjectId block, const std::unordered_map<OdDbObjectId, OdDbObjectId>& heirs,
@@ -189,7 +141,7 @@ class Follow {
   }
 
   std::vector<OdDbObjectId> followers_;
-  std::vector<Part> old_;
+  std::vector<PartOfBlock> old_;
   bool hasHatches_ = false;
 };
 

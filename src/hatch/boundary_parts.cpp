@@ -67,7 +67,8 @@ bool liesInOthers(const HatchLoopInfo& loop) { return std::ranges::any_of(loop.b
 
 struct Found {
   std::vector<ShownPart> shown;
-  bool isHidden = false;  // a file is missing or unloaded
+  bool isHidden = false;    // a file is missing or unloaded
+  bool isRepeated = false;  // drawn anew, as it seems in the same order
   size_t gone = 0;
 };
 Found find(const std::vector<BoundaryPart>& parts, const OdDbDatabase& drawing, PartsAt when = PartsAt::kNow) {
@@ -78,6 +79,8 @@ Found find(const std::vector<BoundaryPart>& parts, const OdDbDatabase& drawing, 
     found.shown.push_back({&part, nestedObject(part.ids, part.handles), when});
     const NestedObject& object = found.shown.back().at;
     found.isHidden |= object.isFileMissing;
+    found.isRepeated |= std::ranges::any_of(
+        object.files, [&](const OdDbDatabase* file) { return heldBefore(drawing, *file) == HeldDrawing::kRepeated; });
     found.gone += !object.id || std::ranges::any_of(object.files, isOther);
   }
   return found;
@@ -118,15 +121,37 @@ bool isHidden(const OdDbHatch& hatch) {
 
 }  // namespace
 
-void noteParts(OdDbHatch& hatch, bool alsoInBlocks) {
-  if (isHidden(hatch)) return;  // what is known may be right again
-  AllNotes notes = takeNotes(hatch, *hatch.database(), PartsAt::kNow);
+static OdDbObjectIdArray idsIn(const Notes& notes) {
+  OdDbObjectIdArray ids;
+  for (const NotedLoop& note : notes)
+    for (const BoundaryPart& part : note.parts) ids.append(part.ids);
+  return ids;
+}
+
+static bool liesInReference(const OdDbHatch& hatch) {
+  OdDbObjectIdArray boundaries;
+  hatch.getAssocObjIds(boundaries);
+  return std::ranges::any_of(boundaries, [](OdDbObjectId id) {
+    const auto insert = open<OdDbBlockReference>(id);
+    const auto block = insert ? open<OdDbBlockTableRecord>(insert->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
+    return block && block->isFromExternalReference();
+  });
+}
+
+OdDbObjectIdArray noteParts(OdDbHatch& hatch, bool alsoInBlocks) {
+  if (isHidden(hatch)) return idsIn(notesOf(hatch));  // what is known may be right again
+  AllNotes notes;
+  const bool areTooMany = !alsoInBlocks && size_t(hatch.numLoops()) > mostNoted;
+  if (areTooMany) notes.areInReferences = liesInReference(hatch);
+  if (!areTooMany) notes = takeNotes(hatch, *hatch.database(), PartsAt::kNow);
   if (!alsoInBlocks && notes.count > mostNoted) notes.ofLoops.clear();
   const OdResBufList old = hatch.xData(application);
   const OdResBufList data = alsoInBlocks || notes.areInReferences ? stored(notes.ofLoops) : OdResBufList();
-  if (data == old) return;
+  const OdDbObjectIdArray ids = idsIn(notes.ofLoops);
+  if (data == old) return ids;
   registerApplication(hatch.database(), application);
   hatch.setXData(data.empty() ? OdResBufList{{1001, application}} : data);
+  return ids;
 }
 
 namespace {
@@ -139,12 +164,15 @@ class Follow {
         normal_(hatch.normal()),
         notes_(std::move(notes)),
         isNoted_(isNoted),
-        hasHeirs_(!heirs.empty()) {
+        hasHeirs_(!heirs.ids.empty()),
+        heirsAre_(heirs.are),
+        haveMovedAlike_(heirs.haveMovedAlike),
+        isGuessed_(hasHeirs_) {
     notes_.resize(size_t(before.numLoops()));
     for (NotedLoop& note : notes_) {
       for (BoundaryPart& part : note.parts) {
         for (OdDbObjectId& id : part.ids)
-          if (const auto heir = heirs.find(id); heir != heirs.end()) id = heir->second;
+          if (const auto heir = heirs.ids.find(id); heir != heirs.ids.end()) id = heir->second;
       }
     }
   }
@@ -157,13 +185,14 @@ class Follow {
       isChanged_ |= fate == Fate::kChanged;
     }
     if (!isChanged_ && hatch_.hasSameLoopsAs(before_)) return FollowedParts::kStay;
-    return isWritten() ? FollowedParts::kFollow : FollowedParts::kLost;
+    return isAsPicked() && isWritten() ? FollowedParts::kFollow : FollowedParts::kLost;
   }
 
  private:
   enum class Fate { kSame, kChanged, kLost, kHidden };
 
   Fate keep(std::unique_ptr<HatchLoopInfo> loop, Fate fate = Fate::kSame) {
+    if (fate == Fate::kChanged) changed_.insert(loop.get());
     loops_.push_back(std::move(loop));
     return fate;
   }
@@ -178,16 +207,24 @@ class Follow {
       if (!laid.loop) laid.loop = closedByOthers(*old, note.parts);
       if (!laid.loop) return Fate::kLost;
       // Which object of a redefined block is the same one is partly guessed.
-      if (hasHeirs_ && !isAkin(*laid.loop, *old)) laid.loop = drawnAnew(*old);
+      if (hasHeirs_ && heirsAre_ != HeirsAre::kKnown && !isAkin(*laid.loop, *old))
+        laid.loop = heirsAre_ == HeirsAre::kNew ? drawnAnew(*old) : nullptr;
       if (!laid.loop) return Fate::kLost;
       if (isSameOutline(*laid.loop, *old, normal_)) return keep(std::move(old));
+      if (old->loopType & OdDbHatch::kExternal) {
+        const bool isOther = !isAkin(*laid.loop, *old);
+        if (found.isRepeated && (isOther || isStillThere(*old))) return Fate::kLost;
+        isGuessed_ |= found.isRepeated || isOther;
+      }
       return keep(std::move(laid.loop), Fate::kChanged);
     }
     // Other objects may lie in their places.
-    if (!contents_) contents_.emplace(hatch_);
-    const NotedLoop now = contents_->along(inOrder(loopEdgeCurves(*old, normal_)));
+    const NotedLoop now = contents().along(inOrder(loopEdgeCurves(*old, normal_)));
     const bool isThere = now.loose <= note.loose;
-    if (note.parts.empty()) return isThere || !isNoted_ ? keep(std::move(old)) : Fate::kLost;
+    if (note.parts.empty()) {
+      const bool mayBe = isThere || (!isNoted_ && !contents_->haveLeft(inOrder(loopEdgeCurves(*old, normal_))));
+      return mayBe ? keep(std::move(old)) : Fate::kLost;
+    }
     const LaidLoop laid = loopAlong(find(now.parts, *hatch_.database()).shown, *old, note.gap, normal_);
     if (isThere && laid.loop && isSameOutline(*laid.loop, *old, normal_)) return keep(std::move(old));
     if (found.gone < note.parts.size()) return Fate::kLost;
@@ -195,7 +232,74 @@ class Follow {
     const bool isInBlock = std::ranges::all_of(note.parts, [](const auto& part) { return part.handles.isEmpty(); });
     auto anew = isIsland || isInBlock ? drawnAnew(*old) : nullptr;
     if (anew) return keep(std::move(anew), Fate::kChanged);
-    return isIsland ? Fate::kChanged : Fate::kLost;
+    if (!isIsland) return Fate::kLost;
+    if (std::ranges::any_of(note.parts, [&](const auto& part) { return mayBeElsewhere(part); }))
+      missed_.push_back(std::move(old));
+    return Fate::kChanged;
+  }
+
+  // What is gone from a file that was written anew, or from a block in it that now shows something else, may still lie
+  // there as another object.
+  bool mayBeElsewhere(const BoundaryPart& part) const {
+    if (part.handles.isEmpty()) return true;
+    const auto isOther = [&](const OdDbDatabase* file) {
+      return heldBefore(*hatch_.database(), *file) != HeldDrawing::kSame;
+    };
+    OdArray<OdDbHandle> around = part.handles;
+    around.removeAt(around.size() - 1);
+    const NestedObject container = nestedObject(part.ids, around);
+    if (std::ranges::any_of(nestedObject(part.ids, part.handles).files, isOther)) return true;
+    const auto insert = open<OdDbBlockReference>(container.id);
+    const auto block = insert ? open<OdDbBlockTableRecord>(insert->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
+    return block && !block->isFromExternalReference();
+  }
+
+  // False: an area that was partly guessed isn't what would be picked there now, or it can't be told which islands are
+  // those that were there.
+  bool isAsPicked() {
+    if (!isGuessed_ && missed_.empty()) return true;
+    OdGeBoundBlock2d box;
+    std::vector<const HatchLoopInfo*> areas;
+    for (const auto& loop : loops_) {
+      constexpr int kinds = OdDbHatch::kExternal | OdDbHatch::kDerived | OdDbHatch::kTextbox;
+      if ((loop->loopType & kinds) != (OdDbHatch::kExternal | OdDbHatch::kDerived)) continue;
+      areas.push_back(loop.get());
+      const OdGeBoundBlock2d own = curvesBoundBlock(loopEdgeCurves(*loop, normal_));
+      box.addPoint(own.minPoint), box.addPoint(own.maxPoint);
+    }
+    if (areas.empty()) return true;
+    HatchSurroundings surroundings(hatch_, box);
+    std::vector<OdGeBoundBlock2d> boxes;
+    for (const auto& loop : loops_) boxes.push_back(curvesBoundBlock(loopEdgeCurves(*loop, normal_)));
+    HatchLoopList found;
+    for (const HatchLoopInfo* area : areas) {
+      const auto point = pointWithin(inOrder(loopEdgeCurves(*area, normal_)));
+      auto cell = point ? surroundings.around(*point) : std::nullopt;
+      if (!cell) return false;
+      const auto outline = replacingLoop(*area, std::move(cell->outline.edges));
+      if (isGuessed_ && changed_.contains(area) && !isSameOutline(*outline, *area, normal_)) return false;
+      for (OdGeHatchLoop& island : cell->islands) {
+        if (missed_.empty()) break;
+        const OdGeBoundBlock2d own = curvesBoundBlock(island.edges);
+        auto loop = replacingLoop(*missed_[0], std::move(island.edges));
+        loop->seedPoint = area->seedPoint;
+        bool isKnown = false;
+        for (size_t i = 0; i < loops_.size() && !isKnown; ++i)
+          isKnown = !own.isDisjoint(boxes[i]) && isSameOutline(*loop, *loops_[i], normal_);
+        if (!isKnown) found.push_back(std::move(loop));
+      }
+    }
+    if (!found.empty() && found.size() != missed_.size()) return false;
+    std::ranges::move(found, std::back_inserter(loops_));
+    return true;
+  }
+
+  HatchSurroundings& contents() {
+    if (!contents_) contents_.emplace(hatch_);
+    return *contents_;
+  }
+  bool isStillThere(const HatchLoopInfo& old) {
+    return contents().along(inOrder(loopEdgeCurves(old, normal_))).loose == 0;
   }
 
   // A wall may have got a door: then new objects close the room. One that is open runs along both sides of a wall, or
@@ -207,7 +311,7 @@ class Follow {
     constexpr double margin = 0.2, mostChanged = 0.2;
     auto cell = HatchSurroundings(hatch_, PartsAt::kNow, margin).around(old.seedPoint);
     if (!cell) return nullptr;
-    auto& [loop, along] = *cell;
+    auto& [loop, along, islands] = *cell;
     const auto areaOf = [](const HatchLoopInfo::Curves& edges) {
       double area = 0;
       for (const auto& edge : edges) area += edge->sweptArea({});
@@ -245,15 +349,16 @@ class Follow {
   // Nothing is left of what was there: another column, or a whole block, may have taken its place in about the same
   // size.
   std::unique_ptr<HatchLoopInfo> drawnAnew(const HatchLoopInfo& old) const {
+    if (haveMovedAlike_) return nullptr;
     const bool isIsland = !(old.loopType & OdDbHatch::kExternal);
     const OdGeBoundBlock2d before = curvesBoundBlock(loopEdgeCurves(old, normal_));
     const OdGePoint2d middle = lerp(before.minPoint, before.maxPoint, 0.5);
     constexpr double margin = 1;
     auto cell = HatchSurroundings(hatch_, PartsAt::kNow, margin).around(isIsland ? middle : old.seedPoint);
     if (!cell) return nullptr;
-    const OdGeBoundBlock2d now = curvesBoundBlock(cell->first.edges);
+    const OdGeBoundBlock2d now = curvesBoundBlock(cell->outline.edges);
     if (2 * overlapOf(before, now) < std::max(overlapOf(before, before), overlapOf(now, now))) return nullptr;
-    return replacingLoop(old, std::move(cell->first.edges));
+    return replacingLoop(old, std::move(cell->outline.edges));
   }
 
   Fate lookAtText(std::unique_ptr<HatchLoopInfo> old, const Found& found) {
@@ -319,8 +424,11 @@ class Follow {
   const OdGeVector3d normal_;
   Notes notes_;
   const bool isNoted_, hasHeirs_;
-  bool isChanged_ = false;
-  HatchLoopList loops_;
+  const HeirsAre heirsAre_;
+  const bool haveMovedAlike_;
+  bool isChanged_ = false, isGuessed_;
+  HatchLoopList loops_, missed_;  // islands that may have gone elsewhere
+  std::set<const HatchLoopInfo*> changed_;
   std::optional<HatchSurroundings> contents_;
 };
 
@@ -339,7 +447,7 @@ FollowedParts followParts(OdDbHatch& hatch, const HeirsOfParts& heirs) {
   const bool isNoted = !hatch.xData(application).empty();
   FollowedParts followed = Follow(hatch, hatch, notesOf(hatch), isNoted, heirs).run();
   if (followed == FollowedParts::kLost && isRebuilt(hatch)) followed = FollowedParts::kFollow;
-  const bool isForOnce = !heirs.empty() || followed == FollowedParts::kLost;
+  const bool isForOnce = !heirs.ids.empty() || followed == FollowedParts::kLost;
   if (isForOnce && isNoted) hatch.setXData({{1001, application}});
   return followed;
 }

@@ -5,7 +5,7 @@
 
 // Kept with the hatch, also in files. Nothing is noted for boundaries that all lie in the drawing itself, nor, unless
 // it is wanted, in its own blocks, which don't change while it is closed.
-void noteParts(OdDbHatch& hatch, bool alsoInBlocks);
+OdDbObjectIdArray noteParts(OdDbHatch& hatch, bool alsoInBlocks);  // all ids that are known
 FollowedParts followParts(OdDbHatch& hatch, const HeirsOfParts& heirs);
 // When insertions were moved, turned or scaled, and objects beside them, in a command. Nothing: it can't be told how.
 std::optional<FollowedParts> followMovedParts(OdDbHatch& hatch);

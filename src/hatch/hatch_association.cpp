@@ -42,7 +42,7 @@ class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
   void modified(OdDbHatch* hatch, const OdDbObject* boundary) override;
   void modifiedItself(OdDbHatch* hatch) override;
   void evaluate(OdDbHatch* hatch, const OdDbObjectIdArray& changed) override;
-  void noteParts(OdDbObjectId hatch, bool alsoInBlocks) override;
+  OdDbObjectIdArray noteParts(OdDbObjectId hatch, bool alsoInBlocks) override;
   FollowedParts followParts(OdDbObjectId hatch, const HeirsOfParts& heirs) override;
 
   void onCommandWillStart(const OdString& name);
@@ -205,8 +205,10 @@ void CHatchAssocWatcherPE::changeUnwatched(OdDbObjectId id, const Change& change
   if (const auto hatch = open<OdDbHatch>(id)) left_[id] = cloneOf(*hatch);
 }
 
-void CHatchAssocWatcherPE::noteParts(OdDbObjectId id, bool alsoInBlocks) {
-  changeUnwatched(id, [&](OdDbHatch& hatch) { ::noteParts(hatch, alsoInBlocks); });
+OdDbObjectIdArray CHatchAssocWatcherPE::noteParts(OdDbObjectId id, bool alsoInBlocks) {
+  OdDbObjectIdArray parts;
+  changeUnwatched(id, [&](OdDbHatch& hatch) { parts = ::noteParts(hatch, alsoInBlocks); });
+  return parts;
 }
 
 FollowedParts CHatchAssocWatcherPE::followParts(OdDbObjectId id, const HeirsOfParts& heirs) {

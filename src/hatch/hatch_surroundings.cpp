@@ -1,5 +1,6 @@
 #include "hatch/hatch_surroundings.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -49,6 +50,48 @@ std::vector<Edge> edgesOf(const OdArray<OdGeHatchLoop>& loops) {
 }
 
 double reachAt(OdGePoint2d p) { return 2 * slackAt(OdGePoint3d(p)); }
+// There may be many thousands.
+class EdgesByPlace {
+ public:
+  explicit EdgesByPlace(std::vector<Edge> edges) : edges_(std::move(edges)) {
+    for (const Edge& edge : edges_) box_.addPoint(edge.box.minPoint), box_.addPoint(edge.box.maxPoint);
+    if (edges_.empty()) return;
+    across_ = int(std::clamp(std::sqrt(double(edges_.size())), 1.0, 300.0));
+    fields_.resize(size_t(across_ * across_));
+    for (size_t i = 0; i < edges_.size(); ++i) {
+      const auto [left, bottom] = fieldAt(edges_[i].box.minPoint, -1);
+      const auto [right, top] = fieldAt(edges_[i].box.maxPoint, 1);
+      constexpr int many = 100;
+      const bool isLarge = (right - left + 1) * (top - bottom + 1) > many;
+      if (isLarge) large_.push_back(i);
+      for (int x = left; !isLarge && x <= right; ++x)
+        for (int y = bottom; y <= top; ++y) fields_[size_t(y * across_ + x)].push_back(i);
+    }
+  }
+  const std::vector<Edge>& all() const { return edges_; }
+  void visitNear(OdGePoint2d p, const std::function<void(const Edge&)>& visit) const {
+    if (edges_.empty()) return;
+    const auto [x, y] = fieldAt(p, 0);
+    for (const auto* some : {&fields_[size_t(y * across_ + x)], &large_})
+      for (size_t i : *some) visit(edges_[i]);
+  }
+
+ private:
+  std::pair<int, int> fieldAt(OdGePoint2d p, int side) const {
+    const double reach = side * reachAt(p);
+    const auto field = [&](double at, double low, double high) {
+      return high > low ? int(std::clamp((at + reach - low) / (high - low) * across_, 0.0, across_ - 1.0)) : 0;
+    };
+    return {field(p.x, box_.minPoint.x, box_.maxPoint.x), field(p.y, box_.minPoint.y, box_.maxPoint.y)};
+  }
+
+  std::vector<Edge> edges_;
+  OdGeBoundBlock2d box_;
+  int across_ = 0;
+  std::vector<std::vector<size_t>> fields_;
+  std::vector<size_t> large_;
+};
+
 bool isAt(const Edge& edge, OdGePoint2d p) {
   const double reach = reachAt(p);
   OdGeBoundBlock2d around = edge.box;
@@ -101,10 +144,22 @@ void visitPart(OdDbObjectId id, PartsAt when, const std::function<void(const OdD
   if (const OdDbEntity* entity = before ? before : now.get()) visit(*entity);
 }
 
+std::optional<OdGePoint2d> pointWithin(const OdGeHatchLoop& loop) {
+  for (const auto& edge : loop.edges) {
+    const OdGePoint2d middle = pointAlong(*edge, 0.5);
+    const OdGeVector2d along =
+        edge->firstDeriv((edge->getInterval().lowerBound() + edge->getInterval().upperBound()) / 2);
+    if (along.length() == 0) continue;
+    constexpr double near = 1e-3;
+    const OdGePoint2d point = middle + OdGeVector2d(-along.y, along.x) * (near * edge->length() / along.length());
+    if (OdGeHatchBuilder::pointOnFace(point, loop.edges) == OdGeLocation::inside) return point;
+  }
+  return {};
+}
+
 struct HatchSurroundings::Found {
-  Found(const OdDbHatch& hatch, PartsAt when, double margin)
+  Found(const OdDbHatch& hatch, PartsAt when, double margin, const OdGeBoundBlock2d& box)
       : normal_(hatch.normal()), level_(true, normal_), flat_(false, normal_), seen_(true, normal_) {
-    const OdGeBoundBlock2d box = boxAround(hatch);
     const double reach = margin * box.minPoint.distanceTo(box.maxPoint) + reachAt(box.maxPoint);
     const OdGePoint2d low = box.minPoint - OdGeVector2d(reach, reach), high = box.maxPoint + OdGeVector2d(reach, reach);
     window_.toView = OdGeMatrix3d::worldToPlane(normal_);
@@ -113,7 +168,7 @@ struct HatchSurroundings::Found {
     hatch.getAssocObjIds(boundaries);
     for (OdDbObjectId id : boundaries) visitPart(id, when, [&](const OdDbEntity& entity) { add(entity, {id}, {}); });
     flat_.evaluateHatch();
-    edges_ = edgesOf(flat_.hatchBuilder()->getLoops());
+    edges_ = EdgesByPlace(edgesOf(flat_.hatchBuilder()->getLoops()));
   }
 
   NotedLoop along(const OdGeHatchLoop& loop) const {
@@ -125,8 +180,9 @@ struct HatchSurroundings::Found {
       for (double share : looked) {
         const OdGePoint2d p = pointAlong(*curve, share);
         bool isFound = false;
-        for (const Edge& edge : edges_)
+        edges_.visitNear(p, [&](const Edge& edge) {
           if (isAt(edge, p)) places[edge.part].insert(place), isFound = true;
+        });
         noted.loose += !isFound;
         ++place;
       }
@@ -143,21 +199,38 @@ struct HatchSurroundings::Found {
     }
     return noted;
   }
+  bool haveLeft(const OdGeHatchLoop& loop) const {
+    constexpr double near = 1e-3, large = 0.05;  // of the whole length; short ones may close gaps
+    double length = 0;
+    for (const auto& curve : loop.edges) length += curve->length();
+    const auto isNear = [&](OdGePoint2d p) {
+      return std::ranges::any_of(edges_.all(),
+                                 [&](const Edge& edge) { return edge.curve->distanceTo(p) < near * length; });
+    };
+    return !edges_.all().empty() && std::ranges::any_of(loop.edges, [&](const auto& curve) {
+      return curve->length() > large * length &&
+             std::ranges::none_of(looked, [&](double share) { return isNear(pointAlong(*curve, share)); });
+    });
+  }
   NotedLoop textWith(const HatchLoopInfo::Curves& box) const {
     for (const auto& text : level_.texts())
       if (isSameOutline(entityBoundaryEdges(*text->clone, normal_), box)) return {{named(numberOf(text->id))}};
     return {};
   }
 
-  std::optional<std::pair<OdGeHatchLoop, std::vector<BoundaryPart>>> around(OdGePoint2d point) {
-    seen_.evaluateHatch();
+  std::optional<HatchCell> around(OdGePoint2d point) {
+    if (!isSeenKnown_) seen_.evaluateHatch();
+    isSeenKnown_ = true;
     OdArray<OdGeHatchLoop> loops;
     seen_.hatchBuilder()->getLoops(point, loops);
     if (loops.isEmpty() || !loops[0].closed) return {};
-    loops[0].putInOrder(1e-6);
-    std::vector<BoundaryPart> parts;
-    for (OdDbObjectId tag : loops[0].tags) parts.push_back(tag ? named(numberOf(tag)) : BoundaryPart());
-    return std::pair(std::move(loops[0]), std::move(parts));
+    for (OdGeHatchLoop& loop : loops) loop.putInOrder(1e-6);
+    HatchCell cell;
+    cell.outline = std::move(loops[0]);
+    for (OdDbObjectId tag : cell.outline.tags) cell.parts.push_back(tag ? named(numberOf(tag)) : BoundaryPart());
+    for (OdGeHatchLoop& loop : loops)
+      if (loop.level == 1 && loop.closed) cell.islands.push_back(std::move(loop));
+    return cell;
   }
 
   void add(const OdDbEntity& entity, const OdDbObjectIdArray& path, const OdGeMatrix3d& toWorld) {
@@ -192,17 +265,19 @@ struct HatchSurroundings::Found {
   Builder level_, flat_, seen_;  // what lies in the plane, its edges as they are, and what shows of it
   ViewPrism window_;
   std::vector<OdDbObjectIdArray> paths_;
-  std::vector<Edge> edges_;
+  EdgesByPlace edges_{{}};
+  bool isSeenKnown_ = false;
 };
 
 HatchSurroundings::HatchSurroundings(const OdDbHatch& hatch, PartsAt when, double margin)
-    : found_(std::make_unique<Found>(hatch, when, margin)) {}
+    : found_(std::make_unique<Found>(hatch, when, margin, boxAround(hatch))) {}
+HatchSurroundings::HatchSurroundings(const OdDbHatch& hatch, const OdGeBoundBlock2d& area)
+    : found_(std::make_unique<Found>(hatch, PartsAt::kNow, 0, area)) {}
 HatchSurroundings::~HatchSurroundings() = default;
 NotedLoop HatchSurroundings::along(const OdGeHatchLoop& loop) const { return found_->along(loop); }
+bool HatchSurroundings::haveLeft(const OdGeHatchLoop& loop) const { return found_->haveLeft(loop); }
 NotedLoop HatchSurroundings::textWith(const HatchLoopInfo::Curves& box) const { return found_->textWith(box); }
-std::optional<std::pair<OdGeHatchLoop, std::vector<BoundaryPart>>> HatchSurroundings::around(OdGePoint2d point) {
-  return found_->around(point);
-}
+std::optional<HatchCell> HatchSurroundings::around(OdGePoint2d point) { return found_->around(point); }
 
 int sideOf(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, const OdGeCurve2d& edge, const OdGeVector3d& normal) {
   const auto* curve = castTo<OdDbCurve>(&entity);

@@ -25,16 +25,24 @@ struct NotedLoop {
 enum class PartsAt { kNow, kBeforeCommand };
 void visitPart(OdDbObjectId id, PartsAt when, const std::function<void(const OdDbEntity&)>& visit);
 
+struct HatchCell {
+  OdGeHatchLoop outline;
+  std::vector<BoundaryPart> parts;  // one for each edge
+  OdArray<OdGeHatchLoop> islands;   // directly in it
+};
+
 class HatchSurroundings {
  public:
   // Whether it is seen at the moment or not. The margin is a share of the size.
   explicit HatchSurroundings(const OdDbHatch& hatch, PartsAt when = PartsAt::kNow, double margin = 0);
+  HatchSurroundings(const OdDbHatch& hatch, const OdGeBoundBlock2d& area);
   ~HatchSurroundings();
 
-  NotedLoop along(const OdGeHatchLoop& loop) const;            // what it runs along, as few as will do
+  NotedLoop along(const OdGeHatchLoop& loop) const;  // what it runs along, as few as will do
+  // A large part of the loop has nothing near it, as other programs may have left it.
+  bool haveLeft(const OdGeHatchLoop& loop) const;
   NotedLoop textWith(const HatchLoopInfo::Curves& box) const;  // that has this box
-  // The cell around a point, as it would be picked now, with a part for each edge.
-  std::optional<std::pair<OdGeHatchLoop, std::vector<BoundaryPart>>> around(OdGePoint2d point);
+  std::optional<HatchCell> around(OdGePoint2d point);          // as it would be picked now
 
  private:
   struct Found;
@@ -62,6 +70,8 @@ HatchLoopList textBoxesOf(const ShownPart& text, const OdGeVector3d& normal);
 int sideOf(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, const OdGeCurve2d& edge, const OdGeVector3d& normal);
 
 OdGeHatchLoop inOrder(HatchLoopInfo::Curves curves);  // counter-clockwise
+// Close to the edge, where islands are least likely.
+std::optional<OdGePoint2d> pointWithin(const OdGeHatchLoop& loop);
 // Whichever way each is cut into edges.
 bool isSameOutline(const HatchLoopInfo& a, const HatchLoopInfo& b, const OdGeVector3d& normal);
 bool shareEdges(const HatchLoopInfo& a, const HatchLoopInfo& b, const OdGeVector3d& normal);  // or parts of some
