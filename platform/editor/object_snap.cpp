@@ -12,6 +12,9 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/faces_in_front.h"
+#include "entities/mline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/segmented_curve.h"
 #include "entities/snap_region.h"
 #include "geometry/curve3d.h"
@@ -78,15 +81,48 @@ int modeNamed(std::wstring_view word) {
   return 0;
 }
 
-// Points at a distance from either end, and those that divide a curve into equal parts.
-OdGePoint3dArray pointsAlong(const OdDbEntity* entity, int modes) {
+// The line of a multiline that is nearest.
+std::unique_ptr<OdDbEntity> lineOf(const OdDbMline& lines, const OdGePoint3d& cursor) {
+  OdDbEntityArray pieces;
+  lines.explode(pieces);
+  std::unique_ptr<OdDbEntity> nearest;
+  double least = 0;
+  for (auto& piece : pieces) {
+    const auto* curve = castTo<OdDbCurve>(piece.get());
+    OdGePoint3d on;
+    if (!curve || curve->getClosestPointTo(cursor, on) != eOk) continue;
+    if (const double distance = on.distanceTo(cursor); !nearest || distance < least)
+      least = distance, nearest = std::move(piece);
+  }
+  return nearest;
+}
+
+// Points at a distance from either end, and those that divide a curve into equal parts. Each segment of a polyline is
+// one, unless it is smoothed.
+OdGePoint3dArray pointsAlong(const OdDbEntity* entity, const OdGePoint3d& cursor, int modes) {
   OdGePoint3dArray points;
+  std::unique_ptr<OdDbEntity> line;
+  if (const auto* lines = castTo<OdDbMline>(entity)) line = lineOf(*lines, cursor), entity = line.get();
   auto* curve = castTo<OdDbCurve>(entity);
-  double end = 0, length = 0;
-  if (!curve || curve->getEndParam(end) != eOk || curve->getDistAtParam(end, length) != eOk) return points;
+  double end = 0, first = 0, length = 0;
+  if (!curve || curve->getEndParam(end) != eOk) return points;
+  const auto* flat = castTo<OdDb2dPolyline>(entity);
+  const auto* spatial = castTo<OdDb3dPolyline>(entity);
+  const bool isSmooth =
+      (flat && flat->polyType() != OdDb::k2dSimplePoly) || (spatial && spatial->polyType() != OdDb::k3dSimplePoly);
+  OdGePoint3d on;
+  double param = 0;
+  if (!isSmooth && dynamic_cast<const SegmentedCurve*>(entity) && curve->getClosestPointTo(cursor, on) == eOk &&
+      curve->getParamAtPoint(on, param) == eOk) {
+    const double start = std::clamp(std::floor(param), 0.0, end - 1);
+    curve->getDistAtParam(start, first);
+    end = start + 1;
+  }
+  if (curve->getDistAtParam(end, length) != eOk) return points;
+  length -= first;
   auto add = [&](double distance) {
     OdGePoint3d point;
-    if (distance <= length && curve->getPointAtDist(distance, point) == eOk) points.append(point);
+    if (distance <= length && curve->getPointAtDist(first + distance, point) == eOk) points.append(point);
   };
   if (modes & kDistanceBit) {
     const double distance = realVariable(L"OSDISTANCE", 1);
@@ -271,7 +307,7 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
           nearest.offer(snap.snap, p, {&object}, isAnywhere);
     }
     if (modes & (kDistanceBit | kDivisionBit)) {
-      for (const OdGePoint3d& p : pointsAlong(entity.get(), modes)) nearest.offer(Snap::kNearest, p, {&object});
+      for (const OdGePoint3d& p : pointsAlong(entity.get(), point, modes)) nearest.offer(Snap::kNearest, p, {&object});
     }
     if (!(modes & (kIntersectionBit | kApparentBit))) continue;
     for (const OdGePoint3d& corner : cornersOf(object, point))
