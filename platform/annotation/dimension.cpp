@@ -431,7 +431,8 @@ void OdDbDimension::matchProperties(const OdDbEntity& source, uint32_t flags) {
 
 void OdDbDimension::describe(Facts& facts) const {
   if (auto style = open<OdDbDimStyleTableRecord>(dimensionStyle())) facts.append({L"style", style->getName()});
-  facts.append({L"measurement", measuresAngle() ? kvdbRawAngToS(measurement()) : kvdbRToS(measurement())});
+  const int unit = dimlunit() > kFractional ? int(kDecimal) : dimlunit();  // as it shows, wherever that is
+  facts.append({L"measurement", measuresAngle() ? kvdbRawAngToS(measurement()) : kvdbRToS(measurement(), unit)});
   if (!text_.empty()) facts.append({L"text", text_});
   // A copy seen from a turned coordinate system would lay its text out anew.
   facts.append({L"text position", pointText(objectId() ? textPosition() : textPosition_)});

@@ -18,12 +18,17 @@ struct Number {
   int fraction = 0;  // 0 stacked, 1 with a slash, 2 in line
   wchar_t separator = L'.';
   double stackHeight = 1;
-  double subFactor = 0;  // below 1 the value is given in smaller units with this suffix
-  OdString subSuffix = {};
+  double factor = 1;  // in smaller units
 
-  // Smaller units take the place of the leading zero. Deviations have those of the value they belong to.
-  void settleSubUnits(double value, bool hasLimits) {
-    if (!(zeros & 4) || (!hasLimits && std::abs(value) >= 1)) subSuffix.clear();
+  // Below 1 these take the place of the leading zero, and their suffix that of the usual one. Deviations and both
+  // limits have those of the value they belong to.
+  OdString affixesInSubUnits(const OdString& affixes, std::wstring_view marker, double largest, double subFactor,
+                             const OdString& subSuffix) {
+    if (subSuffix.empty() || subFactor <= 0 || !(zeros & 4) || std::abs(roundedLength(largest, rounding)) >= 1)
+      return affixes;
+    factor = subFactor;
+    const size_t at = affixes.find(marker), from = at == affixes.npos ? 0 : at + marker.size();
+    return affixes.substr(0, from) + subSuffix + affixes.substr(std::min(affixes.find(L"\\X", from), affixes.size()));
   }
 };
 
@@ -42,16 +47,12 @@ OdString stacked(const OdString& text, const Number& number) {
 }
 
 OdString lengthText(double value, const Number& number) {
-  value = roundedLength(value, number.rounding);
-  OdString suffix;
-  if (!number.subSuffix.empty() && number.subFactor > 0 && std::abs(value) < 1) {
-    value *= number.subFactor, suffix = number.subSuffix;
-  }
-  OdString text = distanceText(value, {number.unit, number.precision, number.zeros});
+  OdString text = distanceText(roundedLength(value, number.rounding) * number.factor,
+                               {number.unit, number.precision, number.zeros});
   if (number.unit == kScientific || number.unit == kDecimal) {
     if (size_t point = text.find(L'.'); point != text.npos) text[point] = number.separator;
   }
-  return stacked(text, number) + suffix;
+  return stacked(text, number);
 }
 
 OdString angleValue(double radians, const Number& number) {
@@ -97,40 +98,42 @@ OdString affixed(const OdString& affixes, std::wstring_view marker, const OdStri
   return (before.empty() ? OdString(sign) : before) + text + affixes.substr(at + marker.size());
 }
 
+double largestOf(const DimensionSettings& s, double value) { return s.dimlim() ? value + s.dimtp() : value; }
+
 OdString alternateText(const DimensionSettings& s, double value, bool alignsPoints) {
   // 4 and 5 stack their fractions, 6 and 7 don't.
   constexpr int units[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
   const int unit = std::clamp(s.dimaltu(), 1, 8);
-  Number number{
-      units[unit],          s.dimaltd(), s.dimaltz(),   s.dimaltrnd(), unit > 5 ? 2 : s.dimfrac() == 1 ? 1 : 0,
-      wchar_t(s.dimdsep()), s.dimtfac(), s.dimaltmzf(), s.dimaltmzs()};
+  Number number{units[unit],          s.dimaltd(), s.dimaltz(), s.dimaltrnd(), unit > 5 ? 2 : s.dimfrac() == 1 ? 1 : 0,
+                wchar_t(s.dimdsep()), s.dimtfac()};
   const double factor = s.dimaltf();
-  number.settleSubUnits(value * factor, s.dimlim());
+  const OdString affixes =
+      number.affixesInSubUnits(s.dimapost(), L"[]", largestOf(s, value) * factor, s.dimaltmzf(), s.dimaltmzs());
   const OdString plain = lengthText(value * factor, number);
   number.precision = s.dimalttd(), number.zeros = s.dimalttz(), number.rounding = 0;
   if (stacksTolerance(s)) number.fraction = 2;
   const OdString text = withTolerance(s, alignsPoints, value * factor, s.dimtp() * factor, s.dimtm() * factor, plain,
                                       [&](double v) { return lengthText(v, number); });
-  return L"[" + affixed(s.dimapost(), L"[]", text, {}) + L"]";
+  return L"[" + affixed(affixes, L"[]", text, {}) + L"]";
 }
 
 }  // namespace
 
 OdString measuredText(const DimensionSettings& s, Measured kind, double value, std::wstring_view sign,
                       bool alignsPoints) {
-  const OdString affixes = s.dimpost();
   if (kind == Measured::kAngle) {
     Number number{s.dimaunit(), s.dimadec() < 0 ? s.dimdec() : s.dimadec(), (s.dimazin() & 3) << 2};
     number.separator = wchar_t(s.dimdsep());
     const OdString plain = angleValue(value, number);
     const auto text = [&](double degrees) { return angleValue(degrees * OdaPI / 180, number); };
     const double degrees = value * 180 / OdaPI;
-    return affixed(affixes, L"<>", withTolerance(s, alignsPoints, degrees, s.dimtp(), s.dimtm(), plain, text), sign);
+    return affixed(s.dimpost(), L"<>", withTolerance(s, alignsPoints, degrees, s.dimtp(), s.dimtm(), plain, text),
+                   sign);
   }
   const int unit = s.dimlunit();
-  Number number{unit == 6 ? 2 : unit, s.dimdec(),  s.dimzin(), s.dimrnd(), s.dimfrac(),
-                wchar_t(s.dimdsep()), s.dimtfac(), s.dimmzf(), s.dimmzs()};
-  number.settleSubUnits(value, s.dimlim());
+  Number number{unit == 6 ? 2 : unit, s.dimdec(),           s.dimzin(), s.dimrnd(),
+                s.dimfrac(),          wchar_t(s.dimdsep()), s.dimtfac()};
+  const OdString affixes = number.affixesInSubUnits(s.dimpost(), L"<>", largestOf(s, value), s.dimmzf(), s.dimmzs());
   const OdString plain = lengthText(value, number);
   number.precision = s.dimtdec(), number.zeros = s.dimtzin(), number.rounding = 0;
   if (stacksTolerance(s)) number.fraction = 2;

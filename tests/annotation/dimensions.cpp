@@ -82,6 +82,17 @@ TEST_F(Dimensions, TextsOfMeasurements) {
       {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimmzf(100), s.setDimzin(12); }, 0.25, L"25cm"},
       {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5,
        L"5\u00B10.1"},
+      // Their suffix takes the place of the usual one.
+      {[](Settings& s) {
+         s.setDimpost(L"ca. <>m\\X"), s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimtol(true), s.setDimtp(0.01);
+         s.setDimtm(0.01), s.setDimalt(true), s.setDimaltf(0.5), s.setDimapost(L"m"), s.setDimaltz(12);
+         s.setDimalttz(8), s.setDimaltmzs(L"cm");
+       },
+       0.96, L"ca. 96\u00B11cm\\X[48\u00B10.5cm]"},
+      {[](Settings& s) {
+         s.setDimpost(L"m"), s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimlim(true), s.setDimtp(0.1), s.setDimtm(0.1);
+       },
+       0.96, L"{\\H1x;\\S1.06^ 0.86;}m"},
       {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5, L"5\u00B10.1"},
       {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"5{\\A0;\\H1x;\\S+0.2^ -0.1;}"},
       {[](Settings& s) { s.setDimlunit(5), s.setDimdec(2), s.setDimtol(true), s.setDimtp(0.5), s.setDimtm(0.25); },
