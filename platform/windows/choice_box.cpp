@@ -16,7 +16,7 @@ namespace {
 
 constexpr int iconId = 900, firstChoice = 1100;
 constexpr int usualWidth = 380, widestText = 700;
-constexpr int pauseAfterLetter = 300, pauseAfterWord = 1500;  // milliseconds
+constexpr int pauseAfterLetter = 300, pauseBeforeLoss = 700, pauseAfterWord = 1500;  // milliseconds
 
 // What a long name or path needs to stay in one piece.
 int widestWord(std::wstring_view text, const CFont& font) {
@@ -126,6 +126,13 @@ BOOL QuestionBox::OnInitDialog() {
   return FALSE;
 }
 
+// Beside Cancel, No goes on without what was asked about.
+static int pauseAfter(int letter, const QuestionBox& box, size_t buttons) {
+  const bool mayLose = buttons > 2 && box.GetDlgItem(IDNO);
+  const bool isNo = mayLose && (letter == 'N' || letter == mnemonicOf(box.GetDlgItemText(IDNO)));
+  return isNo ? pauseBeforeLoss : pauseAfterLetter;
+}
+
 bool QuestionBox::holdsBack(const TypedKey& typed) {
   const bool ends = typed.key == VK_RETURN || typed.key == VK_SPACE, isAfterLetters = letter_ || isWord_;
   const bool isLetter = typed.letter > L' ' || (typed.key >= '0' && typed.key <= 'Z');
@@ -134,7 +141,7 @@ bool QuestionBox::holdsBack(const TypedKey& typed) {
   if (ends && letter_) return OnTimer(0), true;
   isWord_ = isWord_ || (letter_ && letter_ != typed.key);  // N pressed again and again is still an answer
   letter_ = isWord_ ? 0 : typed.key, sign_ = typed.letter;
-  SetTimer(0, isWord_ && !ends ? pauseAfterWord : pauseAfterLetter);
+  SetTimer(0, isWord_ && !ends ? pauseAfterWord : pauseAfter(letter_, *this, buttons_.size()));
   return true;
 }
 
@@ -142,7 +149,7 @@ void QuestionBox::OnTimer(uintptr_t) {
   const int letter = std::exchange(letter_, 0);
   isWord_ = letter;  // if it answers nothing, a slow hand has begun one
   if (!letter) return KillTimer(0);
-  SetTimer(0, pauseAfterWord - pauseAfterLetter);
+  SetTimer(0, pauseAfterWord - pauseAfter(letter, *this, buttons_.size()));
   if (focusWindow()) ::PostMessage(focusWindow()->handle, WM_KEYDOWN, WPARAM(letter), sign_);
 }
 

@@ -201,6 +201,14 @@ bool isModal(const MSG& m) {
   return window && std::ranges::count(modalWindows(), window->topLevel()->handle);
 }
 
+// The second press of a double click, on what the first one has hidden or covered.
+bool comesTooLate(const Waiting& next) {
+  const UINT kind = next.message.message;
+  if (!next.held || (kind != WM_LBUTTONDOWN && kind != WM_LBUTTONDBLCLK)) return false;
+  Window* const window = Window::of(next.message.hwnd);
+  return window && !captureWindow() && !(window->isShown() && window->topLevel()->isEnabled());
+}
+
 void route(const MSG& m) {
   isModal(m) ? deliver(m) : void(runSafely([&] { deliver(m); }));
 }
@@ -230,6 +238,7 @@ bool deliverOne() {
       if (!target || isHeldBack(*next.typed, *target)) return true;
       next.message.hwnd = *target;
     }
+    if (comesTooLate(next)) return true;
     route(next.message);
     return true;
   }

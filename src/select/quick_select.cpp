@@ -202,9 +202,29 @@ void CKvUiQSelectDialog::selectObjects() {
 
 // ---- Kinds and properties
 
+// What is asked for stays when one looks elsewhere.
 void CKvUiQSelectDialog::sourceChanged() {
+  const auto chosenIn = [this](int id) {
+    const CComboBox* box = id && id != kTyped ? &item<CComboBox>(id) : nullptr;
+    return box && box->GetCurSel() >= 0 ? box->GetLBText(box->GetCurSel()) : OdString();
+  };
+  const auto chooseIn = [this](int id, const OdString& text) {
+    if (text.empty()) return;
+    CComboBox& box = item<CComboBox>(id);
+    if (const int at = box.FindStringExact(-1, text); at >= 0) box.SetCurSel(at);
+  };
+  const CommonProperty* before = property();
+  const OdString name = before ? nameOf(*before) : OdString();
+  const int control = valueControl_;
+  const OdString kind = chosenIn(std::exchange(shownKinds_, kindBox())), how = chosenIn(kOperators),
+                 value = chosenIn(control);
   ShowItems({kDrawingKinds}, !isSelection()), ShowItems({kSelectionKinds}, isSelection());
+  chooseIn(shownKinds_, kind);
   kindChanged();
+  if (name.empty() || !property() || nameOf(*property()) != name) return;
+  chooseIn(kOperators, how);
+  operatorChanged();
+  if (valueControl_ == control) chooseIn(control, value);
 }
 
 void CKvUiQSelectDialog::kindChanged() {

@@ -68,7 +68,7 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
   Source drawing_, selection_;
   std::vector<CommonProperty> properties_;  // in the order of the list that shows
   SelectionSet result_;
-  int shownList_ = 0, valueControl_ = 0;  // of the properties, and of the value; 0: none
+  int shownKinds_ = 0, shownList_ = 0, valueControl_ = 0;  // of the kinds, the properties, and the value; 0: none
 
   CKvUiTrueColorComboBox colors_;
   CKvUiLineWeightComboBox lineweights_;

@@ -174,7 +174,8 @@ TEST_F(Dialogs, WordsTypedAheadAnswerNoQuestion) {
   };
   useVirtualTime(true);
   for (const char* word : {"LINE", "NEW\r", "DIM 5\r", "SCALE"}) EXPECT_EQ(answered(word, L"Save"), IDYES) << word;
-  for (const char* letter : {"N", "D", "N\r", "NN"}) EXPECT_EQ(answered(letter, L"wait 0"), IDNO) << letter;
+  EXPECT_EQ(answered("N", L"Save"), IDYES);  // a slow hand may have begun a word
+  for (const char* letter : {"N", "D", "N\r", "NN"}) EXPECT_EQ(answered(letter, L"wait 400"), IDNO) << letter;
   struct SlowHand : ScaleDialog {
     std::string word = "LINE";
     void OnTimer(uintptr_t) override {

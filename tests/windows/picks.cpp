@@ -5,13 +5,19 @@
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
 #include "windows/host_dialog.h"
+#include "windows/user_input.h"
 
 namespace {
 
 struct BasePointDialog : CKvUiDialog {
   OdGePoint3d point;
+  bool isDoubleClicked = false;
+  int picks = 0;
   BasePointDialog() : CKvUiDialog(921) { on(BN_CLICKED, 5, &BasePointDialog::pick); }
   void pick() {
+    if (!picks++ && isDoubleClicked)
+      for (UINT message : {WM_LBUTTONDBLCLK, WM_LBUTTONUP})
+        postFromMouse(GetDlgItem(5)->m_hWnd, message, 0, MAKELPARAM(3, 3), 0);
     BeginEditorCommand();
     const HostStatus status = kvedGetPoint(nullptr, L"\nBase point: ", point);
     if (status == RTCAN) return CancelEditorCommand();
@@ -46,6 +52,15 @@ TEST_F(Picks, TheDialogComesBackWithThePoint) {
   BasePointDialog dialog;
   EXPECT_EQ(dialog.DoModal(), IDOK);
   EXPECT_EQ(dialog.point, OdGePoint3d(4, 4, 0));
+}
+
+// The second press reached the dialog before it stepped aside.
+TEST_F(Picks, ADoubleClickAsksOnce) {
+  script = {L"press Pick", L"3,4", L"ok"};
+  BasePointDialog dialog;
+  dialog.isDoubleClicked = true;
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+  EXPECT_EQ(dialog.picks, 1);
 }
 
 TEST_F(Picks, WithoutAnAnswerThePickEndsTheDialog) {
