@@ -81,56 +81,32 @@ int modeNamed(std::wstring_view word) {
   return 0;
 }
 
-// The line of a multiline that is nearest.
-std::unique_ptr<OdDbEntity> lineOf(const OdDbMline& lines, const OdGePoint3d& cursor) {
-  OdDbEntityArray pieces;
-  lines.explode(pieces);
-  std::unique_ptr<OdDbEntity> nearest;
-  double least = 0;
-  for (auto& piece : pieces) {
-    const auto* curve = castTo<OdDbCurve>(piece.get());
-    OdGePoint3d on;
-    if (!curve || curve->getClosestPointTo(cursor, on) != eOk) continue;
-    if (const double distance = on.distanceTo(cursor); !nearest || distance < least)
-      least = distance, nearest = std::move(piece);
-  }
-  return nearest;
-}
-
-// Points at a distance from either end, and those that divide a curve into equal parts. Each segment of a polyline is
-// one, unless it is smoothed.
-OdGePoint3dArray pointsAlong(const OdDbEntity* entity, const OdGePoint3d& cursor, int modes) {
+// Points at a distance from either end, and those that divide into equal parts: of each segment near the cursor, also
+// of polylines, unless they are smoothed, of multilines, and within blocks.
+OdGePoint3dArray pointsAlong(const SelectedObject& object, int modes) {
   OdGePoint3dArray points;
-  std::unique_ptr<OdDbEntity> line;
-  if (const auto* lines = castTo<OdDbMline>(entity)) line = lineOf(*lines, cursor), entity = line.get();
-  auto* curve = castTo<OdDbCurve>(entity);
-  double end = 0, first = 0, length = 0;
-  if (!curve || curve->getEndParam(end) != eOk) return points;
-  const auto* flat = castTo<OdDb2dPolyline>(entity);
-  const auto* spatial = castTo<OdDb3dPolyline>(entity);
+  const bool isInBlock = object.path.length() > 1;
+  const auto entity = open<OdDbEntity>(isInBlock ? object.path.last() : object.id);
+  const auto* curve = castTo<OdDbCurve>(entity.get());
+  if (!curve && !castTo<OdDbMline>(entity.get())) return points;
+  const auto* flat = castTo<OdDb2dPolyline>(entity.get());
+  const auto* spatial = castTo<OdDb3dPolyline>(entity.get());
   const bool isSmooth =
       (flat && flat->polyType() != OdDb::k2dSimplePoly) || (spatial && spatial->polyType() != OdDb::k3dSimplePoly);
-  OdGePoint3d on;
-  double param = 0;
-  if (!isSmooth && dynamic_cast<const SegmentedCurve*>(entity) && curve->getClosestPointTo(cursor, on) == eOk &&
-      curve->getParamAtPoint(on, param) == eOk) {
-    const double start = std::clamp(std::floor(param), 0.0, end - 1);
-    curve->getDistAtParam(start, first);
-    end = start + 1;
-  }
-  if (curve->getDistAtParam(end, length) != eOk) return points;
-  length -= first;
-  auto add = [&](double distance) {
-    OdGePoint3d point;
-    if (distance <= length && curve->getPointAtDist(first + distance, point) == eOk) points.append(point);
-  };
-  if (modes & kDistanceBit) {
-    const double distance = realVariable(L"OSDISTANCE", 1);
-    add(distance);
-    if (distance <= length) add(length - distance);
-  }
+  OdArray<OdGeCurve3dPtr> segments;
+  isSmooth ? segments.append(curve->getGeCurve()) : entity->addBoundaries(segments, false);
+  const double distance = realVariable(L"OSDISTANCE", 1);
   const int parts = shortVariable(L"OSDIVIDE", 3);
-  for (int i = 1; modes & kDivisionBit && i < parts; ++i) add(length * i / parts);
+  for (OdGeCurve3dPtr& segment : segments) {
+    if (segment && isInBlock) segment = segment->transformed(object.transform);
+    const double length = segment ? segment->length() : 0;
+    if (length <= 0 || !offersSnaps(*segment)) continue;
+    const auto add = [&](double way) {
+      points.append(segment->evalPoint(segment->paramAtLength(segment->getInterval().lowerBound(), way)));
+    };
+    if (modes & kDistanceBit && distance <= length) add(distance), add(length - distance);
+    for (int i = 1; modes & kDivisionBit && i < parts; ++i) add(length * i / parts);
+  }
   return points;
 }
 
@@ -307,7 +283,7 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
           nearest.offer(snap.snap, p, {&object}, isAnywhere);
     }
     if (modes & (kDistanceBit | kDivisionBit)) {
-      for (const OdGePoint3d& p : pointsAlong(entity.get(), point, modes)) nearest.offer(Snap::kNearest, p, {&object});
+      for (const OdGePoint3d& p : pointsAlong(object, modes)) nearest.offer(Snap::kNearest, p, {&object});
     }
     if (!(modes & (kIntersectionBit | kApparentBit))) continue;
     for (const OdGePoint3d& corner : cornersOf(object, point))

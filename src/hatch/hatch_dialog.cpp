@@ -327,6 +327,7 @@ void CKvHatchDlg::takeLookOf(const OdDbHatch& hatch) {
     return gradientPage_.reload();
   }
   HatchFill& fill = patternPage_.fill;
+  patternPage_.isInPaperUnits = false;  // its scale is one of the model
   fill.name = hatch.patternName(), fill.type = hatch.patternType(),
   fill.angle = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch));
   if (fill.type != OdDbHatch::kUserDefined) {
@@ -750,7 +751,8 @@ bool CKvHatchDlg::fill(OdDbHatch& hatch) const {
   const auto edited = open<OdDbHatch>(edited_);
   const double size = edited ? modelPerPaper(*edited) : isAnnotative_ ? modelPerPaper(*curDatabase()) : 1;
   if (edited && hatch.objectId() != edited_) hatch.copyPattern(*edited);  // one of several that it becomes
-  if (!patternPage_.fill.applyTo(hatch, size)) return false;
+  const bool isForPaper = edited ? ::isAnnotative(*edited) : isAnnotative_;  // its size counts there already
+  if (!(isForPaper ? patternPage_.fill : patternPage_.fillInModel()).applyTo(hatch, size)) return false;
   hatch.setColor(patternPage_.color.isNone() ? curDatabase()->cecolor() : patternPage_.color);
   hatch.setBackgroundColor(patternPage_.background);
   return true;

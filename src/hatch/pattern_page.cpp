@@ -85,7 +85,7 @@ CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent, f
   field(kScale, fill.scale, number().where(isPositive), invalidInput);
   field(kSpacing, fill.spacing, distance().where(isPositive), invalidInput);
   field(kDouble, fill.isDouble);
-  field(kInPaperUnits, isInPaperUnits_);
+  field(kInPaperUnits, isInPaperUnits);
   field({kUseCurrent, kSpecified}, isOriginSpecified);
   field(kFromExtents, isOriginFromExtents);
   field(kCorner, corner);
@@ -173,7 +173,7 @@ void CKvPaddingDlg::enableControls() {
   EnableItems({kAngle, kBackground}, !isSolid);
   EnableItems({kSpacing, kDouble}, isUser);
   EnableItems({kPenWidth}, !isUser && !isCustom && fill.name.find(L"ISO") != fill.name.npos);
-  EnableItems({kInPaperUnits}, !isUser && !shortVariable(L"TILEMODE", 1));
+  EnableItems({kInPaperUnits}, mayBeInPaperUnits());
   const bool isSpecified = item<CButton>(kSpecified).GetCheck();
   EnableItems({kPickOrigin, kFromExtents, kStore}, isSpecified);
   EnableItems({kCorner}, isSpecified && item<CButton>(kFromExtents).GetCheck());
@@ -240,13 +240,21 @@ void CKvPaddingDlg::pickOrigin() {
   enableControls();
 }
 
+bool CKvPaddingDlg::mayBeInPaperUnits() const {
+  return fill.type != OdDbHatch::kUserDefined && !shortVariable(L"TILEMODE", 1);
+}
+
+HatchFill CKvPaddingDlg::fillInModel() const {
+  HatchFill drawn = fill;
+  if (isInPaperUnits && mayBeInPaperUnits()) drawn.scale *= layoutScale();
+  return drawn;
+}
+
 bool CKvPaddingDlg::take() {
   if (!UpdateData(true)) return false;
   if (fill.plainName().empty()) return KvUiMessageBox(nullptr, noPattern, MB_ICONSTOP), false;
   if (fill.plainName() != given_ && !fill.hasLines())
     return KvUiMessageBox(nullptr, badPatternFile, MB_ICONSTOP), false;
-  if (isInPaperUnits_ && item<CWnd>(kInPaperUnits).IsWindowEnabled()) fill.scale *= layoutScale();
-  isInPaperUnits_ = false;  // the scale counts as it stands from now on
   reload();
   return true;
 }

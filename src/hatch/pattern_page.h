@@ -11,12 +11,14 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
  public:
   CKvPaddingDlg();
 
-  HatchFill fill;
+  HatchFill fill;               // as the user gives it
+  bool isInPaperUnits = false;  // its scale: as large on the sheet as it says
   OdCmColor color = OdCmEntityColor::fromIndex(257), background = color;  // none: the current one; no background
   bool isOriginSpecified = false, isOriginFromExtents = false, storesOrigin = false;
   int corner = 0;  // of the extents
   OdGePoint2d originPoint;
 
+  HatchFill fillInModel() const;
   HatchOrigin origin() const;
   bool take();                         // all of it; false after a message
   void reload();                       // after the members changed
@@ -32,6 +34,7 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   void takePattern();
   void enableControls();
   void showOrigin(int place);
+  bool mayBeInPaperUnits() const;
   void choosePenWidth();
   void openPalette();
   bool OnTabChanging() override { return take(); }
@@ -50,6 +53,5 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   PatternNames names_, customNames_;
   CHPTrueColorComboBox colors_, backgrounds_;
   HatchSwatch swatch_;
-  bool isInPaperUnits_ = false;
   OdString given_;  // the pattern at first: that of a hatch may come from a file that is missing here
 };
