@@ -148,6 +148,67 @@ void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path, con
   }
 }
 
+Balls whereItMeetsItself(const TopoDS_Wire& path, const TopoDS_Wire& outline) {
+  struct Piece {
+    gp_Pnt from, until;
+    double gone;  // along the path, at its middle
+    gp_Pnt nearestTo(const gp_Pnt& point) const {
+      const gp_Vec way(from, until);
+      const double length = way.SquareMagnitude();
+      return from.Translated(way * (length > 0 ? std::clamp(gp_Vec(from, point).Dot(way) / length, 0.0, 1.0) : 0));
+    }
+  };
+  constexpr double most = 1000;  // pieces, about
+  const std::vector<Stretch> all = stretchesOf(path);
+  const gp_Pnt start = all.at(0).curve->Value(all[0].from);
+  Balls found;
+  for (const gp_Pnt& point : pointsOn(outline)) found.radius = std::max(found.radius, start.Distance(point));
+  const double reach = found.radius;
+  std::vector<double> lengths;
+  double whole = 0, gone = 0, longest = 0;
+  for (const Stretch& side : all)
+    whole += lengths.emplace_back(GCPnts_AbscissaPoint::Length(GeomAdaptor_Curve(side.curve, side.from, side.until)));
+  std::vector<Piece> pieces;
+  for (size_t i = 0; i < all.size(); ++i) {
+    const int count = int(std::ceil(lengths[i] / std::max(reach / 2, whole / most))) + (all[i].isLine() ? 0 : 24);
+    gp_Pnt last = all[i].curve->Value(all[i].from);
+    for (int k = 1; k <= count; ++k) {
+      const gp_Pnt next = all[i].curve->Value(std::lerp(all[i].from, all[i].until, double(k) / count));
+      const double length = last.Distance(next);
+      pieces.push_back({last, next, gone + length / 2});
+      gone += length, longest = std::max(longest, length), last = next;
+    }
+  }
+  const bool isRing = BRep_Tool::IsClosed(path);
+  const double apart = 3 * reach + longest;
+  std::vector<std::pair<double, gp_Pnt>> places;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    const Piece& one = pieces[i];
+    // An end may touch the side of its own pipe.
+    const auto isEnd = [&](const Piece& piece) {
+      return !isRing && std::min(piece.gone, gone - piece.gone) < 1.5 * reach + longest;
+    };
+    if (isEnd(one)) continue;
+    for (size_t k = i + 1; k < pieces.size(); ++k) {
+      const Piece& other = pieces[k];
+      const double between = other.gone - one.gone, near = 2 * reach + longest;
+      if (between < apart || (isRing && gone - between < apart)) continue;
+      if (one.from.SquareDistance(other.from) > (near + longest) * (near + longest) || isEnd(other)) continue;
+      gp_Pnt here = one.from, there;
+      for (int step = 0; step < 20; ++step) there = other.nearestTo(here), here = one.nearestTo(there);
+      const double distance = here.Distance(there);
+      if (distance < 2 * reach) places.emplace_back(distance, gp_Pnt((here.XYZ() + there.XYZ()) / 2));
+    }
+  }
+  std::ranges::sort(places, {}, &std::pair<double, gp_Pnt>::first);
+  constexpr size_t enough = 12;
+  for (const auto& [distance, place] : places) {
+    const auto isNear = [&](const gp_Pnt& center) { return center.Distance(place) < 2 * reach; };
+    if (found.centers.size() < enough && std::ranges::none_of(found.centers, isNear)) found.centers.push_back(place);
+  }
+  return found;
+}
+
 TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outline) {
   const std::vector<Stretch> all = stretchesOf(path);
   const bool isRing = BRep_Tool::IsClosed(path);

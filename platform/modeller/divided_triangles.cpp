@@ -8,7 +8,9 @@
 #include <Geom_Curve.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 
 #include <map>
 #include <set>
@@ -17,6 +19,49 @@
 #include "modeller/shapes.h"
 
 namespace {
+
+using FacesOfEdges = TopTools_IndexedDataMapOfShapeListOfShape;
+
+// How fast free faces wind around their edge, in each unit of its parameter: as fast as those of a twisted bar do
+// around its corners. An edge that winds both ways or hardly at all: 0.
+double windingAlong(const TopoDS_Edge& either, const FacesOfEdges& neighbours) {
+  const TopoDS_Edge edge = TopoDS::Edge(either.Oriented(TopAbs_FORWARD));  // a seam gets one answer for both its sides
+  double from, until, most = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, from, until);
+  if (curve.IsNull() || !neighbours.Contains(edge)) return 0;
+  for (const TopoDS_Shape& one : neighbours.FindFromKey(edge)) {
+    const TopoDS_Face& face = TopoDS::Face(one);
+    const BRepAdaptor_Surface surface(face, false);
+    if (surface.GetType() == GeomAbs_Plane) return 0;  // its triangles stay as they are
+    if (surface.GetType() != GeomAbs_BSplineSurface && surface.GetType() != GeomAbs_BezierSurface) continue;
+    double first, last;
+    const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    if (way.IsNull()) continue;
+    const auto outAt = [&](double at) {
+      const gp_Pnt2d place = way->Value(at);
+      gp_Pnt point;
+      gp_Vec u, v;
+      surface.D1(place.X(), place.Y(), point, u, v);
+      return u.Crossed(v);
+    };
+    double least = RealLast(), fastest = 0, sense = 0;
+    for (const double part : {0.07, 0.31, 0.52, 0.74, 0.93}) {
+      const double at = std::lerp(from, until, part), step = 1e-4 * (until - from);
+      gp_Pnt point;
+      gp_Vec heading;
+      curve->D1(at, point, heading);
+      if (heading.SquareMagnitude() == 0) return 0;
+      heading.Normalize();
+      gp_Vec before = outAt(at - step), after = outAt(at + step);
+      before -= heading * before.Dot(heading), after -= heading * after.Dot(heading);
+      const double turn = std::atan2(heading.Dot(before.Crossed(after)), before.Dot(after)) / (2 * step);
+      if (turn * sense < 0) least = 0;
+      sense = turn, least = std::min(least, std::abs(turn)), fastest = std::max(fastest, std::abs(turn));
+    }
+    if (least * (until - from) > OdaPI / 18) most = std::max(most, fastest);
+  }
+  return most;
+}
 
 // Sides are divided by what is known of their ends alone: what lies on either side of them stays joined.
 class DividedFace {
@@ -31,7 +76,7 @@ class DividedFace {
       for (int i = 1; i <= mesh->NbNodes(); ++i) range_.Add(places_[size_t(i) - 1].at = mesh->UVNode(i));
   }
 
-  void takeEdges(const TopoDS_Face& face, const TopLoc_Location& place) {
+  void takeEdges(const TopoDS_Face& face, const TopLoc_Location& place, const FacesOfEdges& neighbours) {
     size_t edges = 0;
     for (TopExp_Explorer all(face, TopAbs_EDGE); all.More(); all.Next(), ++edges) {
       const TopoDS_Edge& edge = TopoDS::Edge(all.Current());
@@ -61,11 +106,13 @@ class DividedFace {
         }
         if (bound.onSurface.IsNull()) continue;
       }
+      const int number = int(curves_.size());
+      curves_.push_back(bound);
+      const double winding = windingAlong(edge, neighbours);
       for (int i = 1; i < count; ++i) {
         const int a = line->Node(i) - 1, b = line->Node(i + 1) - 1;
-        bounds_[keyOf(a, b)] = {int(curves_.size()), a, line->Parameter(i), line->Parameter(i + 1)};
+        addBound(a, b, {number, a, line->Parameter(i), line->Parameter(i + 1)}, winding);
       }
-      curves_.push_back(bound);
     }
     isOutlineKnown_ = curves_.size() == edges;
   }
@@ -139,6 +186,22 @@ class DividedFace {
     bool isDivided() const { return middle >= 0; }
   };
 
+  // The corners of a twisted bar may hardly bend, and yet its sides turn: it needs as many cuts as these ask for.
+  void addBound(int a, int b, const Stretch& stretch, double winding) {
+    constexpr double most = OdaPI / 30, part = 1.0 / 4096;
+    const auto [curve, start, from, until] = bounds_[keyOf(a, b)] = stretch;
+    const double range = std::abs(until - from);
+    if (range * winding <= most || range < part * std::abs(curves_[size_t(curve)].range)) return;
+    const double at = (from + until) / 2;
+    Place middle{curves_[size_t(curve)].curve->Value(at)};
+    if (!isFlat_) middle.at = curves_[size_t(curve)].onSurface->Value(at);
+    const int place = int(places_.size());
+    places_.push_back(middle);
+    sides_[keyOf(a, b)] = {true, place}, isWound_ = true;
+    addBound(a, place, {curve, a, from, at}, winding);
+    addBound(place, b, {curve, place, at, until}, winding);
+  }
+
   std::vector<std::array<int, 3>> startingTriangles() {
     std::vector<std::array<int, 3>> all = net();
     if (!all.empty()) return all;
@@ -174,6 +237,7 @@ class DividedFace {
       }
       if (!isOnSide) return {};
     }
+    if (isWound_) return woundNet(sides);
     std::vector<double> steps[2];
     for (int along : {0, 1}) {
       const auto& [one, other] = sides[along];
@@ -206,6 +270,63 @@ class DividedFace {
       if (i % columns == columns - 1) continue;
       const int a = corners[i], b = corners[i + 1], c = corners[i + columns + 1], d = corners[i + columns];
       all.insert(all.end(), {{a, b, c}, {a, c, d}});
+    }
+    return all;
+  }
+
+  // Strips along what winds, each with a row of corners in its middle: with diagonals from side to side it would grow
+  // or shrink, and opposite faces would meet. Only the short sides need the same corners.
+  std::vector<std::array<int, 3>> woundNet(const std::map<double, int> (&sides)[2][2]) {
+    using Row = std::vector<std::pair<double, int>>;
+    const auto isEven = [&](int axis) {
+      double low[2], high[2];
+      range_.Get(low[0], low[1], high[0], high[1]);
+      const double near = 1e-6 * (high[axis] - low[axis]);
+      return std::ranges::equal(sides[axis][0], sides[axis][1],
+                                [&](const auto& a, const auto& b) { return std::abs(a.first - b.first) <= near; });
+    };
+    const int along = !isEven(0) || (isEven(1) && sides[0][0].size() > sides[1][0].size()) ? 0 : 1, across = 1 - along;
+    const auto rowOf = [&](int axis, int end) { return Row(sides[axis][end].begin(), sides[axis][end].end()); };
+    const Row begin = rowOf(across, 0), end = rowOf(across, 1), first = rowOf(along, 0), last = rowOf(along, 1);
+    constexpr size_t most = 20000;
+    if (!isEven(across) || std::min({begin.size(), first.size(), last.size()}) < 2 ||
+        begin.size() * first.size() > most)
+      return {};
+    const auto add = [&](double at, double beside) {
+      const gp_Pnt2d place = along ? gp_Pnt2d(beside, at) : gp_Pnt2d(at, beside);
+      places_.push_back({surface_.Value(place.X(), place.Y()), place});
+      return std::pair(at, int(places_.size()) - 1);
+    };
+    std::vector<std::array<int, 3>> all;
+    const auto addTriangle = [&](int a, int b, int c) {
+      all.push_back(along ? std::array{a, b, c} : std::array{a, c, b});
+    };
+    const auto join = [&](const Row& one, const Row& other) {
+      for (size_t i = 0, k = 0; i + 1 < one.size() || k + 1 < other.size();) {
+        const bool isFirst = k + 1 == other.size() || (i + 1 < one.size() && one[i + 1].first <= other[k + 1].first);
+        addTriangle(one[i].second, other[k].second, isFirst ? one[i + 1].second : other[k + 1].second);
+        ++(isFirst ? i : k);
+      }
+    };
+    Row before = first;
+    for (size_t column = 1; column < begin.size(); ++column) {
+      Row after, middle;
+      const double beside = begin[column].first, between = (begin[column - 1].first + beside) / 2;
+      if (column + 1 == begin.size()) {
+        after = last;
+      } else {
+        after.push_back({first.front().first, begin[column].second});
+        for (size_t i = 1; i + 1 < first.size(); ++i) after.push_back(add(first[i].first, beside));
+        after.push_back({first.back().first, end[column].second});
+      }
+      // Opposite faces are most alike at the sides that have more corners.
+      const Row& fuller = after.size() > before.size() ? after : before;
+      for (size_t i = 1; i < fuller.size(); ++i)
+        middle.push_back(add((fuller[i - 1].first + fuller[i].first) / 2, between));
+      addTriangle(before.front().second, after.front().second, middle.front().second);
+      join(before, middle), join(middle, after);
+      addTriangle(before.back().second, middle.back().second, after.back().second);
+      before = after;
     }
     return all;
   }
@@ -291,7 +412,8 @@ class DividedFace {
   const DeviationAt& allowed_;
   bool isFlat_ = false;  // or known by its outline only
   bool isOutlineKnown_ = false;
-  Bnd_Box2d range_;  // of the surface's parameters
+  bool isWound_ = false;  // around its edges, as twisted bars are
+  Bnd_Box2d range_;       // of the surface's parameters
   std::vector<Place> places_;
   std::vector<Bound> curves_;
   std::unordered_map<uint64_t, Stretch> bounds_;
@@ -321,6 +443,8 @@ void takeAll(const Poly_Triangulation& mesh, const TopLoc_Location& place, bool 
 
 std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const DeviationAt& allowed) {
   std::vector<BodyTriangles> all;
+  FacesOfEdges neighbours;
+  TopExp::MapShapesAndAncestors(body.shape, TopAbs_EDGE, TopAbs_FACE, neighbours);
   for (const TopoDS_Face& face : body.faces) {
     BodyTriangles& part = all.emplace_back();
     TopLoc_Location place;
@@ -331,7 +455,7 @@ std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const Deviati
       continue;
     }
     DividedFace divided(face, mesh, place, allowed);
-    divided.takeEdges(face, place);
+    divided.takeEdges(face, place, neighbours);
     divided.divide(face.Orientation() == TopAbs_REVERSED, part);
   }
   return all;

@@ -175,7 +175,7 @@ bool isFolded(const TopoDS_Face& face, int lines) {
 
 }  // namespace
 
-TopoDS_Shape uncrossed(const TopoDS_Shape& body) {
+TopoDS_Shape uncrossed(const TopoDS_Shape& body, const Balls& doubted) {
   if (pieces(body, TopAbs_SOLID).empty()) return body;
   const std::vector<TopoDS_Shape> faces = pieces(body, TopAbs_FACE);
   const int lines = std::clamp(96 / int(faces.size()), 3, 24);  // on each
@@ -190,6 +190,19 @@ TopoDS_Shape uncrossed(const TopoDS_Shape& body) {
     const gp_Vec way = gp_Vec(place.XDirection()) * std::cos(turn) + gp_Vec(place.YDirection()) * std::sin(turn) +
                        gp_Vec(place.Direction()) * std::cos(1.7 * turn);
     if (skin.hasNoSense(gp_Lin(place.Location(), way)) && ++found > 1) throw Standard_Failure("it would cross itself");
+  }
+  const auto anyWay = [&] {
+    turn += 2.39996323;
+    const double height = std::cos(1.7 * turn);
+    return gp_Vec(std::cos(turn), std::sin(turn), height).Normalized();
+  };
+  for (const gp_Pnt& center : doubted.centers) {
+    constexpr int lines = 24;
+    found = 0;
+    for (int i = 0; i < lines; ++i) {
+      const gp_Pnt through = center.Translated(anyWay() * (doubted.radius * (i % 4) / 4));
+      if (skin.hasNoSense(gp_Lin(through, anyWay())) && ++found > 1) throw Standard_Failure("it would cross itself");
+    }
   }
   return body;
 }

@@ -413,7 +413,7 @@ class KernelModeller final : public Modeller {
       const bool isNear = place.Form() == gp_Identity;
       const TopoDS_Wire way = isNear ? along : movedPath(along, place);
       const auto sweptAlong = [&](const TopoDS_Wire& wire) {
-        return uncrossed(swept(wire, isNear ? of(profile) : near));
+        return uncrossed(swept(wire, isNear ? of(profile) : near), whereItMeetsItself(wire, outlineOf(near)));
       };
       const auto isSound = [](const TopoDS_Shape& made) { return BRepCheck_Analyzer(made).IsValid(); };
       const auto sweptEvenly = [&] {
@@ -426,7 +426,7 @@ class KernelModeller final : public Modeller {
         }
         const bool isDone = !made.IsNull() && isSound(made);
         if (!isDone && BRep_Tool::IsClosed(way) && !BRepBuilderAPI_MakeFace(way, true).IsDone()) {
-          made = uncrossed(sweptInSteps(way, near));
+          made = uncrossed(sweptInSteps(way, near), whereItMeetsItself(way, outlineOf(near)));
         } else if (!isDone && !BRep_Tool::IsClosed(way)) {
           const TopoDS_Wire eased = straightAtCorners(way, outlineOf(near));
           if (!eased.IsNull()) made = sweptAlong(eased);

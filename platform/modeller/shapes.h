@@ -58,8 +58,13 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
 using KeepsPoint = std::function<bool(const std::vector<bool>& holding)>;
 double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept);
 
-// The body itself. Throws where its own faces cross, as where a thick pipe turns too sharply.
-TopoDS_Shape uncrossed(const TopoDS_Shape& body);
+// The body itself. Throws where its own faces cross, as where a thick pipe turns too sharply. Small crossings are found
+// only in the balls that are told.
+struct Balls {
+  std::vector<gp_Pnt> centers;
+  double radius = 0;
+};
+TopoDS_Shape uncrossed(const TopoDS_Shape& body, const Balls& doubted = {});
 
 // The kernel compares lengths with fixed ones: it is at its best with bodies of some tens of units near the origin. A
 // power of two leaves all digits as they are.
@@ -107,6 +112,8 @@ TopoDS_Shape taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, 
 // At the corner where a closed path begins, rounding decides along which of its two sides the kernel takes a profile to
 // lie. So the path begins halfway along its first side, and the way there is returned (along_path.cpp).
 gp_Trsf beginHalfway(TopoDS_Wire& path, const gp_Vec& up);
+// Where a path passes itself so closely that the pipe with this outline may run into itself, the closest places first.
+Balls whereItMeetsItself(const TopoDS_Wire& path, const TopoDS_Wire& outline);
 // Throws where the outline goes back.
 void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up);
 // Pipes meet in a plane only where they are straight: beside its corners a bent path runs straight for as far as the

@@ -35,6 +35,37 @@ void append(std::string& all, int& records, std::string_view text) {
   }
 }
 
+// How far triangles are from holding what the body does, as a part of it. Those that leave gaps hold nothing.
+double strayOf(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& origin, double volume) {
+  double held = 0, area = 0;
+  OdGeVector3d sides;  // around a closed body they cancel each other
+  for (const BodyTriangles& face : triangles) {
+    for (size_t i = 0; i < face.faces.size(); i += 4) {
+      const auto corner = [&](size_t k) { return face.points[size_t(face.faces[i + k])] - origin; };
+      const OdGeVector3d a = corner(1), side = (corner(2) - a).crossProduct(corner(3) - a);
+      held += a.dotProduct(side) / 6, area += side.length(), sides += side;
+    }
+  }
+  return sides.length() > 0.01 * area ? 1 : std::abs(held / volume - 1);
+}
+
+// As few as a body needs: where they don't hold what it does, finer ones may.
+std::pair<std::vector<BodyTriangles>, bool> trianglesFor(const BodyShape& body) {
+  constexpr double allowed = 0.03;
+  const OdGeExtents3d box = modeller().extents(body);
+  const double size = (box.maxPoint - box.minPoint).length();
+  const double volume = modeller().parts(body).solids ? modeller().measure(body).volume : 0;
+  std::vector<BodyTriangles> best = modeller().triangles(body, size / 100);
+  if (!(volume > 0)) return {best, true};
+  double least = strayOf(best, box.minPoint, volume);
+  for (const double part : {1000.0, 8000.0}) {
+    if (least <= allowed) break;
+    const std::vector<BodyTriangles>& finer = modeller().triangles(body, size / part);
+    if (const double stray = strayOf(finer, box.minPoint, volume); stray < least) least = stray, best = finer;
+  }
+  return {best, least <= allowed};
+}
+
 }  // namespace
 
 std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
@@ -56,15 +87,14 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
   return found;
 }
 
-bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, int& missing) {
+bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults) {
   std::string head, all;
   int records = 0;
-  missing = 0;
   for (const OdDbEntity* entity : bodies) {
     const BodyShape body = shapeOf(*entity);
     BodyOutput out(false);
     if (!body || !modeller().write(body, out)) {
-      ++missing;
+      ++faults.missing;
       continue;
     }
     const std::string text = out.finish();
@@ -73,12 +103,12 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
           text.substr(text.find('\n'), text.find('\n', text.find('\n', text.find('\n') + 1) + 1) - text.find('\n') + 1);
     append(all, records, text);
   }
-  const int count = int(bodies.size()) - missing;
+  const int count = int(bodies.size()) - faults.missing;
   if (!count) return false;
   return writeFile(path, "700 0 " + std::to_string(count) + " 0 " + head + all + "End-of-ACIS-data\n");
 }
 
-bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, int& missing) {
+bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults) {
   std::string triangles;
   uint32_t count = 0;
   const auto isOne = [](const OdGePoint3d& p, const OdGePoint3d& q) {
@@ -100,19 +130,19 @@ bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntit
     if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) return mesh->forEachTriangle(add);
     const BodyShape body = shapeOf(entity);
     if (!body) return;
-    const OdGeExtents3d box = modeller().extents(body);
-    for (const BodyTriangles& face : modeller().triangles(body, (box.maxPoint - box.minPoint).length() / 100)) {
+    const auto [all, isExact] = trianglesFor(body);
+    faults.inexact += !isExact;
+    for (const BodyTriangles& face : all) {
       for (size_t i = 0; i < face.faces.size(); i += 4) {
         add(face.points[size_t(face.faces[i + 1])], face.points[size_t(face.faces[i + 2])],
             face.points[size_t(face.faces[i + 3])]);
       }
     }
   };
-  missing = 0;
   for (const OdDbEntity* entity : bodies) {
     const uint32_t before = count;
     addBody(*entity);
-    missing += count == before;
+    faults.missing += count == before;
   }
   if (!count) return false;
   std::string head(80, '\0');

@@ -9,9 +9,12 @@ class OdDbEntity;
 
 // .sat: solids, regions and loose bodies. Nothing when the file can't be read.
 std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path);
-// False: the file can't be written. `missing` counts those whose shape is unknown or doesn't fit into such a file;
-// where none is left, nothing is written.
-using WriteBodies = bool(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, int& missing);
+struct BodyFaults {
+  int missing = 0;  // their shape is unknown or doesn't fit into such a file
+  int inexact = 0;  // they are written, but what the file holds differs from their shape
+};
+// False: the file can't be written. Where all bodies are missing, nothing is.
+using WriteBodies = bool(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults);
 WriteBodies writeBodyFile;
 // .stl: triangles of solids and smooth meshes, no further from the body than a hundredth of its size.
 WriteBodies writeTriangleFile;

@@ -76,14 +76,16 @@ HostStatus exportBodies(OdString file) {
 }
 
 HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& bodies, const OdString& file) {
-  int missing = 0;
-  const bool isWritten = write(file, bodies, missing);
-  if (missing == int(bodies.size())) {
+  BodyFaults faults;
+  const bool isWritten = write(file, bodies, faults);
+  if (faults.missing == int(bodies.size())) {
     kvedRefuse(Text{7136001, L"\nNothing was written: the shapes of the selected bodies are unknown or damaged."});
     return RTERROR;
   }
   const HostStatus status = tellSaved(isWritten, file);
-  if (missing && status == RTNORM)
-    kvutPrintf(Text{7136002, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, missing);
+  if (faults.missing && status == RTNORM)
+    kvutPrintf(Text{7136002, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, faults.missing);
+  if (faults.inexact && status == RTNORM)
+    kvutPrintf(Text{7136003, L"\nBodies whose triangles in the file differ from their shape: %d."}, faults.inexact);
   return status;
 }

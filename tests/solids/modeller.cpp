@@ -120,6 +120,20 @@ TEST(Modeller, FollowsWavesWithFewTriangles) {
   }
 }
 
+void expectWellHeld(const BodyShape& body, const std::string& name) {
+  for (const double deviation : {30.0, 10.0, 3.0}) {
+    double sum = 0;
+    size_t count = 0;
+    for (const BodyTriangles& face : modeller().triangles(body, deviation)) {
+      const auto corner = [&](size_t at) { return face.points[size_t(face.faces[at])].asVector(); };
+      for (size_t i = 0; i < face.faces.size(); i += 4, ++count)
+        sum += corner(i + 1).dotProduct(corner(i + 2).crossProduct(corner(i + 3))) / 6;
+    }
+    EXPECT_NEAR(sum / volume(body), 1, 0.01) << name << ' ' << deviation;
+    EXPECT_LT(count, 6000u) << name << ' ' << deviation;
+  }
+}
+
 // Sides that lead around them, from a seam to itself, hardly stray by what is allowed for so large a body.
 TEST(Modeller, ThinPipesStayRound) {
   Modeller& m = modeller();
@@ -130,17 +144,24 @@ TEST(Modeller, ThinPipesStayRound) {
     const BodyCurve circle = std::make_shared<OdGeCircArc3d>(bend[0], along, radius);
     const BodyShape pipe = m.sweep(m.face(OdGePlane(bend[0], along), {{circle}}), {&path, 1}, {});
     ASSERT_TRUE(pipe) << m.error();
-    for (const double deviation : {30.0, 10.0, 3.0}) {
-      double sum = 0;
-      size_t count = 0;
-      for (const BodyTriangles& face : m.triangles(pipe, deviation)) {
-        const auto corner = [&](size_t at) { return face.points[size_t(face.faces[at])].asVector(); };
-        for (size_t i = 0; i < face.faces.size(); i += 4, ++count)
-          sum += corner(i + 1).dotProduct(corner(i + 2).crossProduct(corner(i + 3))) / 6;
-      }
-      EXPECT_NEAR(sum / volume(pipe), 1, 0.01) << radius << ' ' << deviation;
-      EXPECT_LT(count, 6000u) << radius << ' ' << deviation;
-    }
+    expectWellHeld(pipe, "radius " + std::to_string(radius));
+  }
+}
+
+// Their corners hardly bend, however far they wind.
+TEST(Modeller, TwistedBarsKeepTheirVolumeInTriangles) {
+  Modeller& m = modeller();
+  const struct {
+    double width, height, length, turns;
+  } cases[] = {{10, 10, 2000, 2}, {12, 12, 1100, 1}, {40, 2, 1000, 1.5}, {300, 200, 1000, 0.5}};
+  for (const auto& [width, height, length, turns] : cases) {
+    const BodyCurve path = line({0, 0, 0}, {0, 0, length});
+    SweepForm form;
+    form.twist = turns * Oda2PI;
+    const BodyShape bar =
+        m.sweep(m.face(OdGePlane({}, OdGeVector3d::kZAxis), {rectangle(width, height)}), {&path, 1}, form);
+    ASSERT_TRUE(bar) << m.error();
+    expectWellHeld(bar, std::to_string(width) + " wide");
   }
 }
 
@@ -573,6 +594,7 @@ TEST(Modeller, RefusesPipesThatRunIntoThemselves) {
   } cases[] = {{"wave", wave, 1.2, true},
                {"tight wave", wave, 1.25, false},
                {"loop", loop, 0.5, false},
+               {"thin loop", loop, 0.03, false},
                {"rising loop", rising, 1, true}};
   for (const double angle : {0.0, 0.9, 2.6}) {
     const OdGeMatrix3d turn = OdGeMatrix3d::rotation(angle, OdGeVector3d(3, 1, 2).normal());
