@@ -207,14 +207,16 @@ class Follow {
       if (!laid.loop) laid.loop = closedByOthers(*old, note.parts);
       if (!laid.loop) return Fate::kLost;
       // Which object of a redefined block is the same one is partly guessed.
+      const bool isIsland = !(old->loopType & OdDbHatch::kExternal);
       if (hasHeirs_ && heirsAre_ != HeirsAre::kKnown && !isAkin(*laid.loop, *old))
         laid.loop = heirsAre_ == HeirsAre::kNew ? drawnAnew(*old) : nullptr;
-      if (!laid.loop) return Fate::kLost;
+      if (!laid.loop) return isIsland ? miss(std::move(old)) : Fate::kLost;
       if (isSameOutline(*laid.loop, *old, normal_)) return keep(std::move(old));
-      if (old->loopType & OdDbHatch::kExternal) {
-        const bool isOther = !isAkin(*laid.loop, *old);
-        if (found.isRepeated && (isOther || isStillThere(*old))) return Fate::kLost;
-        isGuessed_ |= found.isRepeated || isOther;
+      if (!isIsland) {
+        const bool isDoubted = found.isRepeated || (hasHeirs_ && heirsAre_ == HeirsAre::kGuessed);
+        const bool isOther = !isAkin(*laid.loop, *old, isDoubted);
+        if (isDoubted && (isOther || isStillThere(*old))) return Fate::kLost;
+        isGuessed_ |= isDoubted || isOther;
       }
       return keep(std::move(laid.loop), Fate::kChanged);
     }
@@ -233,8 +235,12 @@ class Follow {
     auto anew = isIsland || isInBlock ? drawnAnew(*old) : nullptr;
     if (anew) return keep(std::move(anew), Fate::kChanged);
     if (!isIsland) return Fate::kLost;
-    if (std::ranges::any_of(note.parts, [&](const auto& part) { return mayBeElsewhere(part); }))
-      missed_.push_back(std::move(old));
+    const bool mayBe = std::ranges::any_of(note.parts, [&](const auto& part) { return mayBeElsewhere(part); });
+    return mayBe ? miss(std::move(old)) : Fate::kChanged;
+  }
+
+  Fate miss(std::unique_ptr<HatchLoopInfo> island) {
+    missed_.push_back(std::move(island));
     return Fate::kChanged;
   }
 
@@ -333,8 +339,8 @@ class Follow {
     return replacingLoop(old, std::move(loop.edges));
   }
 
-  // It has stayed in part, or gone elsewhere as it was.
-  bool isAkin(const HatchLoopInfo& now, const HatchLoopInfo& old) const {
+  // It has stayed in part, or gone elsewhere as it was. Where that is doubted, most must have stayed.
+  bool isAkin(const HatchLoopInfo& now, const HatchLoopInfo& old, bool isDoubted = false) const {
     const OdGeBoundBlock2d a = curvesBoundBlock(loopEdgeCurves(now, normal_)),
                            b = curvesBoundBlock(loopEdgeCurves(old, normal_));
     const double largest = std::max(overlapOf(a, a), overlapOf(b, b));
@@ -343,7 +349,9 @@ class Follow {
     const bool holdsPoint =
         old.loopType & OdDbHatch::kExternal &&
         booleanLoopFromLoop(now, normal_).pointLocation(old.seedPoint, distance) == OdGeLocation::inside;
-    return isAsLarge || holdsPoint || 2 * overlapOf(a, b) >= largest || shareEdges(now, old, normal_);
+    const bool hasStayed = 2 * overlapOf(a, b) >= largest;
+    if (isDoubted) return isAsLarge || (holdsPoint && hasStayed);
+    return isAsLarge || holdsPoint || hasStayed || shareEdges(now, old, normal_);
   }
 
   // Nothing is left of what was there: another column, or a whole block, may have taken its place in about the same
