@@ -32,7 +32,9 @@ void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.hasEndPoint(point)) points.append(point);
 }
 
+// That of an endless line is where it was drawn from.
 void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
+  if (piece.type() == OdGeType::line) points.append(static_cast<const OdGeLine3d&>(piece).pointOnLine());
   const OdGeInterval interval = piece.getInterval();
   if (!interval.isBounded() || goesRound(piece)) return;
   points.append(piece.evalPoint(piece.paramAtLength(interval.lowerBound(), piece.length() / 2)));
