@@ -8,6 +8,9 @@
 #include "geometry/edge_tree.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/intersect3d.h"
+#include "geometry/nurbs3d.h"
+#include "geometry/plane.h"
+#include "geometry/quadrature.h"
 
 namespace {
 using Pieces = OdArray<const OdGeCurve3d*>;
@@ -43,6 +46,30 @@ void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
 void addCenter(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.type() == OdGeType::circArc) points.append(static_cast<const OdGeCircArc3d&>(piece).center());
   if (piece.type() == OdGeType::ellipArc) points.append(static_cast<const OdGeEllipArc3d&>(piece).center());
+}
+
+// Of what a flat closed curve encloses: each bit of it adds a thin triangle over the origin.
+void addCenterOfArea(const OdGeNurbCurve3d& curve, OdGePoint3dArray& points) {
+  OdGePlane plane;
+  if (!curve.isPlanar(plane)) return;
+  const OdGeDoubleArray breaks = curve.knots().distinct();
+  const OdGePoint3d origin = curve.evalPoint(breaks.first());
+  double area = 0;
+  OdGeVector3d moment;
+  for (size_t i = 1; i < breaks.size(); ++i) {
+    const auto sum = [&](auto&& part) {
+      const auto growth = [&](double t) {
+        OdGeVector3d way;
+        const OdGeVector3d arm = curve.evaluate(t, 1, &way) - origin;
+        return arm.crossProduct(way).dotProduct(plane.normal()) / 2 * part(arm);
+      };
+      return quadrature::gauss(growth, breaks[i - 1], breaks[i]);
+    };
+    area += sum([](const OdGeVector3d&) { return 1.0; });
+    for (double OdGeVector3d::*axis : {&OdGeVector3d::x, &OdGeVector3d::y, &OdGeVector3d::z})
+      moment.*axis += sum([=](const OdGeVector3d& arm) { return arm.*axis * 2 / 3; });
+  }
+  if (std::abs(area) > 1e-12) points.append(origin + moment / area);
 }
 
 void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
@@ -142,6 +169,7 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   if (mode == OdDb::kSnapStart && !getStartPoint(start)) points.append(start);
 
   const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
+  if (mode == OdDb::kSnapGeometricCenter && spline && isClosed()) return addCenterOfArea(*spline, points), eOk;
   const OdGeCompositeCurve3d joined(spline ? splitAtCorners(*spline) : OdArray<OdGeCurve3dPtr>());
   const Pieces pieces = joined.numPieces() ? piecesOf(joined) : piecesOf(*curve);
   OdGePoint3dArray found;
