@@ -52,7 +52,6 @@ class CKvPyramidCmd final : public RxCommand {
 
   // A radius is kept as that of the corners; users give that of the sides while it is circumscribed.
   double toCorner(double radius) const { return circumscribed_ ? radius / std::cos(OdaPI / sides_) : radius; }
-  double asGiven(double toCorner) const { return circumscribed_ ? toCorner * std::cos(OdaPI / sides_) : toCorner; }
   void takeRadius(const SizeDrag& drag);
   void takeEdge(const OdGePoint3d& first, const OdGePoint3d& second);
   std::unique_ptr<OdDbEntity> solid(double height) const;
@@ -104,7 +103,7 @@ HostStatus CKvPyramidCmd::askNumberOfSides() {
 
 // The middle of a side lies toward the cursor, or a corner.
 void CKvPyramidCmd::takeRadius(const SizeDrag& drag) {
-  radius_ = toCorner(drag.size());
+  radius_ = drag.isOffered() ? drag.size() : toCorner(drag.size());
   const OdGeVector3d offset = drag.point() - center_, flat = offset - axis_ * offset.dotProduct(axis_);
   toSide_ = flat.length() > least ? flat.normal() : ucsXDir();
   if (!circumscribed_) toSide_.rotateBy(OdaPI / sides_, axis_);
@@ -215,7 +214,7 @@ HostStatus CKvPyramidCmd::askTop(double height) {
   const double offered = lastTopRadius.get();
   const auto take = [&](const SizeDrag& at) {
     const double shown = at.isPicked() ? distanceFromAxis(at.point(), center_, axis_) : std::max(at.size(), 0.0);
-    topRadius_ = toCorner(at.isOffered() ? offered : shown);
+    topRadius_ = at.isOffered() ? offered : toCorner(shown);
   };
   SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(height); });
   const OdString question = formatText(askTopRadius, lmutads::FormatReal(offered));
@@ -226,8 +225,8 @@ HostStatus CKvPyramidCmd::askTop(double height) {
 HostStatus CKvPyramidCmd::finish(double height) {
   if (addBody(solid(height)) != RTNORM) return RTCAN;
   lastHeight.set(height);
-  lastBaseRadius.set(asGiven(radius_));
-  lastTopRadius.set(asGiven(topRadius_));
+  lastBaseRadius.set(radius_);
+  lastTopRadius.set(topRadius_);
   lastSides.set(sides_);
   lastCircumscribed.set(circumscribed_);
   return RTNORM;
