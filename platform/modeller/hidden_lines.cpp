@@ -179,23 +179,34 @@ std::optional<MovedSeam> withSeamAt(const TopoDS_Face& pipe, double around) {
   return moved;
 }
 
-// The kernel doesn't see that one line crosses itself: so each piece of a pipe turns by less than half a circle.
+// Places along a surface between which it turns by less than half a circle.
+std::vector<double> bendsOf(const Adaptor3d_Surface& surface, double first, double last) {
+  constexpr int steps = 1999;  // a prime: no cut falls on a knot, where the kernel would see a sharp edge
+  constexpr double most = 2.5;
+  const auto at = [&](int step) { return first + (last - first) * step / steps; };
+  std::vector<double> turned{0};
+  gp_Vec before;
+  for (int i = 0; i <= steps; ++i) {
+    gp_Pnt point;
+    gp_Vec around, along;
+    surface.D1(surface.FirstUParameter(), at(i), point, around, along);
+    const bool isKnown = along.Magnitude() > 0 && before.Magnitude() > 0;
+    if (i > 0) turned.push_back(turned.back() + (isKnown ? along.Angle(before) : 0));
+    before = along;
+  }
+  std::vector<double> bends;
+  const int count = int(turned.back() / most);
+  for (int i = 0, bend = 1; bend <= count; ++i)
+    if (turned[size_t(i)] >= turned.back() * bend / (count + 1)) bends.push_back(at(i)), ++bend;
+  return bends;
+}
+
+// The kernel doesn't see that one line crosses itself: so a pipe is cut into its bends.
 class CutIntoBends : public ShapeUpgrade_SplitSurface {
   void Compute(bool) override {
-    const GeomAdaptor_Surface surface(mySurface);
     const double first = myVSplitValues->First(), last = myVSplitValues->Last();
-    constexpr int steps = 1999;  // a prime: no cut falls on a knot, where the kernel would see a sharp edge
-    double turned = 0;
-    gp_Vec before;
-    for (int i = 0; i <= steps; ++i) {
-      gp_Pnt point;
-      gp_Vec around, along;
-      const double at = first + (last - first) * i / steps;
-      surface.D1(myUSplitValues->First(), at, point, around, along);
-      if (i > 0 && along.Magnitude() > 0 && before.Magnitude() > 0) turned += along.Angle(before);
-      if (turned > 2.5 && i < steps) myVSplitValues->InsertBefore(myVSplitValues->Length(), at), turned = 0;
-      before = along;
-    }
+    for (double at : bendsOf(GeomAdaptor_Surface(mySurface), first, last))
+      myVSplitValues->InsertBefore(myVSplitValues->Length(), at);
   }
 };
 
@@ -213,10 +224,11 @@ TopoDS_Shape cutIntoBends(const TopoDS_Shape& body) {
 }
 
 // Where the seam of a pipe lies in its outline, as in that of a spring from above, rounding leads the outline to and
-// fro across it: the kernel loses pieces, or needs minutes. Then the seam goes where the outline is far.
+// fro across it: the kernel loses pieces, or needs minutes. Then the seam goes where the outline is far. The outline of
+// a coil crosses itself and its seam from all sides.
 TopoDS_Shape withSeamsOffOutlines(const TopoDS_Shape& body, const gp_Dir& towardViewer) try {
   BRepTools_ReShape change;
-  bool hasMoved = false;
+  bool hasMoved = false, isCoiled = false;
   for (const TopoDS_Shape& one : pieces(body, TopAbs_FACE)) {
     const TopoDS_Face face = TopoDS::Face(one.Oriented(TopAbs_FORWARD));
     const BRepAdaptor_Surface surface(face);
@@ -236,7 +248,9 @@ TopoDS_Shape withSeamsOffOutlines(const TopoDS_Shape& body, const gp_Dir& toward
       return count;
     };
     const double first = surface.FirstUParameter(), turn = surface.LastUParameter() - first;
-    if (countInOutline(first, 0.03) < 3) continue;
+    const bool isCoil = bendsOf(surface, surface.FirstVParameter(), surface.LastVParameter()).size() > 2;
+    isCoiled |= isCoil;
+    if (!isCoil && countInOutline(first, 0.03) < 3) continue;
     const auto others = {first + turn / 4, first + turn * 3 / 4, first + turn / 8, first + turn * 3 / 8};
     const double best = std::ranges::min(others, {}, [&](double u) { return countInOutline(u, 0.2); });
     const std::optional<MovedSeam> moved = withSeamAt(face, best);
@@ -246,10 +260,14 @@ TopoDS_Shape withSeamsOffOutlines(const TopoDS_Shape& body, const gp_Dir& toward
       change.Replace(moved->oldEnds[i].Oriented(TopAbs_FORWARD), moved->ends[i].Oriented(TopAbs_FORWARD));
     hasMoved = true;
   }
-  if (!hasMoved) return body;
-  ShapeFix_Shape completion(change.Apply(body));  // with seams, and with what the edges are on their faces
-  completion.Perform();
-  const TopoDS_Shape made = cutIntoBends(completion.Shape());
+  if (!hasMoved && !isCoiled) return body;
+  TopoDS_Shape whole = body;
+  if (hasMoved) {
+    ShapeFix_Shape completion(change.Apply(body));  // with seams, and with what the edges are on their faces
+    completion.Perform();
+    whole = completion.Shape();
+  }
+  const TopoDS_Shape made = cutIntoBends(whole);
   if (!BRepCheck_Analyzer(made).IsValid()) return body;
   BRepLib::EncodeRegularity(made, 1e-3);  // the surface bends a little from piece to piece
   return made;
@@ -345,14 +363,15 @@ class Cover {
   Bnd_Box box_;
 };
 
-bool isCovered(const TopoDS_Shape& edge, const gp_Dir& towardViewer, const std::vector<Cover*>& covers) {
+bool isCovered(const TopoDS_Shape& edge, const gp_Dir& towardViewer, const std::vector<Cover*>& covers,
+               double near = 1e-3) {
   double size = 0;
   for (const Cover* cover : covers) size = std::max(size, cover->size());
   const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
   const double first = curve.FirstParameter(), last = curve.LastParameter();
   return std::ranges::all_of(std::array{0.13, 0.47, 0.81}, [&](double part) {
     const gp_Lin ray(curve.Value(first + (last - first) * part), towardViewer);
-    return std::ranges::any_of(covers, [&](Cover* cover) { return cover->hides(ray, 1e-3 * size); });
+    return std::ranges::any_of(covers, [&](Cover* cover) { return cover->hides(ray, near * size); });
   });
 }
 
@@ -549,7 +568,8 @@ class GroupInView {
     std::vector<Cover*> covers{&covers_[body]};
     for (int other : others) covers.push_back(&covers_[size_t(other)]);
     Lines own = noLines();
-    for (size_t kind = 0; kind < (view_.form.withHidden ? 6 : 3); ++kind) addKind(found, body, kind, covers, own);
+    for (size_t kind = 0; kind < (view_.form.withHidden ? 6 : 3); ++kind)
+      addKind(found, body, kind, frame.Direction(), covers, own);
     for (size_t kind = 0; kind < own.size(); ++kind) {
       std::vector<TopoDS_Shape> all = pieces(own[kind], TopAbs_EDGE);
       if (isCoiled_[body]) all = withoutRepeated(all);
@@ -558,8 +578,8 @@ class GroupInView {
   }
 
  private:
-  void addKind(HLRBRep_HLRToShape& found, size_t body, size_t kind, const std::vector<Cover*>& covers,
-               Lines& lines) const {
+  void addKind(HLRBRep_HLRToShape& found, size_t body, size_t kind, const gp_Dir& towardViewer,
+               const std::vector<Cover*>& covers, Lines& lines) const {
     const TopoDS_Shape& shape = shapes_[body];
     constexpr HLRBRep_TypeOfResultingEdge types[] = {HLRBRep_Sharp, HLRBRep_OutLine, HLRBRep_Rg1Line};
     const ProjectionForm& form = view_.form;
@@ -574,8 +594,9 @@ class GroupInView {
       inSpace = pieces(found.CompoundOfEdges(shape, types[kind % 3], kind < 3, true), TopAbs_EDGE);
     const bool isKnownInSpace = inSpace.size() == seen.size();
     for (size_t i = 0; i < seen.size(); ++i) {
-      // Edges that are said to show.
-      const bool isHidden = kind == 0 && isKnownInSpace && isCovered(inSpace[i], view_.towardViewer, covers);
+      // Edges that are said to show, and the folds inside the turns of coils.
+      const bool isHidden = (kind == 0 || (kind == 1 && isCoiled_[body])) && isKnownInSpace &&
+                            isCovered(inSpace[i], towardViewer, covers, kind == 0 ? 1e-3 : 1e-2);
       if (isHidden && !form.withHidden) continue;
       const bool isCoarse = form.isFlat && isKnownInSpace && (isCoiled_[body] || isMadeOfChords(seen[i]));
       BRep_Builder().Add(lines[isHidden ? kind + 3 : kind],
