@@ -1,6 +1,7 @@
 #include "annotation/counterparts.h"
 
 #include <map>
+#include <set>
 #include <tuple>
 
 #include "geometry/same_place.h"
@@ -45,7 +46,8 @@ class Search {
   }
 
   // What lies where it did, or where all has gone together, is the same; of the others each kind keeps its order. Where
-  // some are missing or new, the nearest is meant.
+  // some are missing or new, the nearest is meant. Where it is doubted that all has gone together, what would then lie
+  // in the place of one that stayed is gone.
   Counterparts run() {
     Counterparts counterparts{std::vector<int>(old_.size(), -1)};
     const auto each = [&](const auto& visit) {
@@ -56,15 +58,25 @@ class Search {
       counterparts.found[i] = j;
       if (j >= 0) isTaken_[size_t(j)] = true;
     };
-    const std::optional<Motion> common = commonMotion();
+    const auto [common, doubted] = commonMotion();
     counterparts.haveMovedAlike = common.has_value();
     const Motion motion = common.value_or(Motion());
     each([&](size_t i) { take(i, partAt(old_[i].type, motion * old_[i].box)); });
     if (common) each([&](size_t i) { take(i, partAt(old_[i].type, old_[i].box)); });
+    std::set<size_t> gone;
+    if (doubted) {
+      each([&](size_t i) {
+        const OdGeExtents3d box = *doubted * old_[i].box;
+        take(i, partAt(old_[i].type, box));
+        if (counterparts.found[i] < 0 && partAt(old_[i].type, box, true) >= 0) gone.insert(i);
+      });
+    }
     const bool isOrdered = haveKeptOrder(counterparts.found);
     if (std::ranges::all_of(counterparts.found, [](int j) { return j < 0; })) counterparts.are = HeirsAre::kNew;
     std::map<const OdRxClass*, std::vector<size_t>> left;
-    each([&](size_t i) { left[old_[i].type].push_back(i); });
+    each([&](size_t i) {
+      if (!gone.contains(i)) left[old_[i].type].push_back(i);
+    });
     for (const auto& [type, olds] : left) {
       std::vector<size_t> free;
       std::ranges::copy_if(byType_[type], std::back_inserter(free), [&](size_t j) { return !isTaken_[j]; });
@@ -92,17 +104,20 @@ class Search {
     }
     return count >= least;
   }
-  int partAt(const OdRxClass* type, const OdGeExtents3d& box) const {
+  int partAt(const OdRxClass* type, const OdGeExtents3d& box, bool isTaken = false) const {
     const auto places = byPlace_.find(type);
     if (places == byPlace_.end() || !box.isValid()) return -1;
     const double near = slackAt(box.maxPoint), x = box.minPoint.x;
     for (auto at = places->second.lower_bound(x - near); at != places->second.end() && at->first <= x + near; ++at)
-      if (!isTaken_[at->second] && apart(box, now_[at->second].box) < near) return int(at->second);
+      if (isTaken_[at->second] == isTaken && apart(box, now_[at->second].box) < near) return int(at->second);
     return -1;
   }
 
-  // Nothing: more has stayed where it was than has gone any other way.
-  std::optional<Motion> commonMotion() const {
+  struct Common {
+    std::optional<Motion> motion;   // nothing: what is still there has stayed where it was
+    std::optional<Motion> doubted;  // would explain a little more than that, as in symmetric plans and equal steps
+  };
+  Common commonMotion() const {
     constexpr size_t mostLooked = 500;  // there may be many thousands
     std::vector<size_t> looked;
     for (size_t i = 0; i < old_.size(); i += 1 + old_.size() / mostLooked)
@@ -111,7 +126,8 @@ class Search {
       return size_t(
           std::ranges::count_if(looked, [&](size_t i) { return partAt(old_[i].type, motion * old_[i].box) >= 0; }));
     };
-    size_t most = fits({});
+    const size_t stayed = fits({});
+    size_t most = stayed;
     std::optional<Motion> best;
     const auto look = [&](const Motion& motion, size_t least) {
       if (most == looked.size()) return;
@@ -119,7 +135,11 @@ class Search {
     };
     for (const OdGeVector3d& shift : likelyShifts(looked)) look({1, 0, 0, 1, 1, shift}, (looked.size() + 1) / 2);
     const OdGeExtents3d before = boxAround(old_), after = boxAround(now_);
-    if (!before.isValid() || !after.isValid() || sizeOf(before) == 0) return best;
+    const auto judged = [&]() -> Common {
+      const bool isClear = stayed == 0 || (most >= stayed + 2 && 2 * most >= 3 * stayed);
+      return isClear ? Common{best, {}} : Common{{}, best};
+    };
+    if (!before.isValid() || !after.isValid() || sizeOf(before) == 0) return judged();
     const double scale = sizeOf(after) / sizeOf(before);
     constexpr Motion turned[] = {{1, 0, 0, 1},  {-1, 0, 0, 1}, {1, 0, 0, -1}, {-1, 0, 0, -1},
                                  {0, -1, 1, 0}, {0, 1, -1, 0}, {0, 1, 1, 0},  {0, -1, -1, 0}};
@@ -128,7 +148,7 @@ class Search {
       motion.shift = after.minPoint - (motion * before).minPoint;
       look(motion, looked.size());
     }
-    return best;
+    return judged();
   }
 
   // Between objects of the same kind and size.

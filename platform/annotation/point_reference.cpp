@@ -55,7 +55,8 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   const OdDbDatabase& drawing = *ids[0].database();
   for (OdDbHandle handle : handles) {
     const bool isOtherFile = isReference(ids.last());
-    if (isOtherFile || !nested.file) nested.files.push_back(nested.file = fileShownBy(ids.last(), drawing));
+    if (!isOtherFile && !nested.file) return {};  // it has been bound
+    if (isOtherFile) nested.files.push_back(nested.file = fileShownBy(ids.last(), drawing));
     const OdDbObjectId id = nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId();
     if (!id.isResident()) return {{}, {}, {}, nested.file, nested.files};
     ids.append(id);
