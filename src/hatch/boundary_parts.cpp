@@ -185,7 +185,10 @@ class Follow {
       isChanged_ |= fate == Fate::kChanged;
     }
     if (!isChanged_ && hatch_.hasSameLoopsAs(before_)) return FollowedParts::kStay;
-    return isAsPicked() && isWritten() ? FollowedParts::kFollow : FollowedParts::kLost;
+    if (hasHeirs_) missStrays();
+    if (!isAsPicked()) return FollowedParts::kLost;
+    if (areTextsMissed_) findTexts();
+    return isWritten() ? FollowedParts::kFollow : FollowedParts::kLost;
   }
 
  private:
@@ -242,6 +245,21 @@ class Follow {
   Fate miss(std::unique_ptr<HatchLoopInfo> island) {
     missed_.push_back(std::move(island));
     return Fate::kChanged;
+  }
+
+  // Of objects that are much alike, each may have been taken for the one in another room.
+  void missStrays() {
+    const auto isArea = [](const auto& loop) {
+      return (loop->loopType & (OdDbHatch::kExternal | OdDbHatch::kTextbox)) == OdDbHatch::kExternal;
+    };
+    const auto isStray = [&](const auto& loop) {
+      return changed_.contains(loop.get()) && !isArea(loop) && !(loop->loopType & OdDbHatch::kTextbox) &&
+             std::ranges::none_of(
+                 loops_, [&](const auto& other) { return isArea(other) && reachesInto(*loop, *other, normal_); });
+    };
+    const auto strays = std::ranges::stable_partition(loops_, std::not_fn(isStray));
+    std::ranges::move(strays, std::back_inserter(missed_));
+    loops_.erase(strays.begin(), strays.end());
   }
 
   // What is gone from a file that was written anew, or from a block in it that now shows something else, may still lie
@@ -371,9 +389,14 @@ class Follow {
 
   Fate lookAtText(std::unique_ptr<HatchLoopInfo> old, const Found& found) {
     if (found.shown.empty()) return keep(std::move(old));
-    if (found.gone) return Fate::kChanged;
-    HatchLoopList boxes = textBoxesOf(found.shown[0], normal_);
-    if (boxes.empty()) return Fate::kChanged;
+    HatchLoopList boxes = found.gone ? HatchLoopList() : textBoxesOf(found.shown[0], normal_);
+    const bool isDoubted = found.isRepeated || (hasHeirs_ && !haveMovedAlike_);
+    if (boxes.empty() || isDoubted) {
+      const bool isThere = !contents().textWith(loopEdgeCurves(*old, normal_)).parts.empty();
+      if (isThere) return keep(std::move(old));
+      areTextsMissed_ |= isDoubted || mayBeElsewhere(*found.shown[0].part);
+      return Fate::kChanged;
+    }
     // Each line of a long one has its own.
     const OdGeBoundBlock2d before = curvesBoundBlock(loopEdgeCurves(*old, normal_));
     const auto distance = [&](const std::unique_ptr<HatchLoopInfo>& box) {
@@ -383,6 +406,29 @@ class Follow {
     if (isSameOutline(*box, *old, normal_)) return keep(std::move(old));
     box->text->id = old->boundaryIds.first(), box->boundaryIds = old->boundaryIds;
     return keep(std::move(box), Fate::kChanged);
+  }
+
+  // Whatever is written now in what is filled.
+  void findTexts() {
+    const auto boxOf = [&](const auto& loop) { return curvesBoundBlock(loopEdgeCurves(*loop, normal_)); };
+    std::vector<std::pair<const HatchLoopInfo*, OdGeBoundBlock2d>> known;
+    OdGeBoundBlock2d all;
+    for (const auto& loop : loops_) {
+      const OdGeBoundBlock2d& box = known.emplace_back(loop.get(), boxOf(loop)).second;
+      all.addPoint(box.minPoint), all.addPoint(box.maxPoint);
+    }
+    for (auto& text : HatchSurroundings(hatch_, all).takeTexts()) {
+      const OdGeBoundBlock2d box = boxOf(text);
+      bool isInArea = false, isLeft = false;
+      for (const auto& [loop, around] : known) {
+        if (isLeft || box.isDisjoint(around)) continue;
+        if (loop->loopType & OdDbHatch::kTextbox)
+          isLeft = isSameOutline(*text, *loop, normal_);
+        else if (reachesInto(*text, *loop, normal_))
+          (loop->loopType & OdDbHatch::kExternal ? isInArea : isLeft) = true;
+      }
+      if (isInArea && !isLeft) loops_.push_back(std::move(text));
+    }
   }
 
   // False: what the hatch left free would have to be cut.
@@ -434,7 +480,7 @@ class Follow {
   const bool isNoted_, hasHeirs_;
   const HeirsAre heirsAre_;
   const bool haveMovedAlike_;
-  bool isChanged_ = false, isGuessed_;
+  bool isChanged_ = false, isGuessed_, areTextsMissed_ = false;
   HatchLoopList loops_, missed_;  // islands that may have gone elsewhere
   std::set<const HatchLoopInfo*> changed_;
   std::optional<HatchSurroundings> contents_;

@@ -218,6 +218,16 @@ struct HatchSurroundings::Found {
     return {};
   }
 
+  HatchLoopList takeTexts() {
+    HatchLoopList boxes;
+    seen_.appendTextBoxLoops(boxes);
+    for (const auto& box : boxes) {
+      const OdDbObjectId outermost = paths_[numberOf(box->text->id)][0];
+      box->text->id = outermost, box->boundaryIds = {outermost};
+    }
+    return boxes;
+  }
+
   std::optional<HatchCell> around(OdGePoint2d point) {
     if (!isSeenKnown_) seen_.evaluateHatch();
     isSeenKnown_ = true;
@@ -248,11 +258,13 @@ struct HatchSurroundings::Found {
       return;
     }
     const int before = level_.edgeCount();
+    const size_t texts = level_.texts().size();
     const OdDbObjectId tag = tagOf(paths_.size());
     level_.addEntity(entity, tag, &toWorld);
     if (level_.edgeCount() != before) flat_.addEntity(entity, tag, &toWorld);
     const bool isSeen = entity.visibility() == OdDb::kVisible && SeenLayers::show(entity);
-    if (isSeen && level_.edgeCount() != before) seen_.addEntity(entity, tag, &toWorld);
+    if (isSeen && (level_.edgeCount() != before || level_.texts().size() != texts))
+      seen_.addEntity(entity, tag, &toWorld);
     paths_.push_back(path);
   }
   BoundaryPart named(size_t number) const {
@@ -277,6 +289,7 @@ HatchSurroundings::~HatchSurroundings() = default;
 NotedLoop HatchSurroundings::along(const OdGeHatchLoop& loop) const { return found_->along(loop); }
 bool HatchSurroundings::haveLeft(const OdGeHatchLoop& loop) const { return found_->haveLeft(loop); }
 NotedLoop HatchSurroundings::textWith(const HatchLoopInfo::Curves& box) const { return found_->textWith(box); }
+HatchLoopList HatchSurroundings::takeTexts() { return found_->takeTexts(); }
 std::optional<HatchCell> HatchSurroundings::around(OdGePoint2d point) { return found_->around(point); }
 
 int sideOf(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, const OdGeCurve2d& edge, const OdGeVector3d& normal) {

@@ -42,6 +42,7 @@ class HatchSurroundings {
   // A large part of the loop has nothing near it, as other programs may have left it.
   bool haveLeft(const OdGeHatchLoop& loop) const;
   NotedLoop textWith(const HatchLoopInfo::Curves& box) const;  // that has this box
+  HatchLoopList takeTexts();                                   // the boxes of all that are seen; once
   std::optional<HatchCell> around(OdGePoint2d point);          // as it would be picked now
 
  private:
