@@ -80,19 +80,38 @@ class Search {
     for (const auto& [type, olds] : left) {
       std::vector<size_t> free;
       std::ranges::copy_if(byType_[type], std::back_inserter(free), [&](size_t j) { return !isTaken_[j]; });
-      const bool isKnown = (isOrdered && olds.size() == free.size()) || free.empty();
+      const bool isInOrder = olds.size() == free.size() && !areElsewhere(olds, free, motion),
+                 isKnown = (isOrdered && olds.size() == free.size()) || free.empty();
       for (size_t k = 0; k < olds.size() && !free.empty(); ++k) {
         if (!old_[olds[k]].isFollowed) continue;
         if (!isKnown && counterparts.are == HeirsAre::kKnown) counterparts.are = HeirsAre::kGuessed;
         const OdGeExtents3d box = motion * old_[olds[k]].box;
-        const auto distance = [&](size_t j) { return apart(box, now_[j].box); };
-        take(olds[k], int(olds.size() == free.size() ? free[k] : *std::ranges::min_element(free, {}, distance)));
+        take(olds[k], int(isInOrder ? free[k] : nearest(box, free)));
       }
     }
     return counterparts;
   }
 
  private:
+  size_t nearest(const OdGeExtents3d& box, const std::vector<size_t>& free) const {
+    return *std::ranges::min_element(free, {}, [&](size_t j) { return apart(box, now_[j].box); });
+  }
+
+  // They were drawn in another order and moved a little: each has one of its own that is much nearer.
+  bool areElsewhere(const std::vector<size_t>& olds, const std::vector<size_t>& free, const Motion& motion) const {
+    constexpr size_t mostLooked = 1000;
+    if (olds.size() < 2 || olds.size() > mostLooked) return false;
+    double inOrder = 0, near = 0;
+    std::set<size_t> taken;
+    for (size_t k = 0; k < olds.size(); ++k) {
+      const OdGeExtents3d box = motion * old_[olds[k]].box;
+      const size_t own = nearest(box, free);
+      if (!taken.insert(own).second) return false;
+      near += apart(box, now_[own].box), inOrder += apart(box, now_[free[k]].box);
+    }
+    return near < inOrder / 2;
+  }
+
   // Those that were found by their places come one after the other as they did before.
   static bool haveKeptOrder(const std::vector<int>& found) {
     constexpr int least = 3;
