@@ -29,12 +29,19 @@ static bool isGone(HWND window) {
   return !w || !w->isShown();
 }
 
+static std::vector<HWND> knownWindows() {
+  std::vector<HWND> all;
+  for (const Window* window : topLevelWindows()) all.push_back(window->handle);
+  return all;
+}
+
 std::optional<HWND> targetOf(const TypedKey& typed) {
   constexpr DWORD habit = 300;
   struct Act {  // a key that presses buttons
     int key = 0;
     DWORD at = 0;
     HWND seen = nullptr, top = nullptr;
+    std::vector<HWND> known = {};  // what there was then, also what had stepped aside
   };
   static std::map<int, HWND> pressedIn;
   static Act last;  // if that was one
@@ -53,11 +60,13 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   pressedIn[typed.key] = top;
   if (modifierOf(typed.key)) return target->handle;
   const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
-  const Act before = std::exchange(last, isAct ? Act{typed.key, typed.at, typed.seen, top} : Act());
-  // By habit: nobody has read yet what the first press has brought up, nor wants again what it has closed.
+  const Act before = std::exchange(last, isAct ? Act{typed.key, typed.at, typed.seen, top, knownWindows()} : Act());
+  // By habit: nobody has read yet what the first press has brought up, nor wants again what it has closed. But a dialog
+  // that comes back after a pick is known: the next Enter is for it.
   const bool isSoon = isAct && before.key && typed.at - before.at < habit;
-  if (isSoon && before.top != top && (isGone(before.top) ? before.key == typed.key : isModal(top))) {
-    last.top = before.top;  // for a third one, too
+  const bool isNew = std::ranges::find(before.known, top) == before.known.end();
+  if (isSoon && before.top != top && (isGone(before.top) ? before.key == typed.key : isModal(top) && isNew)) {
+    last.top = before.top, last.known = before.known;  // for a third one, too
     return std::nullopt;
   }
   // The user still saw the window: a second Enter was for its button. With any other key he has gone on.
