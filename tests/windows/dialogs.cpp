@@ -239,23 +239,6 @@ TEST_F(Dialogs, EntersByHabitLeaveTheNewDialogOpen) {
   useVirtualTime(false);
 }
 
-// Enter ends a pick and brings the dialog back; the next one at once is for its button.
-TEST_F(Dialogs, ADialogThatComesBackTakesEnter) {
-  const auto enter = [] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, mainFrame()->m_hWnd, false}); };
-  ScaleDialog d;
-  runLater([&] {
-    d.ShowWindow(SW_HIDE);
-    mainFrame()->SetFocus();
-    enter();
-    pumpWaitingMessages();
-    d.ShowWindow(SW_SHOW);
-    d.item<CEdit>(10).SetFocus();
-    enter();
-  });
-  answerWindows({L"wait 400", L"cancel"});
-  EXPECT_EQ(d.DoModal(), IDOK);
-}
-
 TEST_F(Dialogs, KeysWorkLikeTheMouse) {
   ScaleDialog d;
   answerWindows({L"key 7", L"key Tab", L"key Down", L"key Tab", L"key Space", L"key Tab", L"key Down", L"key Enter"});

@@ -2,9 +2,11 @@
 #include <deque>
 
 #include "../editor/command_line.h"
+#include "windows/controls.h"
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
 #include "windows/host_dialog.h"
+#include "windows/main_window.h"
 #include "windows/user_input.h"
 
 namespace {
@@ -61,6 +63,25 @@ TEST_F(Picks, ADoubleClickAsksOnce) {
   dialog.isDoubleClicked = true;
   EXPECT_EQ(dialog.DoModal(), IDOK);
   EXPECT_EQ(dialog.picks, 1);
+}
+
+// Enter ends a pick and brings the dialog back: the next one at once is for its button.
+TEST_F(Picks, EnterTwiceEndsTheDialogToo) {
+  struct Selecting : CKvUiDialog {
+    Selecting() : CKvUiDialog(921) {
+      on(BN_CLICKED, 5, [this] {
+        const auto enter = [] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, mainFrame()->m_hWnd, false}); };
+        BeginEditorCommand();
+        mainFrame()->SetFocus();
+        enter(), pumpWaitingMessages();
+        CompleteEditorCommand();
+        item<CButton>(1).SetFocus();
+        enter(), pumpWaitingMessages();
+      });
+    }
+  } dialog;
+  script = {L"press Pick", L"cancel"};
+  EXPECT_EQ(dialog.DoModal(), IDOK);
 }
 
 TEST_F(Picks, WithoutAnAnswerThePickEndsTheDialog) {
