@@ -84,17 +84,19 @@ OdString whatToAnswer(const SelectionMode& mode) {
 // Whether something holds for the layer of an object. Neighbours mostly lie on the same one.
 class LayerTest {
  public:
-  explicit LayerTest(bool (OdDbLayerTableRecord::*holds)() const) : holds_(holds) {}
+  explicit LayerTest(bool (OdDbLayerTableRecord::*holds)() const, const OdDbObjectIdArray& others = {})
+      : holds_(holds), others_(others) {}
   bool operator()(const OdDbEntity& entity) {
     if (const OdDbObjectId layer = entity.layerId(); layer != last_) {
       const auto record = open<OdDbLayerTableRecord>(layer);
-      last_ = layer, lastHolds_ = record && ((*record).*holds_)();
+      last_ = layer, lastHolds_ = (record && ((*record).*holds_)()) || others_.contains(layer);
     }
     return lastHolds_;
   }
 
  private:
   bool (OdDbLayerTableRecord::*holds_)() const;
+  const OdDbObjectIdArray others_;  // for which it is true as well
   OdDbObjectId last_;
   bool lastHolds_ = false;
 };
@@ -126,11 +128,10 @@ SelectionSet everythingIn(OdDbObjectId block, bool frozenToo, bool sheetToo = tr
   const bool isFrozenAny = isAnyLayer(&OdDbLayerTableRecord::isFrozen, drawing);
   const OdDbObjectIdArray frozenHere = frozenToo ? OdDbObjectIdArray() : layersFrozenHere(drawing);
   if (block == drawing.getModelSpaceId() && !isFrozenAny && frozenHere.isEmpty()) frozenToo = true;  // none to look for
-  LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen);
+  LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen, frozenHere);
   for (OdDbObjectId id : record->newIterator()) {
     const auto entity = frozenToo ? Opened<OdDbEntity>() : open<OdDbEntity>(id);
-    const bool isSeen = !entity || !(isFrozen(*entity) || frozenHere.contains(entity->layerId()));
-    if (isSeen && (!entity || sheetToo || !isSheetItself(*entity))) all.append(id);
+    if (!entity || (!isFrozen(*entity) && (sheetToo || !isSheetItself(*entity)))) all.append(id);
   }
   return SelectionSet::ofDistinct(std::move(all));
 }
