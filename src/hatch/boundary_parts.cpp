@@ -288,8 +288,7 @@ class Follow {
       constexpr int kinds = OdDbHatch::kExternal | OdDbHatch::kDerived | OdDbHatch::kTextbox;
       if ((loop->loopType & kinds) != (OdDbHatch::kExternal | OdDbHatch::kDerived)) continue;
       areas.push_back(loop.get());
-      const OdGeBoundBlock2d own = curvesBoundBlock(loopEdgeCurves(*loop, normal_));
-      box.addPoint(own.minPoint), box.addPoint(own.maxPoint);
+      box.addExt(curvesBoundBlock(loopEdgeCurves(*loop, normal_)));
     }
     if (areas.empty()) return true;
     HatchSurroundings surroundings(hatch_, box);
@@ -413,10 +412,7 @@ class Follow {
     const auto boxOf = [&](const auto& loop) { return curvesBoundBlock(loopEdgeCurves(*loop, normal_)); };
     std::vector<std::pair<const HatchLoopInfo*, OdGeBoundBlock2d>> known;
     OdGeBoundBlock2d all;
-    for (const auto& loop : loops_) {
-      const OdGeBoundBlock2d& box = known.emplace_back(loop.get(), boxOf(loop)).second;
-      all.addPoint(box.minPoint), all.addPoint(box.maxPoint);
-    }
+    for (const auto& loop : loops_) all.addExt(known.emplace_back(loop.get(), boxOf(loop)).second);
     for (auto& text : HatchSurroundings(hatch_, all).takeTexts()) {
       const OdGeBoundBlock2d box = boxOf(text);
       bool isInArea = false, isLeft = false;

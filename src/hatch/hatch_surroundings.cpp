@@ -13,6 +13,7 @@
 #include "boundary/loop_geometry.h"
 #include "database/follow_up.h"
 #include "entities/curve.h"
+#include "geometry/edge_tree.h"
 #include "geometry/same_place.h"
 
 namespace {
@@ -38,14 +39,12 @@ class Builder final : public CKvBoundLoopBuilder {
 
 struct Edge {
   OdGeCurve2dPtr curve;
-  OdGeBoundBlock2d box;
   size_t part;
 };
 std::vector<Edge> edgesOf(const OdArray<OdGeHatchLoop>& loops) {
   std::vector<Edge> edges;
   for (const OdGeHatchLoop& loop : loops)
-    for (size_t i = 0; i < loop.edges.size(); ++i)
-      edges.push_back({loop.edges[i]->copy(), loop.edges[i]->orthoBoundBlock(), numberOf(loop.tags[i])});
+    for (size_t i = 0; i < loop.edges.size(); ++i) edges.push_back({loop.edges[i]->copy(), numberOf(loop.tags[i])});
   return edges;
 }
 
@@ -54,50 +53,28 @@ double reachAt(OdGePoint2d p) { return 2 * slackAt(OdGePoint3d(p)); }
 class EdgesByPlace {
  public:
   explicit EdgesByPlace(std::vector<Edge> edges) : edges_(std::move(edges)) {
-    for (const Edge& edge : edges_) box_.addPoint(edge.box.minPoint), box_.addPoint(edge.box.maxPoint);
-    if (edges_.empty()) return;
-    across_ = int(std::clamp(std::sqrt(double(edges_.size())), 1.0, 300.0));
-    fields_.resize(size_t(across_ * across_));
-    for (size_t i = 0; i < edges_.size(); ++i) {
-      const auto [left, bottom] = fieldAt(edges_[i].box.minPoint, -1);
-      const auto [right, top] = fieldAt(edges_[i].box.maxPoint, 1);
-      constexpr int many = 100;
-      const bool isLarge = (right - left + 1) * (top - bottom + 1) > many;
-      if (isLarge) large_.push_back(i);
-      for (int x = left; !isLarge && x <= right; ++x)
-        for (int y = bottom; y <= top; ++y) fields_[size_t(y * across_ + x)].push_back(i);
-    }
+    std::vector<EdgeTree::Entry> entries;
+    for (const Edge& edge : edges_) entries.push_back({edge.curve->orthoBoundBlock(), int(entries.size())});
+    tree_ = EdgeTree(std::move(entries));
   }
-  const std::vector<Edge>& all() const { return edges_; }
-  void visitNear(OdGePoint2d p, const std::function<void(const Edge&)>& visit) const {
-    if (edges_.empty()) return;
-    const auto [x, y] = fieldAt(p, 0);
-    for (const auto* some : {&fields_[size_t(y * across_ + x)], &large_})
-      for (size_t i : *some) visit(edges_[i]);
+  bool isEmpty() const { return edges_.empty(); }
+  template <class Visit>
+  void visitAt(OdGePoint2d p, const Visit& visit) const {
+    const double reach = reachAt(p);
+    const OdGeVector2d around(reach, reach);
+    tree_.visit(OdGeBoundBlock2d(p - around, p + around), [&](int i) {
+      if (edges_[size_t(i)].curve->distanceTo(p) <= reach) visit(edges_[size_t(i)]);
+    });
+  }
+  bool isNear(OdGePoint2d p, double distance) const {
+    const auto distanceOf = [&](int i) { return edges_[size_t(i)].curve->distanceTo(p); };
+    return tree_.nearest(p, 1, distanceOf, distance) >= 0;
   }
 
  private:
-  std::pair<int, int> fieldAt(OdGePoint2d p, int side) const {
-    const double reach = side * reachAt(p);
-    const auto field = [&](double at, double low, double high) {
-      return high > low ? int(std::clamp((at + reach - low) / (high - low) * across_, 0.0, across_ - 1.0)) : 0;
-    };
-    return {field(p.x, box_.minPoint.x, box_.maxPoint.x), field(p.y, box_.minPoint.y, box_.maxPoint.y)};
-  }
-
   std::vector<Edge> edges_;
-  OdGeBoundBlock2d box_;
-  int across_ = 0;
-  std::vector<std::vector<size_t>> fields_;
-  std::vector<size_t> large_;
+  EdgeTree tree_;
 };
-
-bool isAt(const Edge& edge, OdGePoint2d p) {
-  const double reach = reachAt(p);
-  OdGeBoundBlock2d around = edge.box;
-  around.minPoint -= OdGeVector2d(reach, reach), around.maxPoint += OdGeVector2d(reach, reach);
-  return around.contains(p) && edge.curve->distanceTo(p) <= reach;
-}
 
 constexpr double looked[] = {0.5, 0.03, 0.27, 0.76, 0.97};  // along each edge
 OdGePoint2d pointAlong(const OdGeCurve2d& edge, double share) {
@@ -108,11 +85,13 @@ OdGePoint2d pointAlong(const OdGeCurve2d& edge, double share) {
 bool isSameOutline(const HatchLoopInfo::Curves& a, const HatchLoopInfo::Curves& b) {
   const auto liesOn = [](const HatchLoopInfo::Curves& one, const HatchLoopInfo::Curves& other) {
     std::vector<Edge> edges;
-    for (const auto& curve : other) edges.push_back({curve->copy(), curve->orthoBoundBlock(), 0});
+    for (const auto& curve : other) edges.push_back({curve->copy(), 0});
+    const EdgesByPlace byPlace(std::move(edges));
     return std::ranges::all_of(one, [&](const auto& curve) {
       return std::ranges::all_of(looked, [&](double share) {
-        const OdGePoint2d p = pointAlong(*curve, share);
-        return std::ranges::any_of(edges, [&](const Edge& edge) { return isAt(edge, p); });
+        bool isFound = false;
+        byPlace.visitAt(pointAlong(*curve, share), [&](const Edge&) { isFound = true; });
+        return isFound;
       });
     });
   };
@@ -121,10 +100,8 @@ bool isSameOutline(const HatchLoopInfo::Curves& a, const HatchLoopInfo::Curves& 
 
 OdGeBoundBlock2d boxAround(const OdDbHatch& hatch) {
   OdGeBoundBlock2d box;
-  for (int i = 0; i < hatch.numLoops(); ++i) {
-    const OdGeBoundBlock2d own = curvesBoundBlock(loopEdgeCurves(*hatchLoopToInfo(hatch, i), hatch.normal()));
-    box.addPoint(own.minPoint), box.addPoint(own.maxPoint);
-  }
+  for (int i = 0; i < hatch.numLoops(); ++i)
+    box.addExt(curvesBoundBlock(loopEdgeCurves(*hatchLoopToInfo(hatch, i), hatch.normal())));
   return box;
 }
 
@@ -178,11 +155,9 @@ struct HatchSurroundings::Found {
     for (const auto& curve : loop.edges) {
       const int before = noted.loose;
       for (double share : looked) {
-        const OdGePoint2d p = pointAlong(*curve, share);
         bool isFound = false;
-        edges_.visitNear(p, [&](const Edge& edge) {
-          if (isAt(edge, p)) places[edge.part].insert(place), isFound = true;
-        });
+        edges_.visitAt(pointAlong(*curve, share),
+                       [&](const Edge& edge) { places[edge.part].insert(place), isFound = true; });
         noted.loose += !isFound;
         ++place;
       }
@@ -203,13 +178,10 @@ struct HatchSurroundings::Found {
     constexpr double near = 1e-3, large = 0.05;  // of the whole length; short ones may close gaps
     double length = 0;
     for (const auto& curve : loop.edges) length += curve->length();
-    const auto isNear = [&](OdGePoint2d p) {
-      return std::ranges::any_of(edges_.all(),
-                                 [&](const Edge& edge) { return edge.curve->distanceTo(p) < near * length; });
-    };
-    return !edges_.all().empty() && std::ranges::any_of(loop.edges, [&](const auto& curve) {
-      return curve->length() > large * length &&
-             std::ranges::none_of(looked, [&](double share) { return isNear(pointAlong(*curve, share)); });
+    return !edges_.isEmpty() && std::ranges::any_of(loop.edges, [&](const auto& curve) {
+      return curve->length() > large * length && std::ranges::none_of(looked, [&](double share) {
+               return edges_.isNear(pointAlong(*curve, share), near * length);
+             });
     });
   }
   NotedLoop textWith(const HatchLoopInfo::Curves& box) const {
