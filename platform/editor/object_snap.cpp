@@ -99,8 +99,8 @@ OdGePoint3dArray pointsAlong(const SelectedObject& object, int modes) {
   const int parts = shortVariable(L"OSDIVIDE", 3);
   for (OdGeCurve3dPtr& segment : segments) {
     if (segment && isInBlock) segment = segment->transformed(object.transform);
-    const double length = segment ? segment->length() : 0;
-    if (length <= 0 || !offersSnaps(*segment)) continue;
+    const double length = segment && offersSnaps(*segment) ? segment->length() : 0;
+    if (length <= 0) continue;
     const auto add = [&](double way) {
       points.append(segment->evalPoint(segment->paramAtLength(segment->getInterval().lowerBound(), way)));
     };

@@ -460,6 +460,7 @@ std::vector<TopoDS_Shape> withoutRepeated(const std::vector<TopoDS_Shape>& lines
     Handle(Geom_Curve) curve;
     double first, last, length = 0;
     std::vector<gp_Pnt> points;
+    Bnd_Box box;
     double at(double part) const { return first + (last - first) * part; }
   };
   std::vector<Line> all;
@@ -469,15 +470,18 @@ std::vector<TopoDS_Shape> withoutRepeated(const std::vector<TopoDS_Shape>& lines
     constexpr int chords = 1000;
     for (int i = 0; i <= chords; ++i) one.points.push_back(one.curve->Value(one.at(double(i) / chords)));
     for (int i = 0; i < chords; ++i) one.length += one.points[size_t(i)].Distance(one.points[size_t(i) + 1]);
+    for (const gp_Pnt& point : one.points) one.box.Add(point);
   }
   std::ranges::stable_sort(all, std::greater(), &Line::length);
+  const double near = all.empty() ? 0 : 1e-4 * all[0].length;
+  for (Line& line : all) line.box.SetGap(near);
   std::vector<TopoDS_Shape> kept;
   for (size_t which = 0; which < all.size(); ++which) {
     const Line& line = all[which];
     const auto isRepeated = [&](double part) {
       const gp_Pnt point = line.curve->Value(line.at(part));
-      const double near = 1e-4 * all[0].length;
       return std::any_of(all.begin(), all.begin() + long(which), [&](const Line& longer) {
+        if (longer.box.IsOut(point)) return false;
         for (size_t i = 1; i < longer.points.size(); ++i) {
           const gp_Vec chord(longer.points[i - 1], longer.points[i]), way(longer.points[i - 1], point);
           const double square = chord.SquareMagnitude();
