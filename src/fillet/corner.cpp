@@ -150,6 +150,11 @@ bool CornerLeg::isRay() const {
   return isStraight() && part->hasStartPoint(end) != part->hasEndPoint(end);
 }
 
+bool CornerLeg::isPickedBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const {
+  const double at = part->closestParamTo(point), way = part->closestParamTo(pick) - at;
+  return part->isClosed() || way * part->firstDeriv(at).dotProduct(outwards) >= 0;
+}
+
 bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const {
   if (!isStraight()) return true;
   OdGePoint3d end;
@@ -228,17 +233,17 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   }
   // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other
   // side.
-  const auto leavesLines = [&](const Touching& circle) {
+  const auto leaves = [&](const Touching& circle, auto isLeft) {
     const OdGeVector3d from = (circle.at[0] - circle.center).normal(), to = (circle.at[1] - circle.center).normal();
     const OdGeVector3d axis = from.crossProduct(to);
-    return first.reachesBeyond(circle.at[0], from.crossProduct(axis).normal()) &&
-           second.reachesBeyond(circle.at[1], axis.crossProduct(to).normal());
+    return (first.*isLeft)(circle.at[0], from.crossProduct(axis).normal()) &&
+           (second.*isLeft)(circle.at[1], axis.crossProduct(to).normal());
   };
-  if (!best || !leavesLines(*best)) {
+  if (!best || !leaves(*best, &CornerLeg::reachesBeyond)) {
     shortest = std::numeric_limits<double>::infinity();
     for (const Touching& circle : circles) {
       const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-      if (way < shortest && isDrawn(circle) && leavesLines(circle)) shortest = way, best = &circle;
+      if (way < shortest && isDrawn(circle) && leaves(circle, &CornerLeg::isPickedBeyond)) shortest = way, best = &circle;
     }
   }
   if (!best) return {};

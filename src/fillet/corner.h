@@ -13,9 +13,9 @@ struct CornerLeg {
   bool isStraight() const;
   // Along the carrier at a point on it.
   OdGeVector3d directionAt(const OdGePoint3d& point) const;
-  // How much of the part lies beyond the point in that direction; negative when it ends before. Whole circles and
-  // ellipses have no end.
   bool isRay() const;  // which can't be led on beyond its start
+  bool isPickedBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const;
+  // Whole circles and ellipses have no end.
   bool reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const;
 };
 
