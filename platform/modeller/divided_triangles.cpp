@@ -117,8 +117,9 @@ class DividedFace {
     isOutlineKnown_ = curves_.size() == edges;
   }
 
+  // All once, then all again: where there are too many corners, they are shared out.
   void divide(bool isTurned, BodyTriangles& to) {
-    std::vector<std::array<int, 3>> waiting;
+    std::vector<std::array<int, 3>> waiting = startingTriangles();
     std::vector<int> known;  // places in the result, by ours
     const auto add = [&](int corner) {
       known.resize(places_.size(), -1);
@@ -126,39 +127,37 @@ class DividedFace {
       if (place < 0) place = int(to.points.size()), to.points.append(pointOf(places_[size_t(corner)].point));
       return place;
     };
-    for (auto [a, b, c] : startingTriangles()) {
-      if (isTurned) std::swap(b, c);
-      for (waiting.push_back({a, b, c}); !waiting.empty();) {
-        const std::array<int, 3> corners = waiting.back();
-        waiting.pop_back();
-        std::array<Side, 3> sides;
-        for (size_t k = 0; k < 3; ++k) sides[k] = sideOf(corners[k], corners[(k + 1) % 3]);
-        if (std::ranges::none_of(sides, &Side::isSeen)) continue;  // balls around its sides cover a triangle
-        const auto divided = std::ranges::count_if(sides, &Side::isDivided);
-        size_t k = 0;  // where the sides that are divided begin
-        while (divided > 0 && (!sides[k].isDivided() || (divided == 2 && !sides[(k + 1) % 3].isDivided()))) ++k;
-        const int from = corners[k], next = corners[(k + 1) % 3], last = corners[(k + 2) % 3], first = sides[k].middle,
-                  second = sides[(k + 1) % 3].middle, third = sides[(k + 2) % 3].middle;
-        if (divided == 1) {
-          // Beside a longer side that stays whole, the same long triangle may come again and again: there what runs
-          // across is divided a few times only.
-          constexpr int most = 4;
-          const double along = lengthOf(next, last), back = lengthOf(last, from);
-          const Side& longer = sides[(along > back ? k + 1 : k + 2) % 3];
-          if (longer.isSeen && std::max(along, back) >= lengthOf(from, next)) {
-            const int again = sides[k].again + 1;
-            Side& across = sides_[keyOf(first, last)] = again > most ? longer : newSide(first, last);
-            across.again = again;
-          }
+    if (isTurned)
+      for (auto& [a, b, c] : waiting) std::swap(b, c);
+    for (size_t i = 0; i < waiting.size(); ++i) {
+      const std::array<int, 3> corners = waiting[i];
+      std::array<Side, 3> sides;
+      for (size_t k = 0; k < 3; ++k) sides[k] = sideOf(corners[k], corners[(k + 1) % 3]);
+      if (std::ranges::none_of(sides, &Side::isSeen)) continue;  // balls around its sides cover a triangle
+      const auto divided = std::ranges::count_if(sides, &Side::isDivided);
+      size_t k = 0;  // where the sides that are divided begin
+      while (divided > 0 && (!sides[k].isDivided() || (divided == 2 && !sides[(k + 1) % 3].isDivided()))) ++k;
+      const int from = corners[k], next = corners[(k + 1) % 3], last = corners[(k + 2) % 3], first = sides[k].middle,
+                second = sides[(k + 1) % 3].middle, third = sides[(k + 2) % 3].middle;
+      if (divided == 1) {
+        // Beside a longer side that stays whole, the same long triangle may come again and again: there what runs
+        // across is divided a few times only.
+        constexpr int most = 4;
+        const double along = lengthOf(next, last), back = lengthOf(last, from);
+        const Side& longer = sides[(along > back ? k + 1 : k + 2) % 3];
+        if (longer.isSeen && std::max(along, back) >= lengthOf(from, next)) {
+          const int again = sides[k].again + 1;
+          Side& across = sides_[keyOf(first, last)] = again > most ? longer : newSide(first, last);
+          across.again = again;
         }
-        if (divided == 0) to.faces.insert(to.faces.end(), {3, add(from), add(next), add(last)});
-        if (divided == 1) waiting.insert(waiting.end(), {{from, first, last}, {first, next, last}});
-        if (divided == 2)
-          waiting.insert(waiting.end(), {{first, next, second}, {from, first, second}, {from, second, last}});
-        if (divided == 3)
-          waiting.insert(waiting.end(),
-                         {{first, second, third}, {from, first, third}, {first, next, second}, {third, second, last}});
       }
+      if (divided == 0) to.faces.insert(to.faces.end(), {3, add(from), add(next), add(last)});
+      if (divided == 1) waiting.insert(waiting.end(), {{from, first, last}, {first, next, last}});
+      if (divided == 2)
+        waiting.insert(waiting.end(), {{first, next, second}, {from, first, second}, {from, second, last}});
+      if (divided == 3)
+        waiting.insert(waiting.end(),
+                       {{first, second, third}, {from, first, third}, {first, next, second}, {third, second, last}});
     }
   }
 

@@ -100,6 +100,15 @@ BodyShape waves() {
   }
   return modeller().fromNets({net});
 }
+double farthestFromWaves(const BodyTriangles& part) {
+  double worst = 0;
+  for (size_t at = 0; at < part.faces.size(); at += 4) {
+    OdGeVector3d sum;
+    for (size_t i = 1; i <= 3; ++i) sum += part.points[size_t(part.faces[at + i])].asVector();
+    worst = std::max(worst, std::abs(sum.z / 3 - waveHeight(sum.x / 3, sum.y / 3)));
+  }
+  return worst;
+}
 
 // Waves within a face, whose outline is straight: the middle of a long side may lie on the surface by chance, which
 // must neither hide a wave nor divide the triangles beside it endlessly.
@@ -110,14 +119,11 @@ TEST(Modeller, FollowsWavesWithFewTriangles) {
   for (double fine = 0.1; fine > 0.001; fine /= 1.3) {
     const BodyTriangles part = m.trianglesInSight(body, [&](const OdGePoint3d&, double) { return fine; }).at(0);
     EXPECT_LT(part.faces.size() / 4, 20000u) << fine;
-    double worst = 0;
-    for (size_t at = 0; at < part.faces.size(); at += 4) {
-      OdGeVector3d sum;
-      for (size_t i = 1; i <= 3; ++i) sum += part.points[size_t(part.faces[at + i])].asVector();
-      worst = std::max(worst, std::abs(sum.z / 3 - waveHeight(sum.x / 3, sum.y / 3)));
-    }
-    EXPECT_LT(worst, 1.5 * fine);
+    EXPECT_LT(farthestFromWaves(part), 1.5 * fine);
   }
+  // There is an end to what is divided: no part of the face uses up what the others need.
+  const BodyTriangles finest = m.trianglesInSight(body, [](const OdGePoint3d&, double) { return 1e-6; }).at(0);
+  EXPECT_LT(farthestFromWaves(finest), 0.02);
 }
 
 void expectWellHeld(const BodyShape& body, const std::string& name) {
