@@ -1,4 +1,5 @@
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -14,6 +15,7 @@
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
 #include <GProp_GProps.hxx>
 #include <GeomConvert_ApproxCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -191,7 +193,13 @@ TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile) {
 
 // A profile that lies in the direction it is moved encloses nothing.
 TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
-  if (profile.ShapeType() == TopAbs_FACE && volumeOf(made) <= 1e-15) throw Standard_Failure("a body without volume");
+  if (profile.ShapeType() != TopAbs_FACE) return made;
+  GProp_GProps area;
+  BRepGProp::SurfaceProperties(profile, area);
+  Bnd_Box box;
+  BRepBndLib::Add(made, box, false);
+  if (volumeOf(made) <= 1e-9 * area.Mass() * std::sqrt(box.SquareExtent()))
+    throw Standard_Failure("a body without volume");
   return made;
 }
 

@@ -87,9 +87,8 @@ int CKvRevolveCmd::execute() {
   });
   // Faces of solids leave nothing to delete. Otherwise the axis goes too, unless it is a body that only lent an edge.
   if (std::ranges::none_of(sources, [](OdDbObjectId id) { return bool(id); })) return RTNORM;
-  if (!axisId_.isNull() && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get()) && !sources.contains(axisId_)) {
-    sources.append(axisId_);
-  }
+  const bool isProfile = sourcesOf(profiles).contains(axisId_);
+  if (!isProfile && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get())) sources.append(axisId_);
   // A script isn't asked: the last answer holds.
   if (shortVariable(L"DELOBJ") < 0 && lmutads::isCalledLispOrArx() && !lastErases.get()) return RTNORM;
   return settleSources(sources, {}, made, lastErases);
