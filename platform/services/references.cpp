@@ -188,14 +188,11 @@ void tellNotDetached(const OdString& name, OdResult why) {
     kvedRefuse(Text{8800110, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
 }
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
-  const OdDbObjectId id = blockNamed(drawing, name);
-  noteHatches({id});
-  return OdDbXRefMan::unload(id);
+  return OdDbXRefMan::unload(blockNamed(drawing, name));
 }
 
 static OdResult reload(OdDbObjectId id, bool quiet) {
   const int64_t before = timeOfFileLoadedLast(id);
-  noteHatches({id});
   const OdResult result = OdDbXRefMan::load(id);
   const auto block = open<OdDbBlockTableRecord>(id);
   const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
