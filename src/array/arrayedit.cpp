@@ -99,9 +99,8 @@ void CKvArrayEditCmd::resetItems() {
     auto item = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     const OdDbObjectId source = body->getArraySourceBTR();
     if (!item || item->blockTableRecord() == source) continue;
-    const LeadToContents lead = followContents(item->blockTableRecord());
     item->setBlockTableRecord(source);
-    lead(source);
+    contentsChanged(source);
   }
 }
 

@@ -41,14 +41,13 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   const BroughtDimensionStyles styles(*curDatabase(), source);
   styles.keepNumbers(source);
   OdDbObjectId id;
-  const LeadToContents lead = followContents(findBlockRecordId(name));
   const OdResult result = curDatabase()->insert(id, name, source);
   if (result) return refuse(result == eSelfReference ? formatText(referencesItself, name) : name);
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
   block->setBlockInsertUnits(source.insunits());
   styles.keepSizes();
-  lead(id);
+  contentsChanged(id);
   if (existed) kvedPostRegen(kRegenBlockReferences, {id});
   return id;
 }

@@ -160,9 +160,8 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
     styles.keepSizes();
     return id;
   }
-  const LeadToContents lead = followContents(findBlockRecordId(blockName_));
   if (curDatabase()->insert(id, blockName_, source)) return {};
-  lead(id);
+  contentsChanged(id);
   styles.keepSizes();
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setComments(comments_);
