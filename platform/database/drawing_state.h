@@ -3,9 +3,8 @@
 #include <unordered_set>
 
 #include "database/change_log.h"
-#include "database/changed_unit.h"
 #include "database/database.h"
-#include "database/held_drawing.h"
+#include "database/external_references.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_settings.h"
@@ -64,8 +63,7 @@ class DrawingState {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
     int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
-    HeldDrawing held = HeldDrawing::kUnknown;
-    ChangedUnit unit{};
+    LoadedFile last{};
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 

@@ -18,9 +18,10 @@ class SegmentedCurve : public OdDbCurve {
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
 
+  virtual int segmentCount() const { return int(segments().size()); }
+
  protected:
   virtual std::vector<PathSegment> segments() const = 0;
-  virtual int segmentCount() const { return int(segments().size()); }
   virtual PathSegment segment(int index) const { return segments()[index]; }
   virtual bool firstPoint(OdGePoint3d& point) const = 0;  // false without any vertex
 
