@@ -14,9 +14,6 @@ struct BlockDestination {
 // Takes the entities. `base` becomes the block's base point, and the origin of a file.
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base);
 
-// Tells how many dimensions lose what they measure; those of the associations are known to do so.
-void eraseReplaced(const OdDbObjectIdArray& old, const OdDbObjectIdArray& lost = {});
-
 // A block that the user picks; null: none. The dialog steps aside meanwhile by itself.
 struct BlockQuestion {
   OdString ask, wrongObject;
