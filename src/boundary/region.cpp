@@ -175,13 +175,10 @@ void RegionCmd::createRegions() {
       ++rejected_;
       continue;
     }
-    OdDbObjectIdArray made;
     for (auto& region : regions) {
       region->setDatabaseDefaults();
-      if (const OdDbObjectId id = appendEntityToCurrentSpace(std::move(region))) made.append(id);
+      if (appendEntityToCurrentSpace(std::move(region))) ++created_;
     }
-    created_ += made.length();
-    for (size_t i = 0; replaces && i < group.ids.size(); ++i) leadAttachedTo(group.ids[i], made);
     used.append(group.ids);
   }
   if (replaces) eraseObjectIds(used);

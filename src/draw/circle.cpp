@@ -20,7 +20,6 @@
 #include "entities/arc.h"
 #include "prompts/refusals.h"
 #include "prompts/tangent_radius_circle.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -270,11 +269,9 @@ HostStatus CKvCircleCmd::replaceArc() {
   auto arc = open<OdDbArc>(id, OdDb::kForWrite);
   auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
   if (circle->setPropertiesFrom(arc.get()) != eOk) return RTERROR;
-  const AttachedPoints attached(id);
   const OdDbObjectId made = add(std::move(circle));
   if (!made) return RTERROR;
   arc->erase();
-  attached.joinTo(made);
   return RTNORM;
 }
 

@@ -14,7 +14,6 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/measure.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -199,11 +198,9 @@ void SPlineCmd::convertPolylines() {
     std::unique_ptr<OdDbSpline> spline;
     if (static_cast<OdDbCurve&>(*entity).getSpline(spline) != eOk) return;
     spline->setPropertiesFrom(entity.get());
-    const AttachedPoints attached(id);
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(spline));
     if (!made) return;
     if (shortVariable(L"DELOBJ")) entity->erase();
-    attached.joinTo(made);
   }
   if (refused == 0) return;
   kvedRefuse(onlySplineFit);

@@ -11,7 +11,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -80,7 +79,7 @@ int convertPolylines(const OdDbObjectIdArray& ids) {
   for (OdDbObjectId id : ids) {
     if (auto polyline = open<OdDb2dPolyline>(id); !polyline || polyline->polyType() != OdDb::k2dSimplePoly) continue;
     const Unlocked unlocked(id);
-    if (convertToLightweightAttached(id) == eOk) ++count;
+    if (convertToLightweight(id) == eOk) ++count;
   }
   return count;
 }

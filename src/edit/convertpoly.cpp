@@ -6,7 +6,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -26,7 +25,7 @@ bool convert(OdDbObjectId id, int form) {
   // A fitted one would lose the points that it was made from.
   const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
   polyline.close();
-  return isSimple && convertToLightweightAttached(id) == eOk;
+  return isSimple && convertToLightweight(id) == eOk;
 }
 
 int CKvConvertPolyCmd::execute() {

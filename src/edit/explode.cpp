@@ -36,7 +36,6 @@
 #include "objects/object_property.h"
 #include "prompts/refusals.h"
 #include "tables/table.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -256,7 +255,6 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
   if (isTable) explodeNamelessBlocks(parts);
   const OdResBufList data = entity.xData();
-  const AttachedPoints attached(entity.objectId());
   OdDbObjectIdArray ids;
   for (auto& part : parts) {
     if (!data.empty()) part->setXData(data);
@@ -268,7 +266,6 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
     if (auto stored = owner->appendOdDbEntity(std::move(part))) ids.append(stored->objectId());
   }
   owner.close();
-  attached.explodeTo(ids);
   newParts_[entity.objectId()] = ids;
   resultIds_.append(ids);
   if (castTo<OdDbPolyline>(&entity) && hasWidths(entity)) kvutPrintf(widthsLost);

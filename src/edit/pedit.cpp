@@ -21,7 +21,6 @@
 #include "prompts/refusals.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -93,7 +92,7 @@ int CKvPeditCmd::execute() {
       auto polyline = ::open<OdDb2dPolyline>(ids_[0]);
       const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
       polyline.close();
-      if (isSimple) convertToLightweightAttached(ids_[0]);
+      if (isSimple) convertToLightweight(ids_[0]);
     }
   }
   return status;

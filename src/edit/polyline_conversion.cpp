@@ -13,7 +13,6 @@
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
 #include "prompts/prompts.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -56,7 +55,6 @@ bool askWhetherToConvert(const OdString& prompt, bool saysNoPolyline) {
 }
 
 bool convertToPolyline(OdDbObjectId id) {
-  const AttachedPoints attached(id);
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
   const auto geometry = curve ? curve->getGeCurve() : nullptr;
   if (!geometry) return false;
@@ -73,6 +71,5 @@ bool convertToPolyline(OdDbObjectId id) {
   polyline->setThickness(curve->thickness());
   if (curve->handOverTo(std::move(polyline)) != eObjectToBeDeleted) return false;
   curve = {};
-  attached.joinTo(id);
   return true;
 }

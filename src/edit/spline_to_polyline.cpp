@@ -7,7 +7,6 @@
 #include "editor/input.h"
 #include "entities/spline.h"
 #include "prompts/prompts.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -45,7 +44,6 @@ HostStatus askPolylinePrecision(bool isHelix, const OdString& prompt, int& preci
 }
 
 OdDbObjectId makePolylineOf(OdDbObjectId id, int precision) {
-  const AttachedPoints attached(id);
   auto spline = open<OdDbSpline>(id, OdDb::kForWrite);
   std::unique_ptr<OdDbCurve> polyline;
   if (!spline || spline->toPolyline(polyline, precision) != eOk) return {};
@@ -54,6 +52,5 @@ OdDbObjectId makePolylineOf(OdDbObjectId id, int precision) {
   if (!made) return {};
   lastPrecision.set(precision);
   if (shortVariable(L"DELOBJ", 1)) spline->erase();
-  attached.joinTo(made);
   return made;
 }

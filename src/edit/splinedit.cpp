@@ -14,7 +14,6 @@
 #include "entities/helix.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -70,11 +69,9 @@ bool CKvSplineditCmd::accept(OdDbObjectId id) {
   std::unique_ptr<OdDbSpline> spline;
   if (!curve || !isSplinedPolyline(*curve) || curve->getSpline(spline) != eOk) return refuse(noSpline);
   spline->setPropertiesFrom(curve.get());
-  const AttachedPoints attached(id);
   id_ = lmutads::postToDb(std::move(spline));
   if (!id_) return refuse(noSpline);
   curve->erase();
-  attached.joinTo(id_);
   return true;
 }
 

@@ -13,7 +13,6 @@
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/ellipse3d.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -87,7 +86,6 @@ bool mergeInto(const CorneredObject& polyline, const Corner::End& own, const Cor
     more.vertices = {{inPlane(shape, its.at), 0, width, width},
                      {inPlane(shape, farEnd(other.leg, its)), 0, width, width}};
   }
-  const OdGePoint2d far = more.vertices.back().point;
   reverse(shape);
   shape.vertices.back() = {shape.vertices.back().point, bulge * (normal.dotProduct(shape.normal) < 0 ? -1 : 1), width,
                            more.vertices.front().startWidth};
@@ -95,15 +93,8 @@ bool mergeInto(const CorneredObject& polyline, const Corner::End& own, const Cor
   if (isBehind) reverse(shape);
   if (target->setShape(shape) != eOk) return false;
   stored.close();
-  AttachedPoints attached(other.id);
   auto absorbed = open<OdDbCurve>(other.id, OdDb::kForWrite);
-  OdGePoint3d start, end;
-  if (!absorbed || absorbed->getStartPoint(start) || absorbed->getEndPoint(end)) return false;
-  const bool staysAtStart = inPlane(shape, start).isEqualTo(far, OdGeTol(1e-6));
-  if (absorbed->erase() != eOk) return false;
-  attached.moveEnd(staysAtStart ? end : start, its.at);
-  attached.joinTo(polyline.id);
-  return true;
+  return absorbed && absorbed->erase() == eOk;
 }
 
 // ---- Single objects ----

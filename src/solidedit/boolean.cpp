@@ -1,6 +1,5 @@
 // UNION, SUBTRACT and INTERSECT: solids with solids, regions with regions of their plane, surfaces with surfaces and
 // solids.
-#include <deque>
 
 #include "app/command.h"
 #include "app/command_services.h"
@@ -15,7 +14,6 @@
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
 #include "solids/united_area.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -145,21 +143,6 @@ OdDbObjectIdArray remaining(const OdDbObjectIdArray& ids) {
   return left;
 }
 
-// Dimensions on what a body takes in go on with it.
-class TakenIn {
- public:
-  explicit TakenIn(const OdDbObjectIdArray& ids) : ids_(ids), attached_(ids.begin(), ids.end()) {}
-  ~TakenIn() {
-    for (size_t i = 0; i < ids_.size(); ++i)
-      if (i == 0 || !ids_[i].isResident()) attached_[i].explodeTo({ids_[0]});
-  }
-  TakenIn(const TakenIn&) = delete;
-
- private:
-  const OdDbObjectIdArray ids_;
-  const std::vector<AttachedPoints> attached_;
-};
-
 class CKvUnionCmd final : public RxCommand {
   int execute() override;
 };
@@ -178,9 +161,6 @@ int CKvUnionCmd::execute() {
     if (operands.regions.length() < 2) kvedRefuse(tooFew);
     return RTNORM;
   }
-  const TakenIn solids(operands.solids), surfaces(operands.surfaces);
-  std::deque<TakenIn> regions;
-  for (const OdDbObjectIdArray& group : groups) regions.emplace_back(group);
   int combined = combine<OdDb3dSolid>(operands.solids, OdDb::kBoolUnite);
   if (combined) {
     auto solid = open<OdDb3dSolid>(operands.solids.first(), OdDb::kForWrite);
@@ -230,13 +210,6 @@ int CKvSubtractCmd::execute() {
     if (!select(tools, kept)) return RTNORM;
   }
 
-  // Dimensions on what is subtracted go on with the edges that it leaves.
-  std::deque<TakenIn> attached;
-  for (const auto member : {&BodyOperands::solids, &BodyOperands::surfaces, &BodyOperands::regions}) {
-    OdDbObjectIdArray all = kept.*member;
-    for (OdDbObjectId id : tools.*member) all.append(id);
-    if (!(kept.*member).isEmpty()) attached.emplace_back(all);
-  }
   int subtracted = 0;
   OdDbObjectIdArray used;  // each of them cuts all that is kept
   if (kept.surfaces.isEmpty() && !tools.surfaces.isEmpty()) kvutPrintf(surfacesIgnored);
@@ -335,9 +308,6 @@ int CKvIntersectCmd::execute() {
   if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedRefuse(tooFew), RTCAN;
   if (hasSurfaces) return intersectWithSurfaces(operands), RTNORM;
   if (!allMeet(operands.solids)) return RTNORM;
-  const TakenIn solids(operands.solids);
-  std::deque<TakenIn> regions;
-  for (const OdDbObjectIdArray& group : groups) regions.emplace_back(group);
   combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);
   for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);
   return RTNORM;

@@ -12,7 +12,6 @@
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
-#include "trim/attached_points.h"
 
 namespace {
 
@@ -121,7 +120,6 @@ HostStatus CKvSliceCmd::cut() {
     const bool isCut = solid && done && front && back;
     if (!isCut) ++(solid && done ? solids.missed : solids.failed);
     if (!isCut) continue;
-    const AttachedPoints attached(solid->objectId());
     solid->setShape(front);
     solid->setRecordHistory(true);
     if (!keepsBoth_) continue;
@@ -129,7 +127,7 @@ HostStatus CKvSliceCmd::cut() {
     other->setPropertiesFrom(solid.get());
     other->setShape(back);
     other->setRecordHistory(true);
-    attached.explodeTo({solid->objectId(), appendEntityToCurrentSpace(std::move(other))});
+    appendEntityToCurrentSpace(std::move(other));
   }
   const auto divide = [&](const BodyShape& whole, BodyShape& front, BodyShape& back) {
     return modeller().slice(whole, plane_, front, back);
@@ -151,16 +149,13 @@ HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& o
   if (!other) return ++outcome.failed, RTNORM;
   other->setPropertiesFrom(body(OdDb::kForRead).get());
   if (auto* solid = castTo<OdDb3dSolid>(other.get())) solid->setRecordHistory(true);
-  const AttachedPoints attached(id);
   dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(front);
   const OdDbObjectId otherId = appendEntityToCurrentSpace(std::move(other));
-  attached.explodeTo({id, otherId});
   if (askKeptHalf(id, otherId) != RTCAN) {
     if (auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite)) solid->setRecordHistory(true);
     return RTNORM;
   }
   dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(whole);
-  attached.explodeTo({id});
   open<OdDbEntity>(otherId, OdDb::kForWrite)->erase();
   return RTCAN;
 }

@@ -8,7 +8,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
-#include "trim/attached_points.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
 #include "trim/piece_ends.h"
@@ -211,13 +210,11 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
                                                         : smoothCurve(chain, isClosed);
   if (!whole) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
   if (auto first = open<OdDbEntity>(objects.first())) whole->setPropertiesFrom(first.get());
-  const AttachedPoints attached(objects);
   const OdDbObjectId made = appendEntityToCurrentSpace(std::move(whole));
   if (!made) return RTERROR;
   for (const Piece& piece : chain) {
     if (auto entity = open<OdDbEntity>(piece.id, OdDb::kForWrite)) entity->erase();
   }
-  attached.joinTo(made);
   const int count = int(chain.size());
   kvutPrintf(shape.isFlat ? becamePolyline : shape.isStraight ? became3dPolyline : becameSpline, count);
   return RTNORM;

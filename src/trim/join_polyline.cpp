@@ -9,7 +9,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
-#include "trim/attached_points.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
 #include "trim/piece_ends.h"
@@ -99,7 +98,6 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     shapes.push_back(std::move(*shape));
     ids.append(piece);
   }
-  const AttachedPoints attached(ids);
   const int joined = joinAll(*path, shapes, ids, ends);
   if (joined) {
     {
@@ -110,8 +108,7 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
       shape.elevation = polyline->elevation();
       polyline->setShape(shape);
     }
-    if (id.objectClass() == OdDb2dPolyline::desc() && shortVariable(L"PLINETYPE")) convertToLightweightAttached(id);
-    attached.joinTo(id);
+    if (id.objectClass() == OdDb2dPolyline::desc() && shortVariable(L"PLINETYPE")) convertToLightweight(id);
   }
   if (!joined) noteRefusal();
   kvutPrintf(segmentsAdded, joined);

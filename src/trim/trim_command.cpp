@@ -10,7 +10,6 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "prompts/prompts.h"
-#include "trim/attached_points.h"
 #include "trim/extension.h"
 #include "trim/trim_preview.h"
 
@@ -65,10 +64,8 @@ bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules&
   if (records.empty()) return false;
   if (beforeChange) beforeChange();
   for (const TrimRecord& record : records) {
-    const AttachedPoints attached(record.objectId);
     const OdDbObjectIdArray pieces = applyTrim(record);
     if (pieces.isEmpty()) continue;
-    attached.moveTo(pieces);
     if (edges.contains(record.objectId)) edges.add(pieces);  // what is left of an edge cuts on
   }
   return true;
