@@ -10,6 +10,7 @@
 #include "blocks/spatial_filter.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "entities/curve_geometry.h"
 #include "entities/line.h"
@@ -41,7 +42,32 @@ void OdDbBreakData::erased(const OdDbObject* notifier, bool erasing) {
   OdDbObject::erased(notifier, erasing);
   if (notifier->objectId() != broken_) followUpLater(objectId());
 }
+
+// What a reference showed is the drawing's own once that is bound.
+bool OdDbBreakPointRef::followBinding() {
+  const size_t before = handles_.size();
+  while (!handles_.isEmpty()) {
+    const auto insert = open<OdDbBlockReference>(path_.objectIds.last());
+    const auto block = insert ? open<OdDbBlockTableRecord>(insert->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
+    if (!block || block->isFromExternalReference()) break;
+    OdDbObjectId own;
+    for (OdDbObjectId id : block->newIterator())
+      if (originalHandle(id) == handles_.first()) own = id;
+    if (!own) break;
+    path_.objectIds.append(own), handles_.removeAt(0);
+  }
+  return handles_.size() != before;
+}
+
 void OdDbBreakData::followUp() {
+  for (size_t i = 0; i < references_.size(); ++i) {
+    OdDbBreakPointRef reference = references_[i];
+    if (!reference.followBinding()) continue;
+    setBreakPointRef(i, reference);
+    if (const auto own =
+            open<OdDbObject>(reference.breakPointId().objectIds.last(), OdDb::kForWrite, kOpenOnLockedLayer))
+      own->addPersistentReactor(objectId());
+  }
   auto dimension = open<OdDbDimension>(broken_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (dimension) return void(dimension->recomputeDimBlock(true));
   if (auto leader = open<OdDbMLeader>(broken_, OdDb::kForWrite, kOpenOnLockedLayer)) leader->recomputeBreakPoints();

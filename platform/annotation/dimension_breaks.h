@@ -20,6 +20,7 @@ class OdDbBreakPointRef {
   OdResult setBreakPointId(const OdDbFullSubentPath& path);
   const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }  // go on below an external reference
   void setXrefHandles(const OdArray<OdDbHandle>& handles) { handles_ = handles; }
+  bool followBinding();  // false: no reference on the way has been bound
   bool isSameObject(const OdDbBreakPointRef& other) const {
     return path_.objectIds == other.path_.objectIds && handles_ == other.handles_;
   }

@@ -729,7 +729,9 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     leadToPlainNames(host, came);  // before there are dimensions that would follow their styles
     if (OdResult result = cloner.clone(ids, id)) return result;
     for (const OdDbIdPair& pair : mapping) {
-      if (pair.isCloned && isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
+      if (!pair.isCloned) continue;
+      host.state().references[id].originals.emplace(pair.value, pair.key.handle());
+      if (isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
     }
     std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions go with these
     eraseUnused(host, came);
