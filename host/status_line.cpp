@@ -1,7 +1,6 @@
 #include "status_line.h"
 
 #include "annotation/annotative.h"
-#include "annotation/unit_scales.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -69,7 +68,7 @@ static OdString scaleAtWork() {
   const auto ofTexts = curDatabase()->cannoscale();
   const OdString name = ofTexts ? ofTexts->getName() : OdString();
   const double factor = scaleOfViewport();
-  if (!(factor > 0) || (ofTexts && isScaleOfView(*curDatabase(), *ofTexts, factor))) return name;
+  if (!(factor > 0) || (ofTexts && isScale(*ofTexts, factor))) return name;
   return nameOfScaleAtWork(factor) + L" (" + name + L")";
 }
 
@@ -115,10 +114,10 @@ void StatusLine::OnPaint() {
 void StatusLine::offerScales() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || session().isBusy() || drawing->currentSpaceId() != drawing->getModelSpaceId()) return;
-  const std::vector<OdDbAnnotationScale> scales = offeredScales(*drawing);
+  const std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
-  const bool isOfTexts = ofTexts && (!(shown > 0) || isScaleOfView(*drawing, *ofTexts, shown));
+  const bool isOfTexts = ofTexts && (!(shown > 0) || isScale(*ofTexts, shown));
   const OdString atWork = isOfTexts ? ofTexts->getName() : shown > 0 ? nameOfScale(drawing, shown) : OdString();
   CMenu menu;
   for (size_t i = 0; i < scales.size(); ++i) {
@@ -131,10 +130,11 @@ void StatusLine::offerScales() {
   if (!chosen) return;
   const KvAxDocLock lock;
   const ModelessOperation step(L"CANNOSCALE");
-  const OdDbAnnotationScale scale = takeScale(*drawing, scales[size_t(chosen) - 1]);
+  const OdDbAnnotationScale& scale = scales[size_t(chosen) - 1];
+  double factor = 0;
   if (const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
-      viewport && !viewport->isLocked())
-    viewport->setCustomScale(scaleOfView(*drawing, scale));
+      viewport && !viewport->isLocked() && !scale.getScale(factor))
+    viewport->setCustomScale(factor);
   drawing->setCannoscale(&scale);
 }
 

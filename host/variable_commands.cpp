@@ -5,9 +5,11 @@
 #include "core/wildcards.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
+#include "services/default_scales.h"
 
 // All of an angle, whatever the precision that others are shown with. Only a direction shows as a bearing.
 static OdString shownAngle(const SystemVariable& variable, double radians) {
@@ -178,6 +180,7 @@ static void change(const SystemVariable& variable) {
     noteRefusal();
     kvedTerminalLsp();
   }
+  if (equalNoCase(variable.name, L"INSUNITS")) addScalesInUnit(*curDatabase());
 }
 
 static void setvarCommand() {

@@ -9,12 +9,14 @@
 #include "annotation/multileader.h"
 #include "annotation/scale_looks.h"
 #include "annotation/text_boxes.h"
-#include "annotation/unit_scales.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/units.h"
+#include "core/value_format.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
@@ -412,10 +414,21 @@ bool isScale(const OdDbAnnotationScale& scale, double factor) {
   return scale.getScale(own) == eOk && std::abs(own - factor) <= 1e-6 * own;
 }
 
+OdString nameOfListedScale(const OdDbDatabase* database, double factor) {
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(database))
+    if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
+  return {};
+}
+
+// In a drawing in metres 0.5:1 is 1:2000.
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
-  if (const OdString known = database ? nameOfKnownScale(*database, factor) : OdString(); !known.empty()) return known;
-  const OdString inUnit = database ? nameInUnit(*database, factor) : OdString();
-  return inUnit.empty() ? nameOfRatio(factor) : inUnit;
+  if (const OdString listed = nameOfListedScale(database, factor); !listed.empty()) return listed;
+  const OdString unit = database ? shortUnitName(database->insunits()) : OdString();
+  const double paperUnits = unit.empty() ? 1 : oddbGetUnitsConversion(database->insunits(), unitOfSheet(*database));
+  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
+  const double ratio = factor / paperUnits;
+  const OdString name = ratio <= 1 ? L"1:" + number(1 / ratio) : number(ratio) + L":1";
+  return paperUnits == 1 ? name : OdString(name + L" " + unit);
 }
 
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {

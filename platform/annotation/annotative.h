@@ -54,6 +54,7 @@ bool isScale(const OdDbAnnotationScale& scale, double factor);  // paper units f
 // What people call it: as the drawing's own scale of this ratio is called, else "1:200". Those that came with
 // references have odd names.
 OdString nameOfScale(const OdDbDatabase* database, double factor);
+OdString nameOfListedScale(const OdDbDatabase* database, double factor);  // empty: the drawing has none
 // Units of the drawing for one on paper: at the scale at work, or at the one that an object is drawn at. 1 for what
 // isn't annotative.
 double modelPerPaper(const OdDbDatabase& drawing);

@@ -516,3 +516,7 @@ OdString kvedGetUnitsValueString(int insunits) {
   const LengthUnit* unit = lengthUnit(insunits);
   return unit ? unit->names[0] : L"";
 }
+OdString shortUnitName(int insunits) {
+  const LengthUnit* unit = lengthUnit(insunits);
+  return unit && unit->names[2] ? unit->names[2] : L"";
+}

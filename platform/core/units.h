@@ -56,3 +56,4 @@ HostStatus kvutCvUnit(double value, const OdString& from, const OdString& to, do
 double kvdbGetUnitsConversion(int from, int to);
 double kvedGetUnitsConversion(int insunits);  // to the drawing's own
 OdString kvedGetUnitsValueString(int insunits);
+OdString shortUnitName(int insunits);  // "mm"; empty where nobody has one

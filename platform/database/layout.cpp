@@ -26,6 +26,18 @@ void OdDbPlotSettings::getPlotPaperMargins(double& left, double& bottom, double&
 }
 void OdDbPlotSettings::getPlotOrigin(double& x, double& y) const { x = settings_.origin.x, y = settings_.origin.y; }
 
+// One may also be drawn in inches and plotted on paper in millimetres, 25.4 of them for each.
+OdDb::UnitsValue OdDbPlotSettings::unitOfSheet() const {
+  const bool isInInches = settings_.paperUnits == 0;
+  const double plotted = settings_.scaleDenominator > 0 ? settings_.scaleNumerator / settings_.scaleDenominator : 1,
+               toOther = isInInches ? 1 / 25.4 : 25.4;
+  return isInInches != (std::abs(plotted / toOther - 1) < 0.01) ? OdDb::kUnitsInches : OdDb::kUnitsMillimeters;
+}
+OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing) {
+  const auto sheet = open<OdDbLayout>(drawing.currentLayoutId());
+  return sheet ? sheet->unitOfSheet() : OdDb::kUnitsMillimeters;
+}
+
 OdResult OdDbLayout::setLayoutName(const OdString& name) {
   if (name.empty() || name.size() > 255) return eInvalidInput;
   if (auto layouts = open<OdDbDictionary>(ownerId(), OdDb::kForWrite)) {

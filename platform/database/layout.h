@@ -1,5 +1,6 @@
 // Sheets and their plot settings.
 #pragma once
+#include "database/insertion_units.h"
 #include "database/object.h"
 
 class OdDbPlotSettings : public OdDbObject {
@@ -44,6 +45,7 @@ class OdDbPlotSettings : public OdDbObject {
   void getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const;
   void getPlotOrigin(double& x, double& y) const;
   int plotPaperUnits() const { return settings_.paperUnits; }
+  OdDb::UnitsValue unitOfSheet() const;  // that it is drawn in
   int plotRotation() const { return settings_.rotation; }
   bool modelType() const { return settings_.flags & kModelType; }
   // A sheet gets its first viewport when it is shown for the first time.
@@ -102,3 +104,5 @@ class OdDbLayout : public OdDbPlotSettings {
   int tabOrder_ = 0;
   Space space_;
 };
+
+OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);  // of the one at work

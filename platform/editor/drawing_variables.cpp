@@ -1,8 +1,10 @@
 // System variables that tell about the current drawing.
-#include "annotation/unit_scales.h"
+#include "annotation/annotative.h"
+#include "core/length_unit.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/variables.h"
+#include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
@@ -44,8 +46,14 @@ OdResBuf annotationScaleName() {
 bool setAnnotationScale(const OdResBuf& name) {
   OdDbDatabase* drawing = workingDatabase();
   if (!drawing) return false;
-  const auto scale = takeScale(*drawing, name.text());
+  const auto scale = getAnnotataiveScale(drawing, name.text());
   return scale && drawing->setCannoscale(scale.get()) == eOk;
+}
+
+bool isMillimetreSheetAtWork() {
+  const OdDbDatabase* drawing = workingDatabase();
+  return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() &&
+         unitOfSheet(*drawing) == OdDb::kUnitsMillimeters;
 }
 
 template <class Get>
@@ -68,6 +76,7 @@ const bool connected = [] {
                   [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });
   computeVariable(L"FRONTZ", ofView([](const auto& view) { return view.frontClip; }));
   computeVariable(L"BACKZ", ofView([](const auto& view) { return view.backClip; }));
+  isSheetInMillimetres = isMillimetreSheetAtWork;
   return true;
 }();
 

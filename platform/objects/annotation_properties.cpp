@@ -10,7 +10,6 @@
 #include "annotation/multileader.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
-#include "annotation/unit_scales.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -127,9 +126,9 @@ const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                      return scale ? scale->getName() : OdString(L"1:1");
                                    },
                                    [](OdDbViewport& v, const OdString& name) {
-                                     const auto scale = v.database() ? takeScale(*v.database(), name) : nullptr;
-                                     const double factor = scale ? scaleOfView(*v.database(), *scale) : 0;
-                                     if (!(factor > 0)) return eKeyNotFound;
+                                     const auto scale = getAnnotataiveScale(v.database(), name);
+                                     double factor = 0;
+                                     if (!scale || scale->getScale(factor)) return eKeyNotFound;
                                      v.setAnnotationScale(scale.get());
                                      return v.setCustomScale(factor);
                                    },

@@ -1,7 +1,6 @@
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "annotation/mpolygon.h"
-#include "annotation/unit_scales.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -348,15 +347,15 @@ OdString scaleNameOf(const View& viewport) {
   double paper = 0, drawing = 0;
   const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
                       std::abs(paper / drawing / factor - 1) < 1e-6;  // not 1:72.9927
-  if (isEven || !viewport.database() || !nameOfKnownScale(*viewport.database(), factor).empty()) return name;
+  if (isEven || !nameOfListedScale(viewport.database(), factor).empty()) return name;
   return translatedCaption(viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely);
 }
 OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == translatedCaption(scaledToFit)) return viewport.setStandardScale(OdDb::kScaleToFit);
   if (name == translatedCaption(scaledFreely)) return viewport.setStandardScale(OdDb::kCustomScale);
-  const auto scale = viewport.database() ? takeScale(*viewport.database(), name) : nullptr;
-  const double factor = scale ? scaleOfView(*viewport.database(), *scale) : 0;
-  return factor > 0 ? viewport.setCustomScale(factor) : eKeyNotFound;
+  const auto scale = getAnnotataiveScale(viewport.database(), name);
+  double factor = 0;
+  return scale && !scale->getScale(factor) ? viewport.setCustomScale(factor) : eKeyNotFound;
 }
 const Rows<View> viewport{
     {L"Center", &View::centerPoint, &View::setCenterPoint},

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "annotation/annotative.h"
-#include "annotation/unit_scales.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
@@ -295,7 +294,7 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   const OdString& what = choices_.front();
   if (what == L"annotation scales" || what == L"viewport scales") {
     if (what == L"viewport scales") names = {translatedCaption(scaledToFit), translatedCaption(scaledFreely)};
-    for (const OdDbAnnotationScale& scale : offeredScales(drawing)) names.push_back(scale.getName());
+    for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
     return names;
   }
   if (what == L"visual styles") {

@@ -1,6 +1,8 @@
 // The default scale lists belong to the module that knows annotation scales: it has their dialog, which the program
 // offers, and fills the lists of new drawings.
 #pragma once
+#include "database/insertion_units.h"
+#include "database/styles/annotation_scale.h"
 
 class OdDbDatabase;
 
@@ -10,3 +12,10 @@ bool editDefaultScaleList();                     // false: there is none
 void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: they have 1:1 alone
 void addUsualScales(OdDbDatabase& newDrawing);
 void addScalesWhereNoneWere(OdDbDatabase& drawing);  // files of simple programs have no list of them
+
+// In a drawing in metres "1:50 m" is what everybody calls 1:50, and one in feet has 1/4" = 1'-0", too: the largest
+// first. None where the paper counts in the same unit; without an identifier those that the drawing's list lacks.
+std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
+                                              OdDb::UnitsValue paper);
+void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // they come first in its list
+void addScalesInUnit(OdDbDatabase& drawing);  // its own, for the sheet at work: when somebody has chosen it

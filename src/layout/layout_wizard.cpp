@@ -1,6 +1,5 @@
 #include "layout/layout_wizard.h"
 
-#include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "app/new_entity.h"
 #include "block/drawing_as_block.h"
@@ -26,6 +25,7 @@
 #include "plot/page_output.h"
 #include "plot/plot_settings.h"
 #include "prompts/prompts.h"
+#include "services/default_scales.h"
 #include "viewport/printable_area.h"
 #include "viewport/view_fitting.h"
 #include "viewport/viewport_maker.h"
@@ -207,7 +207,7 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
 
 void CKvLayoutWizData::finishLayout() {
   makeCurrent();
-  for (const OdDbAnnotationScale& one : newScales) takeScale(*curDatabase(), one);
+  addScales(*curDatabase(), newScales);
   createViewports();
   insertTitleBlock();
 }

@@ -1,5 +1,5 @@
 // The last pages of the layout wizard: title block, viewports, their place, the end.
-#include "annotation/unit_scales.h"
+#include "annotation/annotative.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -11,6 +11,7 @@
 #include "entities/spatial_index.h"
 #include "layout/layout_command.h"
 #include "layout/layout_wizard.h"
+#include "services/default_scales.h"
 #include "services/folders.h"
 #include "viewport/printable_area.h"
 #include "windows/controls.h"
@@ -117,27 +118,35 @@ class CKvLayoutWizStepSix final : public WizardPage {
     const BOOL result = CPropertyPage::OnInitDialog();
     auto& scales = item<CComboBox>(kScale);
     scales.AddString(fitted);
-    isInInches_ = data_.openLayout() && data_.openLayout()->plotPaperUnits() == 0;
+    if (const auto layout = data_.openLayout()) paper_ = layout->unitOfSheet();
     collectScales();
     for (const OdDbAnnotationScale& scale : scales_) scales.AddString(scale.getName());
     scales.SetCurSel(0);
     for (int id : {kRows, kColumns}) SetDlgItemText(id, L"2");
-    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, isInInches_ ? L"0.1" : L"5");
+    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, paper_ == OdDb::kUnitsInches ? L"0.1" : L"5");
     arrange(kSingle);
     return result;
   }
   bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), tellSize(), true; }
 
-  // Many draw in metres without having said so.
+  // Those of the list, and those in the drawing's unit for this paper. Many draw in metres without having said so.
   void collectScales() {
     const OdDbDatabase& drawing = *curDatabase();
-    scales_ = offeredScales(drawing, isInInches_);
+    scales_ = getDatabaseScaleList(&drawing);
     std::erase_if(scales_, [&](const auto& scale) { return !(factorOf(scale) > 0); });
-    if (!scalesInUnit(drawing, drawing.insunits(), isInInches_).empty()) return;
-    for (const auto& scale : scalesInUnit(drawing, OdDb::kUnitsMeters, isInInches_))
-      if (!scale.uniqueIdentifier()) scales_.push_back(scale);
+    auto inUnit = scalesInUnit(drawing, drawing.insunits(), paper_);
+    if (inUnit.empty()) inUnit = scalesInUnit(drawing, OdDb::kUnitsMeters, paper_);
+    std::erase_if(scales_, [&](const auto& other) {  // for a sheet in the other unit
+      return std::ranges::any_of(inUnit,
+                                 [&](const auto& own) { return own.getName().starts_with(other.getName() + L" ("); });
+    });
+    std::ranges::copy_if(inUnit, std::back_inserter(scales_), isNew);
   }
-  double factorOf(const OdDbAnnotationScale& scale) const { return factorOnPaper(*curDatabase(), scale, isInInches_); }
+  static bool isNew(const OdDbAnnotationScale& scale) { return !scale.uniqueIdentifier(); }
+  static double factorOf(const OdDbAnnotationScale& scale) {
+    double factor = 0;
+    return scale.getScale(factor) ? 0 : factor;
+  }
 
   static OdString unitOf(const OdDbAnnotationScale& scale) {  // "m" of "1:50 m"
     const size_t blank = scale.getName().rfind(L' ');
@@ -241,9 +250,8 @@ class CKvLayoutWizStepSix final : public WizardPage {
     data_.scale = chosen > 0 ? factorOf(scales_[size_t(chosen - 1)]) : 0;
     data_.newScales.clear();
     // With the one that was chosen come the others of its unit: it may be changed later.
-    if (chosen > 0 && !scales_[size_t(chosen - 1)].uniqueIdentifier())
-      std::ranges::copy_if(scales_, std::back_inserter(data_.newScales),
-                           [](const OdDbAnnotationScale& scale) { return !scale.uniqueIdentifier(); });
+    if (chosen > 0 && isNew(scales_[size_t(chosen - 1)]))
+      std::ranges::copy_if(scales_, std::back_inserter(data_.newScales), isNew);
     data_.rows = rows_, data_.columns = columns_;
     data_.rowSpacing = rowSpacing_, data_.columnSpacing = columnSpacing_;
     return true;
@@ -251,7 +259,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
   int OnWizardNext() override { return arrangement_ == CKvLayoutWizData::kNoViewports ? finalTemplate : 0; }
 
   std::vector<OdDbAnnotationScale> scales_;
-  bool isInInches_ = false;  // the paper
+  OdDb::UnitsValue paper_ = OdDb::kUnitsMillimeters;
   int arrangement_ = CKvLayoutWizData::kSingle, rows_ = 2, columns_ = 2;
   double rowSpacing_ = 0, columnSpacing_ = 0;
 };

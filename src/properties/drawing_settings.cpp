@@ -2,7 +2,6 @@
 // table, the view, the coordinate system, and the block that is being edited.
 #include "annotation/annotative.h"
 #include "annotation/hyperlink.h"
-#include "annotation/unit_scales.h"
 #include "block/unit_names.h"
 #include "core/path.h"
 #include "core/units.h"
@@ -193,7 +192,7 @@ bool tableKind(PropertyValue& value) {
 
 Values namesOfScales(const OdDbDatabase& drawing) {
   Values names;
-  for (const OdDbAnnotationScale& scale : offeredScales(drawing)) names.push_back(scale.getName());
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
   return names;
 }
 

@@ -4,7 +4,9 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "prompts/name_lists.h"
+#include "services/default_scales.h"
 #include "settings/direction_dialog.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
@@ -219,7 +221,7 @@ class UnitsDlg final : public CKvUiDialog {
     lmutads::setVar(L"LUPREC", linearPrecision_);
     lmutads::setVar(L"AUNITS", angleUnit_);
     lmutads::setVar(L"AUPREC", anglePrecision_);
-    if (insertion >= 0) lmutads::setVar(L"INSUNITS", insertion);
+    if (insertion >= 0 && lmutads::setVar(L"INSUNITS", insertion) == RTNORM) addScalesInUnit(*curDatabase());
     if (lighting >= 0) lmutads::setVar(L"LIGHTINGUNITS", 2 - lighting);
     lmutads::setVar(L"ANGDIR", IsDlgButtonChecked(kClockwise));
     CKvUiDialog::OnOK();

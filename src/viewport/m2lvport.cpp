@@ -1,6 +1,5 @@
 // M2LVPORT: a part of the model at a chosen scale, in a locked viewport on a sheet.
 #include "annotation/annotative.h"
-#include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
@@ -45,7 +44,7 @@ class CKvM2LVportDlg final : public CKvUiDialog {
   enum Control { kScales = 55101, kPaper, kDrawing, kRanges };
 
  public:
-  CKvM2LVportDlg() : CKvUiDialog(55100), scales_(offeredScales(*curDatabase())) {
+  CKvM2LVportDlg() : CKvUiDialog(55100), scales_(getDatabaseScaleList(curDatabase())) {
     const auto isPositive = [](double value) { return value > 0; };
     FieldRule<double> units = number().where(isPositive);
     units.show = [](double value) { return formatText(L"%.2f", value); };
@@ -53,8 +52,7 @@ class CKvM2LVportDlg final : public CKvUiDialog {
     field(kDrawing, drawing, units, mustBePositive);
     on(LBN_SELCHANGE, kScales, &CKvM2LVportDlg::scaleChosen);
   }
-  double paper = 1, drawing = 1;             // so much on the sheet is so much of the model
-  std::optional<OdDbAnnotationScale> scale;  // the chosen one; other units may have been typed afterwards
+  double paper = 1, drawing = 1;  // so much on the sheet is so much of the model
   Range range = kWindow;
 
  private:
@@ -84,10 +82,7 @@ class CKvM2LVportDlg final : public CKvUiDialog {
     const auto& list = item<CListBox>(kScales);
     range = Range(kinds.GetItemData(kinds.GetCurSel()));
     lastRange.set(kinds.GetLBText(kinds.GetCurSel()));
-    if (list.GetCurSel() >= 0) {
-      lastScale.set(list.GetText(list.GetCurSel()));
-      scale = takeScale(*curDatabase(), scales_[size_t(list.GetCurSel())]);
-    }
+    if (list.GetCurSel() >= 0) lastScale.set(list.GetText(list.GetCurSel()));
     lastPaperUnits.set(GetDlgItemText(kPaper));
     lastDrawingUnits.set(GetDlgItemText(kDrawing));
     CKvUiDialog::OnOK();
@@ -155,9 +150,7 @@ int CKvM2LVportCmd::execute() {
   OdGePoint3d corner;
   kvedInitGet(kNoEnter);
   if (const HostStatus status = kvedGetPoint(nullptr, askPlace, corner); status != RTNORM) return status;
-  double scale = dialog.paper / dialog.drawing;
-  if (dialog.scale && isScale(*dialog.scale, scale)) scale = scaleOfView(*curDatabase(), *dialog.scale);
-  const HostStatus status = create(kvdbUcs2Wcs(corner), scale);
+  const HostStatus status = create(kvdbUcs2Wcs(corner), dialog.paper / dialog.drawing);
   kvedPostRegen(kRegenEverything);
   return status;
 }

@@ -1,9 +1,10 @@
 #include "annotation/annotative.h"
-#include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/layout.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -28,7 +29,8 @@ void print(double scale) {
   OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
-  const double length = scale * paperUnitsInUnit(*curDatabase());  // of the model, to that on paper
+  const double length = scale * oddbGetUnitsConversion(curDatabase()->insunits(),
+                                                       unitOfSheet(*curDatabase()));  // of the model, to that on paper
   const OdString perFoot = kvdbRToS(12 / length, kArchitectural) + L" = 1'-0\"";
   // In a drawing in metres 20:1 is what everybody calls 1:50; in one in feet 6.35:1 is 1/4" = 1'-0".
   const OdString name = nameOfScale(curDatabase(), 1 / scale);
