@@ -216,7 +216,10 @@ OdString askFileToWriteTo() {
   if (kvedGetString(true, formatText(askFileToWrite, shownPath(defaultFileToWrite())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
   if (typed.empty()) typed = defaultFileToWrite();
-  if (equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos || typed.find(L"//") != typed.npos) {
+  // Files of other kinds may tell the program what to do: a macro could write these.
+  const bool isOfKind = fileExtension(typed).empty() || equalNoCase(fileExtension(typed), L".lin");
+  if (!isOfKind || equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos ||
+      typed.find(L"//") != typed.npos) {
     return printfTerminalLsp(fileRefused, typed), OdString();
   }
   if (fileExtension(typed).empty()) typed += L".lin";

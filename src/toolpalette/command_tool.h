@@ -33,6 +33,9 @@ class YbTcCommandTool final : public YbTcTool {
   bool readXml(ElementReader& element) override;
 
  private:
+  bool isAgreedTo();
+
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
   YbTcToolSettings settings_;
+  bool isImported_ = false;  // and has never run
 };

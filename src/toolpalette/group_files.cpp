@@ -55,7 +55,7 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
 }
 
 bool importPalettes(const OdString& folder, YbTcScheme& into) {
-  YbTcScheme scheme(folder);
+  YbTcScheme scheme(folder, true);
   if (!scheme.readScheme(joinPath(folder, catalogFileName)) && !scheme.readScheme(joinPath(folder, L"YbTpCatalog.qcz")))
     return false;
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
