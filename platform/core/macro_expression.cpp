@@ -14,7 +14,6 @@ namespace {
 using Values = std::vector<OdString>;  // the name of the function, then what it gets
 
 constexpr int deepest = 64;
-constexpr size_t longest = 100000;
 
 bool numberFrom(const OdString& text, double& value) {
   const OdString trimmed = OdString(text).trim();
@@ -133,13 +132,13 @@ OdString dateText(double days, const OdString& pattern) {
 
 class Evaluation {
  public:
-  explicit Evaluation(std::wstring_view text) : text_(text) {}
+  Evaluation(std::wstring_view text, size_t& letters, int depth = 0) : text_(text), letters_(letters), depth_(depth) {}
 
   // Up to the end, or within a function to its comma or bracket.
   OdString read(bool isArgument) {
     OdString out;
     bool quoted = false;
-    while (at_ < text_.size() && out.size() < longest) {
+    while (at_ < text_.size()) {
       const wchar_t c = text_[at_];
       if (isArgument && c == L'"') {
         const bool isDouble = quoted && text_.substr(at_, 2) == L"\"\"";  // stands for one
@@ -160,7 +159,7 @@ class Evaluation {
  private:
   OdString function() {
     at_ += 2;
-    if (++depth_ > deepest) return at_ = text_.size(), L"$?";
+    if (++depth_ > deepest || !letters_) return at_ = text_.size(), L"$?";
     Values values;
     do {
       values.push_back(read(true));
@@ -170,7 +169,11 @@ class Evaluation {
     ++at_;
     const OdString name = OdString(values[0]).trim();
     try {
-      if (const auto result = call(name.lower(), values)) return *result;
+      if (const auto result = call(name.lower(), values)) {
+        const bool isShort = result->size() < letters_;
+        letters_ = isShort ? letters_ - result->size() - 1 : 0;
+        return isShort ? *result : L"$?";
+      }
       return L"$(" + name + L")?\?";
     } catch (const Misused&) {
       return L"$(" + name + L",?\?)";
@@ -227,9 +230,7 @@ class Evaluation {
 
   OdString inner(const OdString& text) {
     if (depth_ + 1 > deepest) return L"$?";
-    Evaluation nested(text);
-    nested.depth_ = depth_ + 1;
-    return nested.read(false);
+    return Evaluation(text, letters_, depth_ + 1).read(false);
   }
 
   static OdString environmentText(const OdString& name) {
@@ -238,9 +239,10 @@ class Evaluation {
 
   const std::wstring_view text_;
   size_t at_ = 0;
-  int depth_ = 0;
+  size_t& letters_;
+  int depth_;
 };
 
 }  // namespace
 
-OdString evaluateMacro(std::wstring_view text) { return Evaluation(text).read(false); }
+OdString evaluateMacro(std::wstring_view text, size_t& letters) { return Evaluation(text, letters).read(false); }

@@ -1,4 +1,5 @@
-// Texts with expressions that are worked out when they are shown, as in fields, remote texts, menus and the status line:
+// Texts with expressions that are worked out when they are shown, as in fields, remote texts, menus and the status
+// line:
 //
 //   evaluateMacro(L"Layer: $(getvar,clayer)")             "Layer: Walls"
 //   evaluateMacro(L"$(if,$(=,$(getvar,orthomode),1),on,off)")
@@ -9,4 +10,10 @@
 #pragma once
 #include "core/text.h"
 
-OdString evaluateMacro(std::wstring_view text);
+// Some make ever more of themselves: all results within one text have so many letters together, then "$?" shows.
+constexpr size_t mostResultLetters = 1 << 15;
+OdString evaluateMacro(std::wstring_view text, size_t& letters);
+inline OdString evaluateMacro(std::wstring_view text) {
+  size_t letters = mostResultLetters;
+  return evaluateMacro(text, letters);
+}

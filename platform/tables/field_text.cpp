@@ -296,14 +296,14 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
 
 // One code, without its marks. What is wrong is noted in the part.
 OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                     OdDbObjectId owner, FieldPart& part) {
+                     OdDbObjectId owner, FieldPart& part, size_t& letters) {
   const auto isCalled = [&](std::wstring_view name) {  // "\AcVar Date", or with a version: "\AcVar.17.2 Date"
     if (!code.starts_with(name)) return false;
     code =
         OdString(code.substr(code[name.size()] == L'.' ? std::min(code.find(L' '), code.size()) : name.size())).trim();
     return true;
   };
-  if (isCalled(L"\\AcDiesel")) return OdValue(evaluateMacro(code));
+  if (isCalled(L"\\AcDiesel")) return OdValue(evaluateMacro(code, letters));
   const OdString format = takeFormat(code);
   OdValue value;
   if (isCalled(L"\\AcExpr")) {
@@ -347,7 +347,7 @@ size_t endOfCode(const OdString& text, size_t start) {
 
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId owner) {
   FieldResult result;
-  size_t at = 0, count = 0;
+  size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   while (true) {
     const size_t start = field.code.find(L"%<", at);
@@ -358,8 +358,13 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (end == field.code.npos) break;
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
-    result.value = part.value = evaluateCode(inner, field, cells, database, owner, part);
+    result.value = part.value = evaluateCode(inner, field, cells, database, owner, part, letters);
     part.text = part.value.format();
+    if (part.text.size() > letters) {  // one may show what another shows twice, and so on
+      part.problem = Text{0, L"The field is too long."};
+      result.value = part.value = OdValue(part.text = unknown);
+    }
+    letters -= std::min(letters, part.text.size());
     result.text += part.text;
     result.isKnown &= part.isKnown;
     if (result.problem.empty()) result.problem = part.problem;

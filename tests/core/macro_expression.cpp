@@ -23,6 +23,12 @@ TEST(MacroExpression, WorksOutItsFunctions) {
   for (const auto& [text, expected] : cases) EXPECT_EQ(evaluateMacro(text), expected) << utf8(OdString(text));
 }
 
+// A few letters would be worked out for years.
+TEST(MacroExpression, EndsWhateverItMakesOfItself) {
+  const TemporaryVariable twice(L"DIMPOST", OdResBuf(RTSTR, OdString(L"$(if,0,$(eval,$(getvar,DIMPOST))$(eval,$(getvar,DIMPOST)))")));
+  EXPECT_NE(evaluateMacro(L"$(eval,$(getvar,DIMPOST))x$(getvar,DIMPOST)").find(L"$?"), OdString::npos);
+}
+
 TEST(MacroExpression, EndsWhateverItsDepth) {
   OdString deep;
   for (int i = 0; i < 100000; ++i) deep += L"$(+,1,";
