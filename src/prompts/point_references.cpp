@@ -1,33 +1,21 @@
 #include "prompts/point_references.h"
 
-#include "annotation/annotative.h"
-#include "annotation/leader.h"
 #include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
 #include "blocks/seen_layers.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
-#include "entities/helix.h"
-#include "entities/mtext.h"
-#include "entities/point.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
-#include "entities/shape.h"
-#include "entities/text.h"
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
 #include "geometry/same_place.h"
-#include "solids/region.h"
 
 namespace {
 
 using Ref = OdDbOsnapPointRef;
-
-bool isAnyOf(const OdDbEntity& entity, std::initializer_list<const wchar_t*> classNames) {
-  return std::ranges::any_of(classNames, [&](const wchar_t* name) { return entity.isA()->name() == name; });
-}
 
 template <class Polyline>
 void addVertex(const OdDbCurve& curve, int segment, DimAssocPointRef& reference) {
@@ -107,17 +95,6 @@ void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPo
 }
 
 }  // namespace
-
-bool isAssociableEntity(const OdDbEntity& entity) {
-  if (getObjectAnnotative(&entity)) return false;
-  if (castTo<OdDbCurve>(&entity)) return !castTo<OdDbHelix>(&entity) && !castTo<OdDbLeader>(&entity);
-  if (castTo<OdDbBlockReference>(&entity)) {
-    return !castTo<OdDbMInsertBlock>(&entity) && !isAnyOf(entity, {L"AcDbTable"});
-  }
-  return castTo<OdDbPoint>(&entity) || castTo<OdDbMText>(&entity) || castTo<OdDbText>(&entity) ||
-         castTo<OdDbShape>(&entity) || castTo<OdDbRegion>(&entity) ||
-         isAnyOf(entity, {L"AcDb3dSolid", L"AcDbBody", L"AcDbOle2Frame"});
-}
 
 // Nothing follows the copies of a block in rows and columns.
 static bool isAssociablePath(const OdDbObjectIdArray& path) {

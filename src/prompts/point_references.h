@@ -14,8 +14,6 @@ struct DimAssocPointRef {
 };
 using DimAssocPointRefs = OdArray<DimAssocPointRef>;
 
-bool isAssociableEntity(const OdDbEntity& entity);
-
 // Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
 // which end it is. `point` lies in the coordinates of the object.
 void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference);
