@@ -66,8 +66,8 @@ OdResult OdDb2dVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbVertex");
   filer.wrSubclassMarker(L"AcDb2dVertex");
   filer.wrPoint3d(10, position_);
-  filer.wrDouble(40, startWidth_, 0);
-  filer.wrDouble(41, endWidth_, 0);
+  filer.wrDouble(40, startWidth_);  // one that isn't told is that of the polyline
+  filer.wrDouble(41, endWidth_);
   filer.wrDouble(42, bulge_, 0);
   const int typeFlags[] = {0, kControlPoint, kMadeBySpline, kMadeByCurveFit};
   filer.wrInt16(70, int16_t(typeFlags[type_] | (tangentUsed_ ? kHasTangent : 0)), 0);

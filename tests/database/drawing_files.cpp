@@ -152,6 +152,14 @@ TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
   }
 }
 
+// Machines that write so little read no more.
+TEST_F(DrawingFiles, BareOnesStayInTheOldestVersion) {
+  write("bare.dxf", "0\nSECTION\n2\nENTITIES\n0\nPOINT\n10\n5\n20\n5\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("bare.dxf")), eOk);
+  EXPECT_EQ(drawing.originalFileVersion(), OdDb::kR12);
+}
+
 // Their applications tell by it what happens when two drawings are joined.
 TEST_F(DrawingFiles, RecordsOfOthersKeepHowTheyAreMerged) {
   write("record.dxf",
@@ -159,6 +167,7 @@ TEST_F(DrawingFiles, RecordsOfOthersKeepHowTheyAreMerged) {
         "0\nXRECORD\n5\nD\n330\nC\n100\nAcDbXrecord\n280\n4\n280\n7\n0\nENDSEC\n0\nEOF\n");
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("record.dxf")), eOk);
+  EXPECT_EQ(drawing.originalFileVersion(), OdDb::k2018);
   ASSERT_EQ(drawing.saveAs(path("record.dwg"), false, OdDb::k2018), eOk);
   OdDbDatabase back(false);
   ASSERT_EQ(back.readDwgFile(path("record.dwg")), eOk);

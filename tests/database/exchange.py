@@ -34,6 +34,7 @@ DERIVED = {
     "DIMSTYLE": {"dimjogang", "dimtxsty"},
     "LTYPE": {"description"},
     "VIEWPORT": {"grid_frequency", "id", "status"},
+    "VERTEX": {"start_width", "end_width"},
 }
 
 
@@ -64,9 +65,11 @@ def contents(entity):
         return [list(entity.sab or entity.sat)]
     if kind == "XRECORD":
         return [[(tag.code, tag.value) for tag in entity.tags]]
-    if kind in ("POLYLINE", "INSERT"):
-        parts = entity.vertices if kind == "POLYLINE" else entity.attribs
-        return [[part.dxf.handle for part in parts]]
+    if kind == "POLYLINE":
+        usual = entity.dxf.default_start_width, entity.dxf.default_end_width
+        return [[(v.dxf.handle, v.dxf.get("start_width", usual[0]), v.dxf.get("end_width", usual[1])) for v in entity.vertices]]
+    if kind == "INSERT":
+        return [[attribute.dxf.handle for attribute in entity.attribs]]
     return []
 
 

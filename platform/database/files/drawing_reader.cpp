@@ -671,29 +671,38 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.kind = DxfItem::kId;
     item.id = added.object()->objectId().stub();
   };
-  // Not every program notes in each vertex which kind of polyline it belongs to.
-  enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64 };
+  // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
+  enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64, kPolyface = 64 };
   const int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
   const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
+  std::vector<DxfItem> widths;
+  if (type == "POLYLINE" && !(flags & (kIn3d | kMesh | kPolyface)))
+    std::ranges::copy_if(items, std::back_inserter(widths),
+                         [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
   while (true) {
-    if (MadeEntity* made = ahead_ && !held_ ? ahead_->take(in_.nextPlace()) : nullptr; made && made->isPart) {
+    if (MadeEntity* made = ahead_ && !held_ && widths.empty() ? ahead_->take(in_.nextPlace()) : nullptr;
+        made && made->isPart) {
       setXData(*made->object, made->xData);
       in_.goTo(made->end);
       add(std::move(made->object), freeHandle(made->head.handle));
       continue;
     }
     if (!advance() || isAt("SEQEND")) break;
-    if (vertexFlag && isAt("VERTEX") && !itemOf(items_, 100)) {
-      if (!itemOf(items_, 70)) {
-        in_.items().emplace(in_.items().begin())->group = 70;
-        items_ = in_.items();
-      }
-      const_cast<DxfItem*>(itemOf(items_, 70))->integer |= vertexFlag;
-    }
     if (!isAt("VERTEX") && !isAt("ATTRIB")) {
       hold();
       break;
     }
+    const auto addItem = [&](const DxfItem& item) {
+      std::vector<DxfItem>& all = in_.items();
+      all.insert(std::ranges::find_if(all, [](const DxfItem& one) { return one.group >= 1000; }), item);
+      items_ = all;
+    };
+    if (vertexFlag && !itemOf(items_, 100)) {
+      if (!itemOf(items_, 70)) addItem({70});
+      const_cast<DxfItem*>(itemOf(items_, 70))->integer |= vertexFlag;
+    }
+    for (const DxfItem& width : widths)
+      if (!itemOf(items_, width.group)) addItem(width);
     const OdDbHandle handle = freeHandle(head().handle);
     add(readObject(true), handle);
   }
