@@ -155,8 +155,8 @@ HostStatus CKvBreakCmd::breakObject() {
   return status;
 }
 
-// Hatches, whose boundary gets a gap, and angles at old polylines stay as they are. To be called before the change, of
-// which they would hear.
+// Hatches, whose boundary gets a gap, and angles at old polylines stay as they are from now on. To be called before the
+// change, of which they would hear.
 void releaseFollowers(OdDbObjectId broken) {
   OdDbObjectIdArray hatches, angles;
   {
@@ -168,7 +168,9 @@ void releaseFollowers(OdDbObjectId broken) {
       if (association && open<AngularDimension>(association->dimObjId())) angles.append(id);
     }
   }
-  for (OdDbObjectId id : hatches) open<OdDbCurve>(broken, OdDb::kForWrite)->removePersistentReactor(id);
+  std::erase_if(hatches, [](OdDbObjectId id) { return !open<OdDbHatch>(id)->associative(); });
+  for (OdDbObjectId id : hatches) open<OdDbHatch>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setAssociative(false);
+  if (!hatches.isEmpty()) kvedPrompt(Text{208702, L"\nHatch boundary associativity removed."});
   for (OdDbObjectId id : angles) {
     open<OdDbDimAssoc>(id, OdDb::kForWrite)->removeAssociativity();
     kvedPrompt(disassociated);
