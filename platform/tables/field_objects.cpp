@@ -1,5 +1,7 @@
 #include "tables/field_objects.h"
 
+#include <set>
+
 #include "database/database.h"
 #include "database/proxy.h"
 #include "tables/cell_format.h"
@@ -19,11 +21,12 @@ void addChunks(OdResBufList& groups, const OdString& text, int part, int last) {
   groups.emplace_back(last, OdString(text.substr(at)));
 }
 
-static FieldText storedField(OdDbObjectId id, int depth) {
+// Each belongs to one other and stands there once, whatever a file says.
+static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int depth) {
   const auto object = open<OdDbProxyObject>(id);
   FieldText field;
   constexpr int deepest = 8;
-  if (!object || depth > deepest) return field;
+  if (!object || depth > deepest || !known.insert(id).second) return field;
   std::vector<OdDbObjectId> children;
   bool isCode = false;
   for (const OdResBuf& group : object->proxyContent().groups) {
@@ -34,7 +37,7 @@ static FieldText storedField(OdDbObjectId id, int depth) {
     if (group.type == 91) break;
   }
   for (size_t i = 0; i < children.size(); ++i) {
-    FieldText child = storedField(children[i], depth + 1);
+    FieldText child = storedField(children[i], known, depth + 1);
     constexpr wchar_t place[] = L"%<\\_ObjIdx ";
     for (size_t at = child.code.rfind(place); at != OdString::npos;
          at = at ? child.code.rfind(place, at - 1) : OdString::npos) {
@@ -43,27 +46,33 @@ static FieldText storedField(OdDbObjectId id, int depth) {
       child.code.replace(from, end - from, std::to_wstring(index + field.objects.size()));
     }
     const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%";
-    field.code.replace(mark, L"%<" + child.code + L">%");
+    if (const size_t at = field.code.find(mark); at != OdString::npos)
+      field.code.replace(at, mark.size(), L"%<" + child.code + L">%");
     field.objects.insert(field.objects.end(), child.objects.begin(), child.objects.end());
   }
   return field;
 }
 
-FieldText storedField(OdDbObjectId id) { return storedField(id, 0); }
+FieldText storedField(OdDbObjectId id) {
+  std::set<OdDbObjectId> known;
+  return storedField(id, known, 0);
+}
 
 int momentsOfField(OdDbObjectId id) {
-  const auto object = open<OdDbProxyObject>(id);
-  int moments = 0;
-  std::vector<OdDbObjectId> children;
-  for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
-    if (group.type == 360) children.push_back(idOf(group));
-    if (group.type != 91) continue;
-    moments = int(group.integer());
-    break;
-  }
-  if (!children.empty()) moments = kAnyMoment;  // the text around them doesn't matter
-  for (OdDbObjectId child : children) {
-    if (child != id) moments &= momentsOfField(child);
+  int moments = kAnyMoment;
+  std::vector<OdDbObjectId> fields{id};
+  std::set<OdDbObjectId> known{id};
+  for (size_t i = 0; i < fields.size(); ++i) {
+    const auto object = open<OdDbProxyObject>(fields[i]);
+    int own = 0;
+    for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
+      if (group.type == 360) own = kAnyMoment;  // the text around others doesn't matter
+      if (group.type == 360 && known.insert(idOf(group)).second) fields.push_back(idOf(group));
+      if (group.type != 91) continue;
+      if (!own) own = int(group.integer());
+      break;
+    }
+    moments &= own;
   }
   return moments;
 }
