@@ -664,8 +664,7 @@ class KernelModeller final : public Modeller {
             nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return offsetFaces(near, faces, distance); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
-    const BodyShape made =
-        aside([&] { return withOffsetFaces(of(body), chosen, [&](const TopoDS_Shape&) { return distance; }); });
+    const BodyShape made = aside([&] { return withOffsetFaces(of(body), chosen, distance); });
     return inheritedWhenMoved(made, body, faces);
   }
   BodyShape moveFaces(const BodyShape& body, std::span<const int> faces, const OdGeMatrix3d& matrix) override {

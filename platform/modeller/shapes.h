@@ -171,9 +171,7 @@ TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 
 // ---- Faces moved, while those around them follow (moved_faces.cpp) ----
 
-using FaceDistance = std::function<double(const TopoDS_Shape& face)>;
-TopoDS_Shape withOffsetFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces,
-                             const FaceDistance& distance);
+TopoDS_Shape withOffsetFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces, double distance);
 // What a flat face passes over on its way outwards, or inwards, while the faces around it stay in their surfaces.
 // From those that it runs into smoothly a step leads to it.
 TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance);
@@ -181,7 +179,10 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
 TopoDS_Shape withoutFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces);
 TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face);  // what it became after others changed
 TopoDS_Shape extended(const TopoDS_Shape& face, double reach);                // its surface, far beyond its edges
-gp_Vec outwardsAt(const TopoDS_Shape& edge, const TopoDS_Shape& face);        // in the middle of the edge
+// Where its surface comes to lie outwards, or inwards, by this much, far beyond its edges. Null where it has shrunk to
+// nothing.
+TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach);
+gp_Vec outwardsAt(const TopoDS_Shape& edge, const TopoDS_Shape& face, double part = 0.5);  // of the edge
 bool isSmooth(const TopoDS_Shape& edge, const TopoDS_Shape& one, const TopoDS_Shape& other);
 
 // Hollow, with walls inwards (a negative offset) or outwards, which leave some faces open (shells.cpp).

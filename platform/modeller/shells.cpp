@@ -448,7 +448,8 @@ class WallSpace {
   std::vector<std::pair<TopoDS_Shape, gp_Vec>> steps_;  // edges, and the way that their wall rises
 };
 
-// The far side of the wall behind a face, far beyond its edges. Null where it has shrunk to nothing.
+}  // namespace
+
 TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
   double u1, u2, v1, v2;
   BRepTools::UVBounds(TopoDS::Face(face), u1, u2, v1, v2);
@@ -475,6 +476,8 @@ TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
   v1 = Precision::IsInfinite(low) ? v1 - reach : low, v2 = Precision::IsInfinite(high) ? v2 + reach : high;
   return BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face();
 }
+
+namespace {
 
 // The far sides of all walls cut space into cells. Each is wall or not.
 TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, const WallSpace& space,
