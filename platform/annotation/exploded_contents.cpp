@@ -1,12 +1,8 @@
 #include "blocks/exploded_contents.h"
 
-#include "annotation/annotative.h"
-#include "annotation/brought_styles.h"
 #include "annotation/dimension.h"
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
-#include "annotation/dimension_overrides.h"
-#include "annotation/leader.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
@@ -97,76 +93,7 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
   }
 }
 
-// The unit that the reference was converted from, as far as its scale tells: what is left of that is closest to 1. None
-// for a reference that was put in without regard to units.
-static OdDb::UnitsValue unitBefore(const OdDbBlockReference& reference, const OdDbDatabase& drawing) {
-  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!block || getObjectIdAnnotative(block->objectId())) return OdDb::kUnitsUndefined;
-  const double scale = std::abs(reference.scaleFactors().sx);
-  return std::ranges::min(std::initializer_list<OdDb::UnitsValue>{OdDb::kUnitsUndefined, block->blockInsertUnits(),
-                                                                  unitOfFormerDrawing(*block)},
-                          {}, [&](OdDb::UnitsValue unit) {
-                            return std::abs(std::log(scale / oddbGetUnitsConversion(unit, drawing.insunits())));
-                          });
-}
-
-// Those that are as large as their style says stay so.
-static bool hasOwnSize(const OdDbEntity& entity) {
-  DimensionOverrides own;
-  own.takenFrom(entity.xData(L"ACAD"), entity.database());
-  const auto scale = own.values.find(Dim::DIMSCALE);
-  return resizesAsWhole(entity) || (scale != own.values.end() && !(scale->second == DimensionValue(0.0)));
-}
-
-static void convertSizes(const OdDbBlockReference& reference, const ExplodedContents& copies) {
-  if (copies.empty()) return;
-  const OdDbDatabase& drawing = *copies.begin()->second.database();
-  const OdDb::UnitsValue before = unitBefore(reference, drawing);
-  const double unit = oddbGetUnitsConversion(before, drawing.insunits());
-  if (unit == 1) return;
-  const bool arePlainBeside = std::ranges::any_of(copies, [](const auto& copy) {
-    const auto source = open<OdDbEntity>(copy.first);
-    return source && isPlainNumber(*source);
-  });
-  const BroughtNumbers numbers{before, unit, arePlainBeside};
-  bool isGuessed = false;
-  for (const auto& [source, id] : copies) {
-    const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (copy) isGuessed |= convertOwnNumbers(*copy, numbers);
-    if (!dynamic_cast<DimensionSettings*>(copy.get()) || getObjectAnnotative(copy.get())) continue;
-    if (!hasOwnSize(*copy)) {
-      convertOwnLengths(*copy, unit);
-      continue;
-    }
-    copy->resizeAnnotation(unit);
-    auto* leader = castTo<OdDbLeader>(copy.get());
-    if (!leader) continue;
-    // The way to its text, with a gap that was converted, too.
-    const auto converted = cloneOf(*open<OdDbLeader>(source));
-    const OdGeVector3d offset = converted->annotationOffset() * unit;
-    converted->transformBy(OdGeMatrix3d::scaling(unit));
-    converted->resizeAnnotation(unit), converted->setAnnotationOffset(offset);
-    converted->transformBy(reference.blockTransform() * OdGeMatrix3d::scaling(1 / unit));
-    leader->setAnnotationOffset(converted->annotationOffset());
-  }
-  if (isGuessed) tellGuessedUnits();
-}
-
-static void convertInto(const OdDbBlockReference& reference, const OdDbObjectIdArray& copies) {
-  const OdDbDatabase& drawing = *reference.database();
-  const double unit = oddbGetUnitsConversion(unitBefore(reference, drawing), drawing.insunits());
-  if (unit == 1) return;
-  for (OdDbObjectId id : copies) {
-    const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (!dynamic_cast<DimensionSettings*>(copy.get()) || getObjectAnnotative(copy.get())) continue;
-    copy->resizeAnnotation(1 / unit);
-    if (auto* dimension = castTo<OdDbDimension>(copy.get())) dimension->setDimlfac(dimension->dimlfac() * unit);
-  }
-}
-
 [[maybe_unused]] static const bool isInstalled = [] {
-  convertExplodedSizes = convertSizes;
-  convertSizesInto = convertInto;
   leadToExplodedContents = [](OdDbObjectId reference, const ExplodedContents& copies) {
     const OdDbObjectIdArray followers = open<OdDbObject>(reference)->persistentReactors();
     for (OdDbObjectId id : followers) {

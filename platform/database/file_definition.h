@@ -7,7 +7,6 @@ class FileDefinition {
  public:
   virtual OdString sourceFileName() const = 0;  // as the drawing keeps it
   virtual OdResult setSourceFileName(const OdString& path) = 0;
-  virtual bool isDataLink() const { return false; }
   virtual OdString part() const { return {}; }  // what it takes from the file: cells, a page
 
  protected:

@@ -5,7 +5,6 @@
 
 class OdDbDatabase;
 
-bool hasFile(const OdRxClass* type);                                   // these name one
 OdString storedPath(OdDbObjectId id);                                  // as it is written there
 OdString fileBehind(OdDbObjectId id);                                  // where it is now; empty when it is missing
 bool leadsTo(OdDbObjectId id, const OdString& file);                   // also from another folder

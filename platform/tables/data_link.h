@@ -21,7 +21,6 @@ class OdDbDataLink : public OdDbObject, public FileDefinition {
   void setConnectionString(const OdString& connection) { change(connection_, connection); }
   OdString sourceFileName() const override;
   OdResult setSourceFileName(const OdString& path) override;
-  bool isDataLink() const override { return true; }
   OdString part() const override { return connection_.substr(sourceFileName().size()); }
   const OdString& getToolTip() const { return tip_; }
   void setToolTip(const OdString& tip) { change(tip_, tip); }

@@ -727,6 +727,24 @@ void OdDbTable::evaluateFields() {
   if (isChanged || formulas.othersChanged_) changed(false);
 }
 
+void OdDbTable::changeFields(const std::function<OdString(const FieldPart&)>& change) {
+  assertWriteEnabled();
+  Formulas formulas(*this);
+  formulas.evaluateAll();
+  for (size_t i = 0; i < cells_.size(); ++i)
+    for (TableContent& content : cells_[i].contents) {
+      if (content.field.isEmpty()) continue;
+      const CellFormat look = format(int(i) / numColumns(), int(i) % numColumns());
+      OdString code;
+      for (FieldPart& part : evaluateField(content.field, &formulas, database(), ownerId()).parts) {
+        if (part.value.getFormat().empty()) part.value.setFormat(look.format);
+        code += part.code.empty() ? part.text : change(part);
+      }
+      content.field.code = code;
+    }
+  evaluateFields();
+}
+
 void OdDbTable::listenToFields() const {
   std::vector<OdDbObjectId> all;
   for (const Cell& one : cells_) {

@@ -134,6 +134,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   void generateLayout();  // rows grow until everything fits, and shrink again with what they hold
   void evaluateFields();  // also those that follow other objects
   void followUp() override { evaluateFields(); }
+  // Each code of its fields with what it comes to; the answer takes its place.
+  void changeFields(const std::function<OdString(const FieldPart&)>& change);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

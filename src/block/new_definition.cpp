@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/id_mapping.h"
 #include "database/transactions.h"
 #include "editor/command_stack.h"
@@ -32,6 +33,7 @@ static OdGeMatrix3d toBlock(const OdGePoint3d& ucsBase) {
 }
 
 static bool isEmptied(const OdDbBlockTableRecord& block) {
+  eraseGroupsIn(block);
   for (OdDbObjectId id : block.newIterator()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!entity || entity->erase() != eOk) return false;
@@ -62,6 +64,7 @@ static bool copyInto(OdDbObjectId block, OdDbObjectIdArray& ids, const OdGeMatri
                           : drawing->wblockCloneObjects(group, block, mapping, OdDb::kDrcReplace)) {
       return false;
     }
+    copyGroups(mapping, drawing);
     for (OdDbObjectId id : group) {
       const auto copy = open<OdDbEntity>(mapping.find(id), OdDb::kForWrite, kOpenOnLockedLayer);
       if (copy && copy->transformBy(transform) == eOk) continue;
