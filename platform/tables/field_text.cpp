@@ -231,7 +231,10 @@ class Expression {
       return true;
     }
     if (value.dataType() == OdValue::kString && numberFromCellText(value.text(), number)) return true;
-    if (isNeeded) fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
+    const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
+    const bool isLikeNumber = words.find_first_of(L"0123456789") != words.npos &&
+                              std::ranges::none_of(words, [](wchar_t c) { return std::iswalpha(wint_t(c)); });
+    if (isNeeded || isLikeNumber) fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
     return false;
   }
 

@@ -162,11 +162,15 @@ void OdDbTable::moveReferences(bool isRows, int at, int count) {
   const FieldText::Mover moveCells = [&](int& top, int& left, int& bottom, int& right) {
     return isRows ? move(top, bottom) : move(left, right);
   };
-  moveInFormulas({}, moveCells);
+  moveInAllFormulas(moveCells);
+}
+
+void OdDbTable::moveInAllFormulas(const FieldText::Mover& move) {
+  moveInFormulas({}, move);
   if (!objectId()) return;
   for (OdDbObjectId id : std::vector<OdDbObjectId>(persistentReactors())) {
     if (auto other = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-      other->moveInFormulas(objectId(), moveCells);
+      other->moveInFormulas(objectId(), move);
   }
 }
 
@@ -185,6 +189,19 @@ void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move)
   if (isChanged) changed(false);
 }
 
+// Looks the same, but what a link has locked, and made a text, is free there.
+OdDbTable::Cell OdDbTable::emptyLike(int row, int column) const {
+  Cell added = cell(row, column);
+  added.contents.clear(), added.needs = -1;
+  added.state &= ~kContentLocked;
+  if (added.own && isLinked(row, column)) {
+    CellFormat own = *added.own;
+    own.own &= ~CellFormat::kDataType, own.dataType = OdValue::kGeneral;
+    added.own = std::make_shared<const CellFormat>(own);
+  }
+  return added;
+}
+
 OdResult OdDbTable::insertRows(int at, int count, int like) {
   if (at < 0 || at > numRows() || count < 1 || like < 0 || like >= numRows()) return eInvalidInput;
   assertWriteEnabled();
@@ -192,11 +209,7 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   std::vector<CellRange> areas = takeMerged();
   for (CellRange& area : areas) makeRoom(area.top, area.bottom, at, count);
   std::vector<Cell> row;
-  for (int column = 0; column < numColumns(); ++column) {
-    Cell added = cell(like, column);
-    added.contents.clear(), added.needs = -1;
-    row.push_back(std::move(added));
-  }
+  for (int column = 0; column < numColumns(); ++column) row.push_back(emptyLike(like, column));
   for (int i = 0; i < count; ++i) {
     cells_.insert(cells_.begin() + ptrdiff_t(size_t(at) * widths_.size()), row.begin(), row.end());
   }
@@ -229,8 +242,7 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
     if (isWholeRow) area.left = 0, area.right = numColumns() - 1 + count;
   }
   for (int row = numRows(); row--;) {
-    Cell added = cell(row, like);
-    added.contents.clear(), added.needs = -1;
+    const Cell added = emptyLike(row, like);
     cells_.insert(cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()) + at, size_t(count), added);
   }
   const double width = columnWidth(like);

@@ -121,6 +121,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   CellRange getDataLinkRange(int row, int column) const;
   OdResult setDataLink(const CellRange& range, OdDbObjectId link);  // others in the way go
   OdResult removeDataLink(int row, int column);
+  void moveInAllFormulas(const FieldText::Mover& move);  // that refer to cells of this table
 
   // The cell that covers a point of the world for who looks along the direction; of merged ones the first.
   bool cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int& row, int& column) const;
@@ -207,6 +208,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   std::vector<CellRange> takeMerged();  // and splits them
   void merge(const std::vector<CellRange>& areas);
   void keepRowStyles();
+  Cell emptyLike(int row, int column) const;
   void moveReferences(bool isRows, int at, int count);
   void moveInFormulas(OdDbObjectId table, const FieldText::Mover& move);
   void cellChanged(int row, int column);

@@ -7,6 +7,7 @@
 #include "core/value_format.h"
 #include "core/wintypes.h"
 #include "graphics/text_layout.h"
+#include "tables/cell_text.h"
 #include "tables/field_objects.h"
 
 namespace {
@@ -43,8 +44,10 @@ OdString plain(double value) {
 }  // namespace
 
 bool numberFromCellText(const OdString& text, double& value) {
-  const OdString typed = OdString(text).trim();
-  return !typed.empty() && distanceFromText(typed, value);
+  const OdString typed = withoutThousands(OdString(text).trim());
+  if (typed.empty() || distanceFromText(typed, value)) return !typed.empty();
+  AmountText amount;
+  return parseCurrencyText(typed, amount) && (value = amount.value, true);
 }
 
 OdDbObjectId OdValue::id() const {

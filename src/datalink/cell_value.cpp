@@ -4,7 +4,7 @@
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
-#include "datalink/cell_text.h"
+#include "tables/cell_text.h"
 #include "datalink/linked_ranges.h"
 #include "windows/choice_box.h"
 
@@ -182,16 +182,7 @@ OdString plainNumber(const OdString& text, const OdString& format) {
   if (!how.suffix.empty() && number.ends_with(how.suffix)) number.resize(number.size() - how.suffix.size());
   const OdString point = how.decimalSign.empty() ? OdString(L".") : how.decimalSign;
   const size_t end = std::min(number.find(point), number.size());
-  OdString whole = number.substr(0, end);
-  if (!how.thousandsSign.empty()) {
-    // Only between groups of three: "2,5" isn't 25.
-    constexpr size_t group = 3;
-    size_t at = whole.size();
-    while (at > group && whole.substr(0, at - group).ends_with(how.thousandsSign)) {
-      at -= group + how.thousandsSign.size();
-      whole.erase(at, how.thousandsSign.size());
-    }
-  }
+  const OdString whole = withoutThousands(OdString(number.substr(0, end)), how.thousandsSign);
   return whole + (end < number.size() ? L"." + number.substr(end + point.size()) : OdString());
 }
 

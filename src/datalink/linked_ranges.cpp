@@ -152,6 +152,12 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
     }
     if (column <= wanted.right) table.insertColumns(column, wanted.right - column + 1, column - 1);
   }
+  // Sums down to the end of the list go on doing so.
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right) {
+    const bool isToEnd = left >= old.left && right <= old.right && top >= old.top && top < bottom;
+    if (isToEnd && bottom == old.bottom) bottom = std::max(top, wanted.bottom);
+    return true;
+  });
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, old));
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, wanted));
   if (table.isLinked(old.top, old.left)) table.removeDataLink(old.top, old.left);

@@ -6,7 +6,7 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "database/database.h"
-#include "datalink/cell_text.h"
+#include "tables/cell_text.h"
 #include "datalink/linked_ranges.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -104,8 +104,7 @@ double roomForWords(std::wstring_view text, double width, const std::function<do
 // Also an amount, a percentage, a date or a time.
 bool isOneNumber(const OdString& text) {
   double number;
-  AmountText amount;
-  if (numberFromCellText(text, number) || parseCurrencyText(text, amount)) return true;
+  if (numberFromCellText(text, number)) return true;
   return text.find_first_of(L"0123456789") != text.npos &&
          std::ranges::none_of(text, [](wchar_t c) { return std::iswalpha(wint_t(c)) || std::iswspace(wint_t(c)); });
 }

@@ -3,7 +3,7 @@
 #include "core/held.h"
 #include "core/translation.h"
 #include "database/database.h"
-#include "datalink/cell_text.h"
+#include "tables/cell_text.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"

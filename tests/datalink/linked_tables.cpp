@@ -61,7 +61,8 @@ TEST_F(LinkedTables, FollowTheirWorkbook) {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);
     EXPECT_FALSE(shown->isContentEditable(1, 1));
     shown->insertRows(3, 1, 2);
-    shown->setCellState(3, 0, 0), shown->setTextString(3, 0, L"own");
+    EXPECT_TRUE(shown->isContentEditable(3, 0));
+    shown->setTextString(3, 0, L"own");
   }
   fill({{L"Name", L"Price", L"Since"}, {L"Bolt", L"13"}, {L"Nut", L"3"}, {L"Pin", L"1"}, {L"{\\P}", L"2"}});
   updateAll();
@@ -69,6 +70,19 @@ TEST_F(LinkedTables, FollowTheirWorkbook) {
   fill({{L"Name"}, {L"Bolt"}});
   updateAll();
   EXPECT_EQ(cells(), "Name;Bolt;own;");
+}
+
+TEST_F(LinkedTables, TotalsCoverTheListThatGrowsAndShrinks) {
+  open<OdDbTable>(table, OdDb::kForWrite)->insertRows(3, 1, 2);
+  open<OdDbTable>(table, OdDb::kForWrite)->setField(3, 1, {L"%<\\AcExpr (Sum(B2:B3))>%", {}});
+  fill({{L"Name", L"Price"}, {L"Bolt", L"1,200.50 €"}, {L"Nut", L"3"}, {L"Pin", L"2"}});
+  updateAll();
+  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
+  EXPECT_EQ(cells(), "Name,Price;Bolt,1,200.50 €;Nut,3;Pin,2;,1205.5;");
+  fill({{L"Name", L"Price"}, {L"Bolt", L"7"}});
+  updateAll();
+  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
+  EXPECT_EQ(cells(), "Name,Price;Bolt,7;,7;");
 }
 
 // The one that is filled first pushes the other aside.

@@ -698,7 +698,9 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
       items_ = all;
     };
     if (vertexFlag && !itemOf(items_, 100)) {
-      if (!itemOf(items_, 70)) addItem({70});
+      DxfItem kind;
+      kind.group = 70;
+      if (!itemOf(items_, 70)) addItem(kind);
       const_cast<DxfItem*>(itemOf(items_, 70))->integer |= vertexFlag;
     }
     for (const DxfItem& width : widths)

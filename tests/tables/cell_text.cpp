@@ -1,4 +1,4 @@
-#include "datalink/cell_text.h"
+#include "tables/cell_text.h"
 
 #include "core/calendar.h"
 #include "core/wintypes.h"

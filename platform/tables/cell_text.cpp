@@ -1,4 +1,4 @@
-#include "datalink/cell_text.h"
+#include "tables/cell_text.h"
 
 #include <algorithm>
 #include <array>
@@ -156,6 +156,21 @@ bool isRealNumberText(const OdString& text, NumberKind& kind) {
     kind = text.find(L'.') != text.npos ? NumberKind::kEngineering : NumberKind::kArchitectural;
   }
   return true;
+}
+
+OdString withoutThousands(OdString text, const OdString& sign) {
+  constexpr size_t group = 3;
+  constexpr std::wstring_view digits = L"0123456789";
+  const size_t begin = text.find_first_of(digits);
+  if (begin == text.npos || sign.empty()) return text;
+  size_t at = begin;
+  while (at < text.size() && (isDigit(text[at]) || text.compare(at, sign.size(), sign) == 0))
+    at += isDigit(text[at]) ? 1 : sign.size();
+  while (at > begin + group && text.substr(begin, at - group - begin).ends_with(sign)) {
+    at -= group + sign.size();
+    text.erase(at, sign.size());
+  }
+  return text;
 }
 
 double textToReal(const OdString& text) {

@@ -11,6 +11,8 @@ enum class NumberKind { kDecimal = 1, kFractional, kScientific, kArchitectural, 
 bool isIntegerText(const OdString& text);  // "+ 12"
 bool isDecimalText(const OdString& text);  // "-.25"
 bool isRealNumberText(const OdString& text, NumberKind& kind);
+// Commas, or other signs, between groups of three digits go: "1,234.50 €" without them, but "2,5" as it is.
+OdString withoutThousands(OdString text, const OdString& sign = L",");
 double textToReal(const OdString& text);  // 0 for anything that isn't one
 int textToWhole(const OdString& text);    // its whole part; 0 when that is too large
 
