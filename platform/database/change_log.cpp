@@ -78,6 +78,17 @@ const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
   return found == before_.end() ? nullptr : found->second;
 }
 
+std::vector<OdDbStub*> ChangeLog::changedInStep() const {
+  std::vector<OdDbStub*> changed;
+  for (size_t i = stepBegin_; i < entries_.size(); ++i) {
+    const auto* other = std::get_if<Entry::Other>(&entries_[i].change);
+    const bool isState = std::holds_alternative<Entry::State>(entries_[i].change);
+    if (isState || entries_[i].isAppended() || (other && dynamic_cast<const HandOver*>(other->get())))
+      changed.push_back(entries_[i].slot);
+  }
+  return changed;
+}
+
 void ChangeLog::retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object) {
   if (!object) return;
   ObjectAccess::setSlot(*object, nullptr);
@@ -159,6 +170,7 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
     entries_.pop_back();
     swap(entries.back());
   }
+  stepBegin_ = std::min(stepBegin_, entries_.size());
   boundary();
   if (!undone) {
     tellTouched();
@@ -264,6 +276,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
 void ChangeLog::endStep() {
   if (!depth_) return;
   boundary();
+  stepBegin_ = entries_.size();  // all that follows has done so
   firstHandles_.pop_back();
   if (--depth_) {
     marks_.resize(std::min(marks_.size(), outerMarks_.back()));

@@ -43,8 +43,10 @@ class ChangeLog {
   bool isGroupOpen() const { return groupOpen_; }
   void undoToMark();
   int marks() const { return int(marks_.size()); }
-  // What the slot held when this step began; null when that is not known, or it has changed nothing since.
+  // What the slot held when this step began, or the last one within it ended; null when that is not known, or nothing
+  // has changed it since.
   const OdDbObject* beforeStep(const OdDbStub* slot);
+  std::vector<OdDbStub*> changedInStep() const;  // since then, or made; some several times
   // Handles only grow: whatever has a higher one came into being in the step that is going on.
   bool isOfThisStep(const OdDbStub* slot) const {
     return !firstHandles_.empty() && slot->handle >= firstHandles_.back();

@@ -69,3 +69,10 @@ bool isNewInCommand(OdDbObjectId id) {
   auto object = open<OdDbObject>(id);
   return object && object->database()->state().log.isOfThisStep(ObjectAccess::slot(*object));
 }
+
+OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray changed;
+  for (OdDbStub* slot : drawing.state().log.changedInStep())
+    if (OdDbObjectId(slot).isResident()) changed.append(OdDbObjectId(slot));
+  return changed;
+}

@@ -26,3 +26,4 @@ void whenFollowed(void (*action)());  // once, when all are up to date
 // For followers: the object as it was before the command. Null when it hasn't changed, or nothing is kept for undo.
 const OdDbObject* objectBeforeCommand(OdDbObjectId id);
 bool isNewInCommand(OdDbObjectId id);
+OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing);  // or made, not erased
