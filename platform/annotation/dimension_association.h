@@ -70,7 +70,7 @@ class OdDbOsnapPointRef {
   bool isGone() const;
   OdDbObjectIdArray objectsThere() const;  // that the paths end in, those of vertices as well when these are gone
   bool hasOtherSegments() const;           // the polyline, than when the point was set
-  // On a segment that was shortened or led on by the command. `other` lies on the same side of the polyline, if on any.
+  // The side of a polyline that was measured, up to `other`, was shortened or led on by the command: its end.
   std::optional<OdDbOsnapPointRef> atNewEnd(const OdGePoint3d& point, const OdGePoint3d* other) const;
   bool isCrossing() const { return type_ == kInt || type_ == kApint; }
   bool isFoot() const { return type_ == kPerp || type_ == kTan; }

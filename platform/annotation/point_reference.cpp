@@ -621,6 +621,15 @@ bool OdDbOsnapPointRef::hasOtherSegments() const {
   return count && segmentCountNow() != count;
 }
 
+// Both run on the same line or circle, and partly on each other.
+static bool areAlong(const PathSegment& a, const PathSegment& b, const OdGeTol& same) {
+  const auto placeOn = [&](const OdGePoint3d& point) { return a.nearest(point, {}, true, true); };
+  const double start = placeOn(b.start), end = placeOn(b.end);
+  const auto isOnCarrier = [&](double at) { return a.pointAt(placeOn(b.pointAt(at))).isEqualTo(b.pointAt(at), same); };
+  return std::min(1.0, std::max(start, end)) - std::max(0.0, std::min(start, end)) > 1e-9 && isOnCarrier(0) &&
+         isOnCarrier(0.5) && isOnCarrier(1);
+}
+
 std::optional<Ref> OdDbOsnapPointRef::atNewEnd(const OdGePoint3d& point, const OdGePoint3d* other) const {
   const Target target = type_ == kStart || type_ == kEnd ? targetOf(path_, handles_, false) : Target();
   const auto *before = castTo<OdDbPolyline>(target.entityBefore.get()),
@@ -629,34 +638,24 @@ std::optional<Ref> OdDbOsnapPointRef::atNewEnd(const OdGePoint3d& point, const O
   const OdGeMatrix3d toObject = target.toWorldBefore.inverse();
   const OdGePoint3d corner = toObject * point;
   const OdGeTol same(slackAt(corner));
-  struct End {
-    int segment;
-    bool isStart, isOfSide;
-  };
-  std::vector<End> ends;  // where those that met at the corner end now
+  std::vector<PathSegment> met = segmentsOf(before->shape());
+  std::erase_if(met, [&](const PathSegment& one) {
+    return !one.start.isEqualTo(corner, same) && !one.end.isEqualTo(corner, same);
+  });
+  const auto isMeasured = [&](const PathSegment& one) { return other && one.curve()->isOn(toObject * *other, same); };
+  const auto side = met.size() == 1 ? met.begin() : std::ranges::find_if(met, isMeasured);
+  if (side == met.end()) return {};  // a snap names either of the two
   const std::vector<PathSegment> segments = segmentsOf(now->shape());
-  for (const PathSegment& old : segmentsOf(before->shape())) {
-    const bool wasStart = old.start.isEqualTo(corner, same);
-    if (!wasStart && !old.end.isEqualTo(corner, same)) continue;
-    const auto along = [&](const OdGePoint3d& place) { return old.nearest(place, {}, true, true); };
-    for (size_t i = 0; i < segments.size(); ++i) {
-      const PathSegment& segment = segments[i];
-      const double start = along(segment.start), end = along(segment.end);
-      const auto isOnCarrier = [&](double at) {
-        return old.pointAt(along(segment.pointAt(at))).isEqualTo(segment.pointAt(at), same);
-      };
-      const double overlap = std::min(1.0, std::max(start, end)) - std::max(0.0, std::min(start, end));
-      if (overlap < 1e-9 || !isOnCarrier(0) || !isOnCarrier(0.5) || !isOnCarrier(1)) continue;
-      if (std::ranges::find(ends, int(i), &End::segment) != ends.end()) return {};  // both have become one
-      const bool isOfSide = other && old.curve()->isOn(toObject * *other, same);
-      ends.push_back({int(i), wasStart == (start < end), isOfSide});
-    }
-  }
-  if (ends.size() > 1) std::erase_if(ends, [](const End& end) { return !end.isOfSide; });
-  if (ends.size() != 1) return {};
+  const auto isLeft = [&](const PathSegment& one) { return areAlong(*side, one, same); };
+  const auto left = std::ranges::find_if(segments, isLeft);
+  if (left == segments.end() || std::any_of(left + 1, segments.end(), isLeft)) return {};
+  const auto isIn = [&](const PathSegment& one) { return areAlong(one, *left, same); };
+  if (std::ranges::count_if(met, isIn) > 1) return {};  // both have become one
+  const bool runsOn = side->nearest(left->start, {}, true, true) < side->nearest(left->end, {}, true, true);
+  const bool isStart = side->start.isEqualTo(corner, same) == runsOn;
   Ref moved = *this;
-  moved.path_.subentId.index = ends[0].segment + 1;
-  moved.type_ = ends[0].isStart != (segments[size_t(ends[0].segment)].bulge < 0) ? kStart : kEnd;
+  moved.path_.subentId.index = int(left - segments.begin()) + 1;
+  moved.type_ = isStart != (left->bulge < 0) ? kStart : kEnd;
   return moved;
 }
 
