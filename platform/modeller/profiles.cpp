@@ -160,10 +160,10 @@ TopoDS_Wire outlineOf(const TopoDS_Shape& profile) {
 }
 
 bool isPolyline(const TopoDS_Wire& wire) {
-  return BRep_Tool::IsClosed(wire) && std::ranges::all_of(pieces(wire, TopAbs_EDGE), [](const TopoDS_Shape& edge) {
-           const GeomAbs_CurveType type = BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType();
-           return type == GeomAbs_Line || type == GeomAbs_Circle;
-         });
+  return std::ranges::all_of(pieces(wire, TopAbs_EDGE), [](const TopoDS_Shape& edge) {
+    const GeomAbs_CurveType type = BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType();
+    return type == GeomAbs_Line || type == GeomAbs_Circle;
+  });
 }
 
 // The kernel makes a ring of a circle only where this begins away from the axis and rises along it: else a free
@@ -368,7 +368,7 @@ TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double dr
 }
 
 // A smooth loft through ever narrower copies of the profile.
-TopoDS_Shape taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, double draft, bool isSolid) {
+Pipe taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, double draft) {
   constexpr int steps = 24;
   std::vector<gp_Pnt> points;
   std::vector<gp_Vec> directions;
@@ -381,7 +381,8 @@ TopoDS_Shape taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, 
   }
   if (edges.size() > 1) throw Standard_Failure("no taper along a path of several pieces");
   const BodyCurve first = curveOf(edges.at(0).first);
-  BRepOffsetAPI_ThruSections loft(isSolid, false);
+  BRepOffsetAPI_ThruSections loft(false, false);
+  Pipe made;
   const OdGePoint3d start = first->evalPoint(first->getInterval().lowerBound());
   const gp_Dir startDirection(kernelVector(first->firstDeriv(first->getInterval().lowerBound())));
   for (int i = 0; i <= steps; ++i) {
@@ -398,9 +399,12 @@ TopoDS_Shape taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, 
     const double part = double(i) / steps;
     move.SetTranslation(kernelPoint(start), kernelPoint(curve->evalPoint(t)));
     const TopoDS_Shape outline = shrunk(profile, whole * part * std::tan(draft));
-    loft.AddWire(TopoDS::Wire(BRepBuilderAPI_Transform(outline, move * turn, true).Shape()));
+    made.end = BRepBuilderAPI_Transform(outline, move * turn, true).Shape();
+    if (i == 0) made.begin = made.end;
+    loft.AddWire(TopoDS::Wire(made.end));
   }
   loft.Build();
   if (!loft.IsDone()) throw Standard_Failure("no sweep");
-  return loft.Shape();
+  made.sides = loft.Shape();
+  return made;
 }
