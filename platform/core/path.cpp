@@ -6,6 +6,7 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <climits>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -53,19 +54,19 @@ bool exists(const std::string& path) {
   return look(path, status);
 }
 
-// The entry of a folder that has this name in another spelling, or the name itself.
-std::string spelled(const std::string& folder, const OdString& name) {
+// The entry of a folder that has this name in another spelling, or the name itself when there is none.
+std::string spelled(const std::string& folder, const OdString& name, bool& isThere) {
   std::string exact = utf8(name);
   if (exists(folder + exact)) return exact;
   DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
-  if (!dir) return exact;
   std::string found;
-  while (const dirent* entry = readdir(dir)) {
+  while (const dirent* entry = dir ? readdir(dir) : nullptr) {
     // The first in alphabetical order, so that the answer doesn't depend on the file system.
     if (equalNoCase(fromUtf8(entry->d_name), name) && (found.empty() || entry->d_name < found)) found = entry->d_name;
   }
-  closedir(dir);
-  return found.empty() ? exact : found;
+  if (dir) closedir(dir);
+  isThere = !found.empty();
+  return isThere ? found : exact;
 }
 
 bool isLocked(const std::string& native) {
@@ -128,7 +129,8 @@ std::string nativePath(std::wstring_view path) {
   for (const OdString& name : names) exact += utf8(name) + "/";
   exact.pop_back();
   if (network || exists(exact) || !diskAnswers(exact)) return exact;
-  for (const OdString& name : names) native += spelled(native, name) + "/";
+  bool isThere = true;  // nothing can lie below what isn't
+  for (const OdString& name : names) native += (isThere ? spelled(native, name, isThere) : utf8(name)) + "/";
   native.pop_back();
   return native;
 }
@@ -216,12 +218,12 @@ OdString shownSavedPath(std::wstring_view path) {
 
 OdString findFileBelow(std::wstring_view folder, std::wstring_view path) {
   if (hasDrive(path)) path.remove_prefix(2);
-  std::vector<OdString> names = segments(path, true);
-  for (size_t first = 0; !folder.empty() && first < names.size(); ++first) {
-    OdString found = folder;
-    for (size_t i = first; i < names.size(); ++i) found = joinPath(found, names[i]);
-    if (fileExists(found)) return absolutePath(found);
-  }
+  if (folder.empty() || path.size() > PATH_MAX) return {};  // no file has a longer one
+  OdString rest;
+  const OdString start = joinPath(folder, L"");
+  for (const OdString& name : segments(path, true)) rest += L"\\" + name;
+  for (size_t at = 0; at < rest.size(); at = std::min(rest.find(L'\\', at + 1), rest.size()))
+    if (const OdString found = start + rest.substr(at + 1); fileExists(found)) return absolutePath(found);
   return {};
 }
 

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "core/moved_file.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
 #include "core/variables.h"
@@ -38,6 +39,15 @@ TEST_F(Files, NamesIgnoreCase) {
   EXPECT_EQ(findFiles(folder + L"\\SUPPORT\\Fonts\\*.s?x"),
             std::vector<OdString>{folder + L"\\SUPPORT\\Fonts\\Romans.SHX"});
   EXPECT_EQ(fileName(findFiles(folder + L"\\Support\\n*").at(0)), L"New.txt");
+}
+
+// Looking for each of its folders in each of its folders would take hours.
+TEST_F(Files, NamesOfDrawingsMayBeEndless) {
+  OdString name;
+  for (int i = 0; i < 100000; ++i) name += L"a\\";
+  EXPECT_FALSE(fileExists(folder + L"\\" + name));
+  EXPECT_EQ(findFileBelow(folder, name), L"");
+  EXPECT_EQ(findFileBelow(folder, name.right(2000)), L"");
 }
 
 TEST_F(Files, PassingFoldersAreTheUsersAloneAndTakeNothingElseAlong) {
