@@ -1,5 +1,6 @@
 #include "database/styles/text_style.h"
 
+#include "core/path.h"
 #include "database/open.h"
 #include "graphics/text_style.h"
 
@@ -10,6 +11,8 @@ void giFromDbTextStyle(OdGiTextStyle& style, const OdDbTextStyleTableRecord* rec
   style.fileName = record->fileName();
   style.bigFontFileName = record->bigFontFileName();
   record->font(style.typeface, style.bold, style.italic, style.charset, style.pitchAndFamily);
+  for (OdString* name : {&style.styleName, &style.fileName, &style.bigFontFileName, &style.typeface})
+    if (name->size() > longestFontName) *name = fileName(*name).left(longestFontName);
   style.textSize = record->textSize();
   style.xScale = record->xScale();
   style.obliquingAngle = record->obliquingAngle();

@@ -259,7 +259,7 @@ class Reader {
       }
       case 'f':
       case 'F':
-        font(argument(), c == 'f');
+        if (!font(argument(), c == 'f')) return;
         break;
       case 'S':
         stack();
@@ -321,7 +321,7 @@ class Reader {
     now_.paragraph = std::move(changed);
   }
 
-  void font(const OdString& description, bool isFace) {
+  bool font(const OdString& description, bool isFace) {
     std::vector<OdString> parts{L""};
     for (wchar_t c : description) {
       if (c == '|') {
@@ -330,11 +330,8 @@ class Reader {
         parts.back() += c;
       }
     }
-    if (parts[0].empty()) return;
-    if (!isFace || equalNoCase(parts[0].right(4), L".shx")) {
-      now_.style.setFileName(parts[0]);
-      return;
-    }
+    if (parts[0].empty() || parts[0].size() > longestFontName) return false;
+    if (!isFace || equalNoCase(parts[0].right(4), L".shx")) return now_.style.setFileName(parts[0]), true;
     bool bold = false, italic = false;
     int charset = 0, pitch = 0;
     for (size_t i = 1; i < parts.size(); ++i) {
@@ -354,7 +351,7 @@ class Reader {
           break;
       }
     }
-    now_.style.setFont(parts[0], bold, italic, charset, pitch);
+    return now_.style.setFont(parts[0], bold, italic, charset, pitch), true;
   }
 
   void stack() {

@@ -9,6 +9,8 @@ class OdDbDatabase;
 class OdDbTextStyleTableRecord;
 class OdFont;
 
+constexpr size_t longestFontName = 255;  // each word that is written has its own copy
+
 class OdGiTextStyle {
  public:
   OdString styleName;

@@ -125,6 +125,12 @@ TEST(TextLayout, FormatsReachToTheBrace) {
   EXPECT_EQ(layout.height, 5);
 }
 
+// Each word would take as much memory as the name.
+TEST(TextLayout, NamesOfFontsWithoutEndAreNone) {
+  const TextLayout layout = layOutText({}, L"{\\f" + OdString(100000, L'n') + L";a b}");
+  EXPECT_EQ(layout.runs.at(0).style.typeface, L"");
+}
+
 TEST(TextLayout, DecimalPointsStandBelowOneAnother) {
   const TextLayout layout = layOutText({}, L"\\S+12.5  ^ -0.25;x");
   ASSERT_EQ(layout.runs.size(), 3u);
