@@ -34,12 +34,11 @@ class MessageBox final : public QuestionBox {
     instruction_ = text;
   }
 
-  // Y and N answer whatever the buttons say, with Alt as well, unless one of them has the letter.
+  // Alt with Y and N answers whatever the buttons say, unless one of them has the letter.
   BOOL PreTranslateMessage(MSG* message) override {
     if (QuestionBox::PreTranslateMessage(message)) return TRUE;
     const int id = message->wParam == 'Y' ? IDYES : message->wParam == 'N' ? IDNO : 0;
-    const bool isPressed = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
-    if (!isPressed || !id || !window()->find(id)) return FALSE;
+    if (message->message != WM_SYSKEYDOWN || !id || !window()->find(id)) return FALSE;
     return EndDialog(id), TRUE;
   }
 
