@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 
+#include "core/translation.h"
 #include "objects/object_property.h"
 
 // Objects of one kind have the same properties. References to external drawings are a kind of their own.
@@ -92,4 +93,4 @@ std::vector<CommonProperty> commonProperties(const OdDbObjectIdArray& examples, 
 
 // Whether they look the same to users: numbers as the drawing shows them.
 bool looksEqual(PropertyKind kind, const PropertyValue& a, const PropertyValue& b);
-OdString categoryLabel(int category);  // -12: "General"
+const Text& categoryLabel(int category);  // -12: "General"

@@ -252,16 +252,14 @@ void Extraction::finish() {
     type.present = !type.occurrences.empty();
   }
   scans_.clear(), references_.clear();
-  const std::vector<OdString> ofDrawings = drawingPropertyNames();
+  const std::vector<PropertyName> ofDrawings = drawingPropertyNames();
   for (ObjectTypeRecord& type : types) {
     std::ranges::sort(type.occurrences);
     // A drawing may be looked at for itself and within another one: what shows most of an object counts.
     const auto isSame = [](const auto& a, const auto& b) { return a.drawing == b.drawing && a.handle == b.handle; };
     const auto others = std::unique(type.occurrences.rbegin(), type.occurrences.rend(), isSame);
     type.occurrences.erase(type.occurrences.begin(), others.base());
-    if (type.present) {
-      for (const OdString& name : ofDrawings) type.properties.push_back({drawingCategory(), name});
-    }
+    if (type.present) type.properties.insert(type.properties.end(), ofDrawings.begin(), ofDrawings.end());
     std::ranges::sort(type.properties);
     type.properties.erase(std::ranges::unique(type.properties).begin(), type.properties.end());
   }

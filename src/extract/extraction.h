@@ -26,8 +26,8 @@ struct ExtractionSettings {
 };
 
 struct PropertyName {
-  OdString category, name;
-  OdString shown = name;  // in the language of the program; tells no two of them apart
+  OdString category, name;  // the same in any language
+  OdString shownCategory, shown = name;
   bool operator==(const PropertyName& other) const { return category == other.category && name == other.name; }
   auto operator<=>(const PropertyName& other) const {
     return std::tie(category, name) <=> std::tie(other.category, other.name);

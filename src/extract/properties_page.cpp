@@ -16,7 +16,7 @@ constexpr Text property{27388, L"Property"}, displayName{27370, L"Display name"}
 
 // An attribute with the tag NAME is another thing than the name of a block.
 bool areSame(const PropertyName& a, const PropertyName& b) {
-  return equalNoCase(a.name, b.name) && (a.category == tagCategory()) == (b.category == tagCategory());
+  return equalNoCase(a.name, b.name) && isTag(a) == isTag(b);
 }
 
 class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
@@ -94,11 +94,12 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     showSavedChoices();
     properties_ = data_.extraction.propertiesOfChecked();
     categories_.ResetContent();
-    std::set<OdString> names;
-    for (const PropertyName& one : properties_) names.insert(one.category);
-    for (const OdString& name : names) {
-      const auto known = categoryChecks_.emplace(name, true).first;
-      categories_.SetCheck(categories_.AddString(name), known->second);
+    listedCategories_.clear();
+    for (const PropertyName& one : properties_) {
+      if (!listedCategories_.empty() && listedCategories_.back() == one.category) continue;
+      const auto known = categoryChecks_.emplace(one.category, true).first;
+      categories_.SetCheck(categories_.AddString(one.shownCategory, LPARAM(listedCategories_.size())), known->second);
+      listedCategories_.push_back(one.category);
     }
     fillProperties();
     return ExtractionPage::OnSetActive();
@@ -106,18 +107,19 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
 
   // A name stands once, under the first category that has it, beside an attribute of that name.
   void fillProperties() {
-    for (int i = 0; i < categories_.GetCount(); ++i) categoryChecks_[categories_.GetText(i)] = categories_.GetCheck(i);
+    for (int i = 0; i < categories_.GetCount(); ++i)
+      categoryChecks_[listedCategories_[size_t(categories_.GetItemData(i))]] = categories_.GetCheck(i);
     Held filling(isFilling_, true);
     list_.DeleteAllItems();
     std::set<OdString, LessNoCase> listed, listedTags;
     for (size_t i = 0; i < properties_.size(); ++i) {
       const PropertyName& one = properties_[i];
-      auto& names = one.category == tagCategory() ? listedTags : listed;
+      auto& names = isTag(one) ? listedTags : listed;
       if (!categoryChecks_[one.category] || !names.insert(one.name).second) continue;
       const Choice& choice = choices_.emplace(one, Choice{one.shown, takesNewOnes_}).first->second;
       const int row = list_.InsertItem(list_.GetItemCount(), one.shown, -1, LPARAM(i));
       list_.SetItemText(row, 1, choice.displayName);
-      list_.SetItemText(row, 2, one.category);
+      list_.SetItemText(row, 2, one.shownCategory);
       list_.SetCheck(row, choice.checked);
     }
     filling.end();
@@ -189,6 +191,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
   std::vector<PropertyName> properties_;
   std::map<PropertyName, Choice> choices_;  // also of properties that aren't listed now
   std::map<OdString, bool> categoryChecks_;
+  std::vector<OdString> listedCategories_;
   bool takesNewOnes_ = true;  // no columns come to an extraction whose columns were chosen
   bool isFilling_ = false;
 };

@@ -82,9 +82,13 @@ std::vector<OdString> drawingTexts(const OdDbDatabase& drawing, const OdString& 
           formatText(L"%d", int64_t(drawing.tdindwg().days * minutesOfDay + 1e-6))};
 }
 
-OdString categoryOf(const PropertyLine& line) {
-  return line.categoryName.empty() ? categoryLabel(line.category) : line.categoryName;
+PropertyName nameOf(const PropertyLine& line) {
+  const Text& label = categoryLabel(line.category);
+  const bool isOwn = !line.categoryName.empty();
+  return {isOwn ? line.categoryName : OdString(label.english), line.name, isOwn ? line.categoryName : OdString(label),
+          line.own ? translatedCaption(line.name) : line.name};
 }
+PropertyName tag(const OdString& name) { return {attributes.english, name, attributes}; }
 
 // What isn't a matter of extraction: the attributes, and a name that stands for a column of its own.
 bool isLeftOut(const PropertyLine& line) {
@@ -132,10 +136,14 @@ const OdDbBlockReference* referenceOf(const OdDbEntity& object) {
 
 }  // namespace
 
-OdString drawingCategory() { return drawingProperties; }
-OdString tagCategory() { return attributes; }
+bool isTag(const PropertyName& name) { return name.category == attributes.english; }
 
-std::vector<OdString> drawingPropertyNames() { return {std::begin(drawingNames), std::end(drawingNames)}; }
+std::vector<PropertyName> drawingPropertyNames() {
+  std::vector<PropertyName> names;
+  for (const Text& name : drawingNames)
+    names.push_back({drawingProperties.english, name.english, drawingProperties, name});
+  return names;
+}
 
 std::vector<OdString> entityKindNames() {
   std::vector<OdString> names = kindNames();
@@ -148,27 +156,27 @@ void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names
   for (const PropertyLine& line : PropertyLine::of(object)) {
     PropertyValue value;
     if (isLeftOut(line) || !line.read(&object, value)) continue;
-    names.push_back({categoryOf(line), line.name, line.own ? translatedCaption(line.name) : line.name});
+    names.push_back(nameOf(line));
   }
   const OdDbBlockReference* const reference = referenceOf(object);
   if (!reference) return;
-  forEachAttribute(*reference, [&](const OdString& tag, const OdString&) { names.push_back({attributes, tag}); });
+  forEachAttribute(*reference, [&](const OdString& name, const OdString&) { names.push_back(tag(name)); });
   // Another reference may have attributes that this one lacks.
   const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
   if (!block || !block->hasAttributeDefinitions()) return;
   for (OdDbObjectId id : block->newIterator()) {
-    if (const auto definition = open<OdDbAttributeDefinition>(id)) names.push_back({attributes, definition->tag()});
+    if (const auto definition = open<OdDbAttributeDefinition>(id)) names.push_back(tag(definition->tag()));
   }
 }
 
 PropertyReader::PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing,
                                const OdString& path)
     : wanted_(wanted) {
-  const std::vector<OdString> names = drawingPropertyNames(), texts = drawingTexts(drawing, path);
+  const std::vector<PropertyName> names = drawingPropertyNames();
+  const std::vector<OdString> texts = drawingTexts(drawing, path);
   for (size_t i = 0; i < wanted.size(); ++i) {
-    if (wanted[i].category == OdString(attributes)) tags_[wanted[i].name] = i;
-    if (wanted[i].category != drawingCategory()) continue;
-    const auto at = std::ranges::find(names, wanted[i].name);
+    if (isTag(wanted[i])) tags_[wanted[i].name] = i;
+    const auto at = std::ranges::find(names, wanted[i]);
     if (at != names.end()) ofDrawing_.emplace_back(i, texts[size_t(at - names.begin())]);
   }
 }
@@ -182,7 +190,7 @@ const PropertyReader::Lines& PropertyReader::linesOf(const OdDbEntity& object) {
   Lines lines;
   std::vector<bool> taken(wanted_.size());
   for (const PropertyLine& line : PropertyLine::of(object)) {
-    const PropertyName name{categoryOf(line), line.name};
+    const PropertyName name = nameOf(line);
     const auto at = std::ranges::lower_bound(wanted_, name);
     if (at == wanted_.end() || *at != name || isLeftOut(line)) continue;
     const size_t place = size_t(at - wanted_.begin());

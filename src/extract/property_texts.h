@@ -7,9 +7,8 @@
 class OdDbEntity;
 
 std::vector<OdString> entityKindNames();  // of all objects that drawings may hold; blocks go by their own names
-OdString drawingCategory();
-OdString tagCategory();  // of attributes
-std::vector<OdString> drawingPropertyNames();
+bool isTag(const PropertyName& name);     // of attributes
+std::vector<PropertyName> drawingPropertyNames();
 void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names);
 
 // Reads the wanted properties from the objects of one drawing.

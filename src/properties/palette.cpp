@@ -432,7 +432,7 @@ void CKvPropertiesPaletteSet::addRecords(const Records& records) {
   rows_.resize(records.size());
   std::vector<OdString> labels;
   const auto labelOf = [](const PropertyLine& line) {
-    return line.categoryName.empty() ? categoryLabel(line.category) : line.categoryName;
+    return line.categoryName.empty() ? OdString(categoryLabel(line.category)) : line.categoryName;
   };
   for (const auto& [line, record] : records) {
     if (std::ranges::find(labels, labelOf(*line)) == labels.end()) labels.push_back(labelOf(*line));
