@@ -19,7 +19,7 @@ bool OdDbHatch::layPattern(std::wstring_view name) {
       families.push_back(family.turnedAndScaled(patternAngle_ + angle, 1));
     }
   } else {
-    auto pattern = findHatchPattern(name, isMetric(*this));
+    auto pattern = findHatchPattern(name, isMetric(*this), database());
     if (!pattern || pattern->families.empty()) return false;
     patternName_ = pattern->name;
     for (const HatchFamily& family : pattern->families) {

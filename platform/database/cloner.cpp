@@ -7,6 +7,7 @@
 #include "database/file_definition.h"
 #include "database/files/foreign_groups.h"
 #include "database/follow_up.h"
+#include "database/followed_files.h"
 #include "database/name_in_block.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
@@ -156,10 +157,10 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdString& name) const {
 }
 
 // Those of shapes have no names.
-OdDbObjectId Cloner::sameShapes(OdDbObjectId owner, const OdString& file) const {
+OdDbObjectId Cloner::sameShapes(OdDbObjectId owner, const OdDbTextStyleTableRecord& shapes) const {
   for (OdDbObjectId id : objectAs<OdDbSymbolTable>(owner)->newIterator()) {
     const auto* style = objectAs<OdDbTextStyleTableRecord>(id);
-    if (style && style->isShapeFile() && equalNoCase(style->fileName(), file)) return id;
+    if (style && style->isShapeFile() && namesSameFont(*style, shapes)) return id;
   }
   return {};
 }
@@ -201,7 +202,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
-  if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, style->fileName());
+  if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
   job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {

@@ -8,6 +8,7 @@
 
 class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
+class OdDbTextStyleTableRecord;
 
 class Cloner {
  public:
@@ -45,7 +46,7 @@ class Cloner {
   void keepDrawOrder(const Job& job);
   void planFrozenLayers();
   OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
-  OdDbObjectId sameShapes(OdDbObjectId owner, const OdString& file) const;
+  OdDbObjectId sameShapes(OdDbObjectId owner, const OdDbTextStyleTableRecord& shapes) const;
   OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(suffixOfReferenceScales); }
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
@@ -60,7 +61,7 @@ class Cloner {
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
   std::vector<Job> jobs_;
-  OdDbObjectIdArray frozenLayers_;  // of references, in viewports that are copied
+  OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
   std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
   OdResult failure_ = eOk;
 };

@@ -1,6 +1,7 @@
 #include "database/database.h"
 
 #include "core/date.h"
+#include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -26,6 +27,7 @@ static const wchar_t* nameInCurrentSpace(const wchar_t* name) {
 
 void setWorkingDatabase(OdDbDatabase* database) {
   working = database;
+  beginSearchRound();
   readHeaderVariable = nullptr, writeHeaderVariable = nullptr;
   if (!database) return;  // variables that live in drawings are the session's then
   readHeaderVariable = [](const wchar_t* name, OdResBuf& value) {
@@ -277,7 +279,10 @@ void OdDbDatabase::clearUndo() { state_->log.clear(); }
 const OdString& OdDbDatabase::getFilename() const { return state_->filename; }
 const OdString& OdDbDatabase::originalFileName() const { return state_->originalName; }
 int OdDbDatabase::originalFileVersion() const { return state_->originalVersion; }
-void OdDbDatabase::setFilename(const OdString& path) { state_->filename = path; }
+void OdDbDatabase::setFilename(const OdString& path) {
+  state_->filename = path;
+  beginSearchRound();
+}
 void OdDbDatabase::setOriginalFile(const OdString& path, int version) {
   state_->originalName = path, state_->originalVersion = version;
 }

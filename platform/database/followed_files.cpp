@@ -1,12 +1,18 @@
 #include "database/followed_files.h"
 
+#include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/text_file.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/file_definition.h"
+#include "database/layout.h"
+#include "database/styles/text_style.h"
 #include "database/unrecorded.h"
+#include "graphics/font.h"
+#include "graphics/text_style.h"
 
 // Of a reference, a picture, a page or a data link.
 OdString storedPath(OdDbObjectId id) {
@@ -47,13 +53,7 @@ bool leadsTo(OdDbObjectId id, const OdString& file) {
   // Other programs follow relative paths only as they stand.
   if (const OdString below = findFileBelow(folder, stored); !below.empty() && isSamePath(below, file))
     return isAbsolutePath(stored);
-  // The search looks beside the drawing at work, too: nobody finds the file there afterwards.
-  const OdDbDatabase* atWork = workingDatabase();
-  const OdString besideIt = atWork && atWork != id.database() ? folderOf(atWork->getFilename()) : OdString();
-  const auto isHere = [&](const OdString& name) {
-    return isSamePath(joinPath(currentFolder(), name), file) ||
-           (!besideIt.empty() && isSamePath(joinPath(besideIt, name), file));
-  };
+  const auto isHere = [&](const OdString& name) { return isSamePath(joinPath(currentFolder(), name), file); };
   return (isAbsolutePath(stored) && fileExists(stored)) || (!isHere(stored) && !isHere(fileName(stored)));
 }
 
@@ -63,6 +63,113 @@ OdResult storePath(OdDbObjectId id, const OdString& path) {
   if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->setPathName(path), eOk;
   auto* definition = dynamic_cast<FileDefinition*>(object.get());
   return definition ? definition->setSourceFileName(path) : eNotThatKindOfClass;
+}
+
+// ---- Fonts, shapes and plot styles ----
+
+static constexpr const wchar_t* broughtFiles = L"BROUGHTFILES";
+
+static OdString rememberedFiles(const OdDbDatabase& drawing) {
+  OdResBuf paths;
+  return drawing.headerVar(broughtFiles, paths) ? paths.text() : OdString();
+}
+static void setRemembered(OdDbDatabase& drawing, const OdString& paths) {
+  const Unrecorded storing(&drawing);
+  drawing.setHeaderVar(broughtFiles, {RTSTR, paths});
+  beginSearchRound();
+}
+
+// What a folder holds, read once in each round: many styles ask for their fonts.
+static bool has(const OdString& folder, const OdString& name) {
+  static std::map<OdString, std::set<OdString, LessNoCase>> known;
+  static int round = 0;
+  if (round != searchRound()) round = searchRound(), known.clear();
+  const auto [at, isNew] = known.try_emplace(folder);
+  if (isNew)
+    for (const OdString& path : findFiles(joinPath(folder, L"*"))) at->second.insert(fileName(path));
+  return at->second.contains(name);
+}
+
+OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
+  if (name.empty()) return {};
+  const OdString own = fileName(name), file = drawing.getFilename();
+  const OdString folder = file.empty() ? currentFolder() : folderOf(file);
+  std::vector<OdString> places;
+  if (own != name) places.push_back(name);
+  for (const wchar_t* inner : {L"", L"Fonts", L"PlotCfgs"})
+    if (has(joinPath(folder, inner), own)) places.push_back(joinPath(inner, own));
+  OdString remembered = rememberedFiles(drawing);
+  remembered.replace(L"|", L"\n");
+  for (const OdString& path : linesOf(remembered))
+    if (equalNoCase(fileName(path), own)) places.push_back(path);
+  for (const OdString& place : places)
+    if (const OdString path = joinPath(folder, place); fileExists(path)) return absolutePath(path);
+  return {};
+}
+
+void bringFile(OdDbDatabase& drawing, const OdString& file) {
+  if (file.empty() || !findBroughtFile(fileName(file), drawing).empty()) return;
+  const OdString others = rememberedFiles(drawing);
+  setRemembered(drawing, pathFrom(drawing, file) + (others.empty() ? L"" : L"|") + others);
+}
+
+// The font that a name means, if it came with the drawing. One with its whole path is found from everywhere.
+static OdString broughtFont(const OdString& name, const OdDbDatabase& drawing) {
+  const OdString plain(uprightFont(name));
+  if (isAbsolutePath(plain) && fileExists(plain)) return {};
+  for (const OdString& file : {plain, OdString(plain + L".shx"), withExtension(plain, L".shp")})
+    if (OdString found = findBroughtFile(file, drawing); !found.empty()) return found;
+  return {};
+}
+
+static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
+  std::vector<OdString> files;
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {
+    const auto style = open<OdDbTextStyleTableRecord>(id);
+    if (style->isDependent()) continue;
+    for (const OdString& name : {style->fileName(), style->bigFontFileName()})
+      files.push_back(broughtFont(name, drawing));
+  }
+  for (const auto& [name, id] : drawing.getLayoutDictionary()->entries())
+    files.push_back(findBroughtFile(open<OdDbLayout>(id)->getCurrentStyleSheet(), drawing));
+  return files;
+}
+
+// Many folders hold copies of the same font.
+static bool isSameFile(const OdString& one, const OdString& other) {
+  std::string bytes, others;
+  return isSamePath(one, other) || (readFile(one, bytes) && readFile(other, others) && bytes == others);
+}
+
+void followFonts(const OdDbIdPair& pair) {
+  using Style = OdDbTextStyleTableRecord;
+  if (pair.value.objectClass() != Style::desc()) return;
+  const auto from = open<Style>(pair.key);
+  auto to = open<Style>(pair.value);
+  if (!from || !to) return;
+  const std::tuple<const OdString& (Style::*)() const, void (Style::*)(const OdString&)> fonts[] = {
+      {&Style::fileName, &Style::setFileName}, {&Style::bigFontFileName, &Style::setBigFontFileName}};
+  for (const auto& [get, set] : fonts) {
+    const OdString name = (*from.*get)(), plain(uprightFont(name));
+    const OdString file = broughtFont(name, *from->database());
+    if (file.empty() || !equalNoCase((*to.*get)(), name)) continue;
+    OdDbDatabase& drawing = *to->database();
+    const OdString here = OdFontTable::fileOf(plain, &drawing);
+    const bool isFree = here.empty() || isSamePath(here, file);  // found in the current folder: not always
+    if (isFree && !to->isDependent()) {
+      bringFile(drawing, file);
+    } else if (pair.isCloned && (here.empty() || !isSameFile(here, file))) {
+      to.upgradeOpen();
+      (*to.*set)(name.substr(0, name.size() - plain.size()) + file);
+    }
+  }
+}
+
+bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTableRecord& other) {
+  if (!equalNoCase(fileName(one.fileName()), fileName(other.fileName()))) return false;
+  const OdString file = OdFontTable::fileOf(one.fileName(), one.database()),
+                 there = OdFontTable::fileOf(other.fileName(), other.database());
+  return file.empty() || there.empty() || isSameFile(file, there);
 }
 
 // ---- Into another file ----
@@ -115,7 +222,7 @@ static bool isDetour(const OdDbDatabase& drawing, const OdString& stored, const 
 
 // A mere name isn't tied to a place: only one that would lead nowhere changes.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
-    : drawing_(drawing), before_(drawing.getFilename()) {
+    : drawing_(drawing), before_(drawing.getFilename()), remembered_(rememberedFiles(drawing)) {
   std::vector<std::pair<OdDbObjectId, OdString>> files;
   const auto note = [&](OdDbObjectId id) {
     const OdString stored = storedPath(id);
@@ -128,9 +235,13 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
       file = joinPath(folder, stored);
     if (!file.empty()) files.emplace_back(id, absolutePath(file));
   };
-  if (before_.empty() || !isSamePath(folderOf(before_), folderOf(path)))
+  const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
+  if (isMoved)
     for (OdDbObjectId id : filesNamedBy(drawing)) note(id);
+  const std::vector<OdString> brought = isMoved ? broughtFilesOf(drawing) : std::vector<OdString>();
   drawing.setFilename(path);
+  if (isMoved) setRemembered(drawing, {});
+  for (const OdString& file : brought) bringFile(drawing, file);
   for (const auto& [id, file] : files) {
     const OdString stored = storedPath(id);
     const bool hasOther = fileName(stored) == stored && fileExists(joinPath(folderOf(path), stored));
@@ -149,5 +260,6 @@ MovedDrawing::~MovedDrawing() {
   }
   if (isKept_) return;
   drawing_.setFilename(before_);
+  setRemembered(drawing_, remembered_);
   for (const auto& [id, path] : paths_) storeForGood(drawing_, id, path);
 }

@@ -1,9 +1,11 @@
-// The files that a drawing names, references, pictures, pages and data links: found again when the drawing or what
-// names them moves.
+// The files that a drawing names: found again when the drawing or what names them moves. References, pictures, pages
+// and data links keep a path. Fonts, shape files and plot style tables keep their mere name, by which other programs
+// find them in folders of their own; where they are is remembered beside it.
 #pragma once
-#include "database/id.h"
+#include "database/id_mapping.h"
 
 class OdDbDatabase;
+class OdDbTextStyleTableRecord;
 
 OdString storedPath(OdDbObjectId id);                                  // as it is written there
 OdString fileBehind(OdDbObjectId id);                                  // where it is now; empty when it is missing
@@ -12,8 +14,17 @@ OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relati
 // The path that a reference, a picture or a page keeps; it isn't loaded anew.
 OdResult storePath(OdDbObjectId id, const OdString& path);
 
-// A drawing on its way into another file: relative paths lead from there to the same files as before. Unless it is
-// kept, its own file and the paths are put back.
+// One that came with the drawing: beside it, or in the folders that packages have for them. Copies of the drawing and
+// of its parts elsewhere remember it. Empty when there is none.
+OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing);
+void bringFile(OdDbDatabase& drawing, const OdString& file);  // unless the drawing has one of that name
+// A text style, or the nameless one of shapes, that came from another drawing or stands in for it, writes with the same
+// fonts.
+void followFonts(const OdDbIdPair& style);
+bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTableRecord& other);
+
+// A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own file
+// and the paths are put back.
 class MovedDrawing {
  public:
   MovedDrawing(OdDbDatabase& drawing, const OdString& path);
@@ -25,6 +36,7 @@ class MovedDrawing {
   OdDbDatabase& drawing_;
   const OdString before_;
   std::vector<std::pair<OdDbObjectId, OdString>> paths_;  // as they were
+  OdString remembered_;
   bool isKept_ = false;
 };
 

@@ -140,6 +140,7 @@ std::vector<HeaderVariable> allVariables() {
       {L"INSUNITS"},
       {L"HYPERLINKBASE", kText, L""},
       {L"STYLESHEET", kText, L""},
+      {L"BROUGHTFILES", kText, L""},
       {L"XEDIT", kShort, L"1"},
       {L"CEPSNTYPE", kShort, L"0"},
       {L"PSTYLEMODE"},

@@ -4,6 +4,7 @@
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/group.h"
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
@@ -257,6 +258,7 @@ OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& sourceBlock, con
     OdString title = layout->getLayoutName();
     for (int i = 2; layouts->has(title); ++i) title = formatText(L"%s (%d)", layout->getLayoutName(), i);
     auto copy = sheetLike(*layout);
+    bringFile(*this, findBroughtFile(copy->getCurrentStyleSheet(), source));
     copy->setTabOrder(layouts->numEntries());
     copy->setBlockTableRecordId(block->objectId());
     copy->setLayoutName(title);

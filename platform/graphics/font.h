@@ -8,6 +8,7 @@
 #include "core/rxobject.h"
 #include "geometry/point.h"
 
+class OdDbDatabase;
 class OdFont;
 
 struct Glyph {
@@ -50,8 +51,8 @@ class OdFontTable {
  public:
   // The font of a shape file or a TrueType file. Null when it can't be found or read.
   static std::shared_ptr<const OdFont> load(std::wstring_view fileName);
-  // The file that `load` reads, in full; nothing when there is none.
-  static OdString fileOf(std::wstring_view fileName);
+  // The file that `load` reads, in full; nothing when there is none. Another drawing may mean another file.
+  static OdString fileOf(std::wstring_view fileName, const OdDbDatabase* drawing = nullptr);
   // An installed TrueType face; null when this very face is missing.
   static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
   // The installed face that comes nearest to a missing one; null when there is none at all.
@@ -65,5 +66,6 @@ class OdFontTable {
   static void DeletelookUp(std::wstring_view fileName);
 };
 
-// Where font files are found: the services set the search of the support folders. Empty = nowhere.
-extern OdString (*findFontFile)(std::wstring_view name);
+// Where the font files of a drawing are found, or without one those of the drawing at work: the services set the
+// search. Empty = nowhere.
+extern OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing);

@@ -6,6 +6,8 @@
 #include "core/text.h"
 #include "geometry/point.h"
 
+class OdDbDatabase;
+
 struct HatchFamily {
   double angle = 0;
   OdGePoint2d base;            // where the first line begins its dashes
@@ -24,7 +26,8 @@ struct HatchPattern {
 // along and across the lines; ";" begins a remark. Lines that can't be read are left out.
 std::vector<HatchPattern> readHatchPatterns(std::string_view file);
 // By name, case ignored, with or without a leading "ACAD_". In the pattern files that come with the system, then in a
-// file of the pattern's own name.
-std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric);
-// The files of the support folders: the services set their search. Null: only our own.
-extern OdString (*findPatternFile)(std::wstring_view name);
+// file of the pattern's own name: for a drawing, or without one for that at work.
+std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric,
+                                             const OdDbDatabase* drawing = nullptr);
+// Beside the drawing and in the support folders: the services set their search. Null: only our own.
+extern OdString (*findPatternFile)(std::wstring_view name, const OdDbDatabase* drawing);

@@ -158,12 +158,7 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   std::vector<PlotStyle> styles;
   PlotPens pens;
   if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) || settings.styleSheet.empty()) return pens;
-  // Packages bring theirs along, in a folder of their own or beside the drawing.
-  const auto isBeside = [&](const wchar_t* inner) {
-    const OdString folder = folderOf(layout.database()->getFilename());
-    return !folder.empty() && readPlotStyles(joinPath(joinPath(folder, inner), fileName(settings.styleSheet)), styles);
-  };
-  if (!readPlotStyles(settings.styleSheet, styles) && !isBeside(L"PlotCfgs") && !isBeside(L"")) {
+  if (!readPlotStyles(*layout.database(), settings.styleSheet, styles)) {
     tellFlaw(
         formatText(Text{0, L"The plot style table %s cannot be read: colors and widths stay those of the objects."},
                    settings.styleSheet));

@@ -7,6 +7,7 @@
 
 #include "core/color.h"
 #include "core/path.h"
+#include "database/followed_files.h"
 #include "services/folders.h"
 
 namespace {
@@ -92,14 +93,15 @@ std::vector<PlotStyle> stylesIn(std::string_view text) {
 
 }  // namespace
 
-bool readPlotStyles(const OdString& file, std::vector<PlotStyle>& styles) {
+bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vector<PlotStyle>& styles) {
   OdString folders;
   kvedGetEnv(L"PrinterStyleSheetDir", folders);
   std::vector<OdString> places = SplitPahtUseSemicolon(folders);
-  if (isAbsolutePath(file)) places = {L""};
-  for (const OdString& folder : places) {
+  for (OdString& place : places) place = joinPath(place, file);
+  places.push_back(findBroughtFile(file, drawing));
+  for (const OdString& place : places) {
     std::string bytes, text;
-    if (!readFile(joinPath(folder, file), bytes)) continue;
+    if (!readFile(place, bytes)) continue;
     if (!unpack(bytes, text)) return false;
     styles = stylesIn(text);
     return true;
@@ -107,9 +109,9 @@ bool readPlotStyles(const OdString& file, std::vector<PlotStyle>& styles) {
   return false;
 }
 
-bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names) {
+bool readPlotStyleNames(const OdDbDatabase& drawing, const OdString& file, OdArray<OdString>& names) {
   std::vector<PlotStyle> styles;
-  if (!readPlotStyles(file, styles)) return false;
+  if (!readPlotStyles(drawing, file, styles)) return false;
   names.clear();
   for (const PlotStyle& style : styles) names.push_back(style.name);
   return true;

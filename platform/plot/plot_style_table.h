@@ -4,12 +4,14 @@
 #include "core/text.h"
 #include "graphics/plot_pen.h"
 
+class OdDbDatabase;
+
 struct PlotStyle {
   OdString name;
   PlotPen pen;
 };
 
-// In the order of the file. A name without a folder is looked up in those for plot style tables. False when there is no
-// such file or it is damaged.
-bool readPlotStyles(const OdString& file, std::vector<PlotStyle>& styles);
-bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names);
+// In the order of the file. A name without a folder is looked up in those for plot style tables, then among what came
+// with the drawing. False when there is no such file or it is damaged.
+bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vector<PlotStyle>& styles);
+bool readPlotStyleNames(const OdDbDatabase& drawing, const OdString& file, OdArray<OdString>& names);

@@ -7,7 +7,7 @@
 #include "database/database.h"
 #include "database/insertion_units.h"
 #include "database/named_tables.h"
-#include "database/styles/linetype_record.h"
+#include "database/styles/linetype_file.h"
 #include "database/symbol_tables.h"
 #include "dgn/mapping.h"
 #include "entities/arc.h"
@@ -20,7 +20,6 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "entities/text.h"
-#include "services/folders.h"
 
 namespace {
 
@@ -430,10 +429,9 @@ OdDbObjectId Converter::linetypeOf(int style) {
   const OdString number = formatText(L"%d", style);
   const MappingSetup::Entry* mapped = mapping_ ? mapping_->find(MappingSetup::kLinetypes, number) : nullptr;
   OdString name = mapped && !mapped->dwg.empty() ? mapped->dwg : defaultLinetypeForLineStyle(number);
+  // A name that a linetype file knows has its dashes, whatever the style looked like.
+  if (const OdDbObjectId known = linetypeNamed(*drawing_, name)) return known;
   const auto linetypes = drawing_->getSymbolTable(drawing_->getLinetypeTableId(), OdDb::kForWrite);
-  if (const OdDbObjectId present = linetypes->getAt(name)) return present;
-  // A name that the linetype file knows has its dashes, whatever the style looked like.
-  if (drawing_->loadLineTypeFile(name, standardFile(L".lin")) == eOk) return linetypes->getAt(name);
   auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
   linetype->setName(name);
   const std::vector<double>& dashes = stylePatterns[style & 7];

@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 #include "edit/elevation.h"
 #include "editor/color_prompt.h"
@@ -235,16 +236,10 @@ HostStatus PropertyList::layerOption() {
   return RTNORM;
 }
 
-// One that the drawing lacks comes from the usual file.
 NamedItem findLinetype(OdString name) {
   if (matchKeywordPrefix(name, {L"_ByLayer", L"_ByBlock"}) >= 0) name = name.mid(1);
-  NamedItem found = findIn(getLinetypeNameList(), name);
-  OdDbDatabase* drawing = curDatabase();
-  if (!found.id && isValidSymbolName(name) &&
-      drawing->loadLineTypeFile(name, drawing->measurement() ? L"acadiso.lin" : L"acad.lin") == eOk) {
-    found = findIn(getLinetypeNameList(), name);
-  }
-  return found;
+  linetypeNamed(*curDatabase(), name);  // brings it
+  return findIn(getLinetypeNameList(), name);
 }
 
 HostStatus PropertyList::linetypeOption() {

@@ -1,5 +1,6 @@
 #include "hatch/pattern_list.h"
 
+#include "annotation/hatch.h"
 #include "core/path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
@@ -92,6 +93,34 @@ HostStatus CKvPatternEnum::listPatterns(const wchar_t* filter) const {
   if (isListed) return RTNORM;
   kvutPrintf(noMatchingPattern);
   return RTERROR;
+}
+
+void keepPattern(const OdDbHatch& hatch) {
+  const OdString& name = hatch.patternName();
+  CKvPatternEnum all;
+  all.loadAllPatterns();
+  const bool isKnown =
+      CKvPatternEnum::hasPattern(all.standard(), name) || CKvPatternEnum::hasPattern(all.additional(), name);
+  std::vector<OdString> folders;
+  getSupportFolders(folders);
+  if (isKnown || hatch.patternType() == OdDbHatch::kUserDefined || fileName(name) != name || folders.empty()) return;
+  const auto scaled = [&](double value) { return value / hatch.patternScale(); };
+  OdString text = formatText(L"*%s\n", name);
+  for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
+    double angle;
+    OdGePoint2d base;
+    OdGeVector2d offset;
+    OdGeDoubleArray dashes;
+    hatch.getPatternDefinitionAt(i, angle, base.x, base.y, offset.x, offset.y, dashes);
+    const OdGeVector2d fromOrigin = (base - hatch.originPoint()).rotateBy(-hatch.patternAngle());
+    offset.rotateBy(-angle);  // along and across the line
+    text += formatText(L"%.12g,%.12g,%.12g,%.12g,%.12g", (angle - hatch.patternAngle()) * 180 / OdaPI,
+                       scaled(fromOrigin.x), scaled(fromOrigin.y), scaled(offset.x), scaled(offset.y));
+    for (double dash : dashes) text += formatText(L",%.12g", scaled(dash));
+    text += L"\n";
+  }
+  if (const OdString path = joinPath(folders[0], name + L".pat"); createFolder(folders[0]) && !fileExists(path))
+    writeFile(path, utf8(text));
 }
 
 bool getSupportFolders(std::vector<OdString>& folders) {

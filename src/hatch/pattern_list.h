@@ -5,6 +5,8 @@
 #include "core/result.h"
 #include "core/text.h"
 
+class OdDbHatch;
+
 struct SiglePattern {
   OdString name, description;  // as they stand in the file, blanks included
   OdString file;
@@ -35,6 +37,9 @@ class CKvPatternEnum {
  private:
   Patterns lists_[2];
 };
+
+// Among the user's own patterns, where all drawings find it, unless there is one of that name.
+void keepPattern(const OdDbHatch& hatch);
 
 // The user's list of folders, up to the first empty entry. False when the profile has none.
 bool getSupportFolders(std::vector<OdString>& folders);

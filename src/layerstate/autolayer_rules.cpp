@@ -5,6 +5,7 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "prompts/name_lists.h"
@@ -51,7 +52,6 @@ static bool askWithoutLinetypes(const OdString& names) {
 bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRules& rules) {
   if (!fileExists(path)) return false;
   const IniFile file(path);
-  const auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
   OdString missing;
   AutoLayerRules found;
   for (int i = 0; file.has(formatText(L"LAYERINFO%d", i)); ++i) {
@@ -68,9 +68,9 @@ bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRu
         layer->color.setNamesFromDictionaryKey(key);
     }
     const OdString linetype = file.text(section, L"LTNAME");
-    layer->linetype = linetypes->getAt(linetype);
+    layer->linetype = linetypeNamed(drawing, linetype, path);
+    if (layer->linetype.isNull() && !linetype.empty()) missing += (missing.empty() ? L"" : L",") + linetype;
     if (layer->linetype.isNull()) layer->linetype = drawing.getLinetypeContinuousId();
-    if (!linetype.empty() && !linetypes->has(linetype)) missing += (missing.empty() ? L"" : L",") + linetype;
     if (const int weight = file.integer(section, L"LWINDEX"); weight >= 0)  // else the default one
       layer->lineWeight = OdDb::nearestLineWeight(weight);
     for (int j = 0;; ++j) {

@@ -7,6 +7,7 @@
 #include "database/entity_lists.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -106,8 +107,7 @@ class LayerArguments {
     layer.flags = flags->type == RTNIL ? 0 : int(flags->integer()) ^ LayerInState::kPlottable;
     layer.color = colorOf(*color);
     layer.lineWeight = weight->type == RTNIL ? int(OdDb::kLnWtByLwDefault) : int(weight->integer());
-    const auto linetypes = database->getSymbolTable(database->getLinetypeTableId());
-    layer.linetype = linetypes->getAt(linetype->text());
+    layer.linetype = linetypeNamed(*database, linetype->text());
     if (layer.linetype.isNull()) layer.linetype = database->getLinetypeContinuousId();
     if (database->plotStyleMode()) return true;
     const OdResBuf* style = take();

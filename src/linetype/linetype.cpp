@@ -67,7 +67,7 @@ OdString defaultFile() {
 OdString defaultFileToWrite() {
   const OdString file = defaultFile();
   const bool isOwn = isAbsolutePath(file) && !isSamePath(file.left(int(resources().size())), resources());
-  return isOwn ? file : joinPath(kvutGetUserDocumentDir(), L"custom.lin");
+  return isOwn ? file : ownLinetypeFile();
 }
 
 bool usesDialogs() { return !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA"); }
@@ -152,7 +152,7 @@ void CKvSubLintTypeCmd::listFile() {
   kvutPrintf(fileHeading, shownPath(path));
   kvutPrintf(L"%s", table.heading);
   for (size_t i = 0; i < definitions.size(); ++i) {
-    const OdString fault = faultOf(definitions[i], path);
+    const OdString fault = faultOf(definitions[i]);
     kvutPrintf(L"%s\n", fault.empty() ? table.lines[i] : fault);
     if (i && i % 5 == 0) kvutPrintf(L"\n");
   }
@@ -176,7 +176,7 @@ void CKvSubLintTypeCmd::load() {
     if (isThere && shortVariable(L"EXPERT") >= 3) continue;
     if (isThere && getYesNoByString(formatText(askReload, definition.name), true, yes) != RTNORM) return;
     if (!yes) continue;
-    const OdString fault = loadLinetype(definition, path);
+    const OdString fault = loadLinetype(definition);
     kvedPrompt((fault.empty() ? formatText(isThere ? reloaded : loaded, definition.name) : fault) + L"\n");
     if (isThere) kvedPostRegen(kRegenEverything);
   }
@@ -276,7 +276,7 @@ void CKvSubLintTypeCmd::create() {
   OdString description, pattern;
   if (kvedGetString(true, askDescription, description) != RTNORM) return;
   if (kvedGetString(true, askPattern, pattern) != RTNORM) return;
-  if (const OdString fault = faultOf(L"A," + pattern); !fault.empty()) return kvedRefuse(L"\n%s", fault);
+  if (const OdString fault = faultOf({.pattern = L"A," + pattern}); !fault.empty()) return kvedRefuse(L"\n%s", fault);
   if (!text.empty() && !text.ends_with(L'\n')) text += L"\n";
   text += formatText(L"*%s,%s\nA,%s\n", name, description, pattern);
   if (writeTextFile(path, text, encoding)) {

@@ -75,7 +75,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     OdString faults;
     for (int row : item<CListCtrl>(12).GetSelectedItems()) {
       const LinetypeDefinition& definition = definitions_[size_t(row)];
-      if (const OdString fault = loadLinetype(definition, path_); !fault.empty()) faults += fault + L"\n";
+      if (const OdString fault = loadLinetype(definition); !fault.empty()) faults += fault + L"\n";
       if (loaded.isNull()) loaded = loadedLinetype(definition.name);
     }
     if (!faults.empty()) KvUiMessageBox(nullptr, faults.c_str(), MB_ICONEXCLAMATION);

@@ -5,7 +5,7 @@
 
 struct LinetypeDefinition;
 
-// From the drawing, else loaded from the standard file. Null when neither has it.
+// From the drawing, else loaded from a file. Null when there is none.
 OdDbObjectId loadedLinetype(const OdString& name);
 // All that match, without ByLayer and ByBlock.
 void listLinetypes(const OdString& patterns);
@@ -15,7 +15,6 @@ OdArray<OdString> linetypePatterns(const OdString& typed);
 bool matchesAny(const OdString& name, const OdArray<OdString>& patterns);
 
 // Into the drawing, in place of one of that name. Empty when that worked, else what is wrong, with the line.
-OdString loadLinetype(const LinetypeDefinition& definition, const OdString& file);
+OdString loadLinetype(const LinetypeDefinition& definition);
 // The same without loading it.
-OdString faultOf(const LinetypeDefinition& definition, const OdString& file);
-OdString faultOf(const OdString& pattern);
+OdString faultOf(const LinetypeDefinition& definition);

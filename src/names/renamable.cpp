@@ -242,7 +242,7 @@ std::optional<OdArray<OdString>> freePlotStyleNames() {
   const RenamableKind& kind = *renamableKind(L"Plotstyle");
   const OdString sheet = getCurrentStyleSheetName();
   OdArray<OdString> names;
-  if (sheet.empty() || !readPlotStyleNames(sheet, names)) return {};
+  if (sheet.empty() || !readPlotStyleNames(*curDatabase(), sheet, names)) return {};
   std::erase_if(names, [&](const OdString& name) { return !kind.mayRename(name) || kind.has(name); });
   return names;
 }

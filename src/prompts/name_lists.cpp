@@ -79,7 +79,7 @@ static OdArray<OdString> plotStylesAtHand() {
   OdArray<OdString> names;
   const OdDbDatabase* database = workingDatabase();
   if (const OdString sheet = getCurrentStyleSheetName(); !sheet.empty()) {
-    readPlotStyleNames(sheet, names);
+    readPlotStyleNames(*curDatabase(), sheet, names);
   } else if (const auto dictionary = database ? database->getPlotStyleNameDictionary() : Opened<OdDbDictionary>()) {
     for (const auto& entry : dictionary->entries()) names.append(entry.name);
   }

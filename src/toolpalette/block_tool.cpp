@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "database/symbol_names.h"
 #include "edit/explode.h"
 #include "editor/document.h"
@@ -60,8 +61,6 @@ class CLmCmdExecutetool final : public CKvInsertBlockRefJig {
   std::function<void(OdDbEntity&)> prepare_;
 };
 
-bool isByName(const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); }
-
 }  // namespace
 
 OdString YbTcBlockTool::sourceFolder() const { return joinPath(scheme().folder(), L"SourceCache"); }
@@ -96,7 +95,10 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const HBITMAP small = pictureOf(id, 32), large = pictureOf(id, 64);
   const OdString file = freeFileName(sourceFolder(), block->getName(), L".dwg");
   const auto drawing = id.database()->wblock(id);
-  if (!small || !drawing || drawing->saveAs(file, false, OdDb::k2013)) return false;
+  if (!small || !drawing) return false;
+  drawing->setFilename(id.database()->getFilename());  // relative paths start there
+  MovedDrawing(*drawing, file).keep();
+  if (drawing->saveAs(file, false, OdDb::k2013)) return false;
   blockName_ = block->getName(), sourceFile_ = file;
   comments_ = block->comments(), explodable_ = block->explodable();
   insertUnits_ = block->blockInsertUnits(), blockScaling_ = block->blockScaling();

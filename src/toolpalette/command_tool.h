@@ -1,5 +1,6 @@
 // A tool that types a macro, with settings of its own while its command runs.
 #pragma once
+#include "toolpalette/packages.h"
 #include "toolpalette/tool.h"
 
 // What is current in the drawing.
@@ -8,6 +9,7 @@ struct YbTcToolSettings {
   double linetypeScale = 0;               // nor does 0
   int lineweight = -4;                    // -4 changes nothing
   OdString transparency{}, textStyle{};
+  std::shared_ptr<const YbTcLineType> ownLinetype{};  // for drawings that lack it
 
   static YbTcToolSettings current();
   void apply() const;
@@ -34,6 +36,7 @@ class YbTcCommandTool final : public YbTcTool {
 
  private:
   bool isAgreedTo();
+  void setLinetype(const OdString& name, OdDbDatabase* drawing);
 
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
   YbTcToolSettings settings_;

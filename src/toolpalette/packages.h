@@ -12,6 +12,8 @@ bool toolColorFromText(OdString text, OdCmColor& color);
 OdString toolColorText(const OdCmColor& color);  // the same in any language, for files
 OdString shownToolColor(const OdString& text);   // as users read it
 
+inline bool isByName(const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); }
+
 class YbTcPackage : public YbTcObject {
  public:
   using YbTcObject::YbTcObject;

@@ -9,6 +9,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/styles/material.h"
@@ -405,7 +406,8 @@ void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
 void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) {
   eachEntry<OdDbLayout>(drawing, L"ACAD_LAYOUT", [&](const OdDbLayout& layout) {
     const OdString &styles = layout.getCurrentStyleSheet(), device = layout.getPlotCfgName();
-    const OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", fileName(styles));
+    OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", fileName(styles));
+    if (table.empty()) table = findBroughtFile(styles, drawing);
     if (!table.empty() && isOfKind(PackageFile::kPlotStyle, table))
       record(file, PackageFile::kPlotStyle, table, styles);
     const bool isFile = equalNoCase(fileExtension(device), L".pc3");

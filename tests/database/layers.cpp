@@ -128,10 +128,10 @@ TEST(LayerStates, TravelInFilesAndBetweenDrawings) {
   OdDbDatabase from, to;
   TemporaryFile file;
   auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
-  linetype->setName(L"DASHED");
-  const OdDbObjectId dashed =
+  linetype->setName(L"HEDGE");
+  const OdDbObjectId hedge =
       from.getSymbolTable(from.getLinetypeTableId(), OdDb::kForWrite)->add(std::move(linetype))->objectId();
-  change(addLayer(from, L"Wände", 3))->setLinetypeObjectId(dashed);
+  change(addLayer(from, L"Wände", 3))->setLinetypeObjectId(hedge);
   auto &source = *from.getLayerStateManager(), &target = *to.getLayerStateManager();
   source.saveLayerState(L"Plan", OdDbLayerStateManager::kAll);
   source.setLayerStateDescription(L"Plan", L"two\nlines");
@@ -139,7 +139,7 @@ TEST(LayerStates, TravelInFilesAndBetweenDrawings) {
 
   const OdDbObjectId walls = addLayer(to, L"WÄNDE", 1);
   OdString name, text;
-  EXPECT_EQ(target.importLayerState(file.path, name), eLinetypesMissing);  // done, with Continuous instead
+  EXPECT_EQ(target.importLayerState(file.path, name), eLinetypesMissing);  // done, but for that one
   EXPECT_EQ(name, L"Plan");
   EXPECT_EQ(target.getLayerStateDescription(L"Plan", text), eOk);
   EXPECT_EQ(text, L"two\nlines");
@@ -149,7 +149,9 @@ TEST(LayerStates, TravelInFilesAndBetweenDrawings) {
   EXPECT_EQ(name, L"Plan");
   EXPECT_EQ(target.importLayerStateFromDb(L"Plan", &from), eAlreadyInDb);
   EXPECT_EQ(target.deleteLayerState(L"Plan"), eOk);
-  EXPECT_EQ(target.importLayerStateFromDb(L"Plan", &from), eLinetypesMissing);
+  EXPECT_EQ(target.importLayerStateFromDb(L"Plan", &from), eOk);
+  target.restoreLayerState(L"Plan");
+  EXPECT_EQ(nameOfObject(open<OdDbLayerTableRecord>(walls)->linetypeObjectId()), L"HEDGE");
   EXPECT_EQ(target.importLayerState(L"/no/such/file.las", name), eFileNotFound);
 }
 

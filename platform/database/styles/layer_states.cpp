@@ -6,7 +6,9 @@
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
+#include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 
 ViewportLayers viewportLayers;
@@ -133,7 +135,8 @@ int differences(const Kept& a, const Kept& b, int mask) {
   return result & mask;
 }
 
-// Names become ids where the drawing has such things.
+// Names become ids where the drawing has such things. A linetype that it lacks is left open: the layer keeps its own
+// until there is one.
 struct Missing {
   bool linetypes = false, plotStyles = false;
 };
@@ -146,15 +149,21 @@ Missing resolve(State& state, const OdDbDatabase& drawing) {
     if (!layer.layer) layer.layer = layers->getAt(layer.layerName);
     const bool wasDeleted = layer.linetype && !layer.linetype.isResident();
     if (!layer.linetype || wasDeleted) layer.linetype = linetypes->getAt(layer.linetypeName);
-    if (!layer.linetype && (wasDeleted || !layer.linetypeName.empty())) {
-      missing.linetypes = true;
-      layer.linetype = drawing.getLinetypeContinuousId();
-    }
+    missing.linetypes |= !layer.linetype && (wasDeleted || !layer.linetypeName.empty());
     if (drawing.plotStyleMode() || layer.plotStyle || layer.plotStyleName.empty()) continue;
     layer.plotStyle = plotStyles->getAt(layer.plotStyleName);
     missing.plotStyles |= !layer.plotStyle;
   }
   return missing;
+}
+
+void loadLinetypes(const State& state, OdDbDatabase& drawing, const OdString& source = {}) {
+  std::set<OdString, LessNoCase> missing;
+  for (const Kept& layer : state.layers) {
+    const OdString& name = layer.linetypeName;
+    if (!layer.linetype && !name.empty() && !linetypeNamed(drawing, name, source)) missing.insert(name);
+  }
+  tellMissingLinetypes(missing);
 }
 
 // For another drawing or a file: everything by name.
@@ -177,7 +186,7 @@ void apply(OdDbLayerTableRecord& layer, const Kept& kept, int what) {
   if (what & M::kPlot) layer.setIsPlottable(kept.flags & Kept::kPlottable);
   if (what & M::kNewViewport) layer.setVPDFLT(kept.flags & Kept::kNewViewports);
   if (what & M::kColor) layer.setColor(kept.color);
-  if (what & M::kLineType) layer.setLinetypeObjectId(kept.linetype);
+  if (what & M::kLineType && kept.linetype) layer.setLinetypeObjectId(kept.linetype);
   if (what & M::kLineWeight) layer.setLineWeight(OdDb::LineWeight(kept.lineWeight));
   if (what & M::kPlotStyle) layer.setPlotStyleName(kept.plotStyle);
   if (what & M::kTransparency) layer.setTransparency(*kept.transparency);
@@ -193,7 +202,7 @@ void applyAsOverrides(OdDbLayerTableRecord& layer, const Kept& kept, OdDbObjectI
   if (same & M::kPlotStyle) layer.removePlotStyleOverride(viewport);
   if (same & M::kTransparency) layer.removeTransparencyOverride(viewport);
   if (what & M::kColor) layer.setColor(kept.color, viewport);
-  if (what & M::kLineType) layer.setLinetypeObjectId(kept.linetype, viewport);
+  if (what & M::kLineType && kept.linetype) layer.setLinetypeObjectId(kept.linetype, viewport);
   if (what & M::kLineWeight) layer.setLineWeight(OdDb::LineWeight(kept.lineWeight), viewport);
   if (what & M::kPlotStyle) layer.setPlotStyleName(kept.plotStyle, viewport);
   if (what & M::kTransparency) layer.setTransparency(*kept.transparency, viewport);
@@ -277,6 +286,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   auto stored = record(*this, name, OdDb::kForRead);
   if (!stored) return eKeyNotFound;
   State state = stateFrom(stored->rbChain());
+  loadLinetypes(state, *database_);
   const Missing missing = resolve(state, *database_);
   const bool asOverrides = flags & kAsViewportOverrides && viewport;
   std::unordered_map<OdDbObjectId, const Kept*> kept;
@@ -539,7 +549,9 @@ OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString&
   if (std::none_of(data.begin(), data.end(), [](const OdResBuf& item) { return item.type == 302; })) {
     return eBadLayerStateFile;
   }
-  return hasLayerState(name) ? eDuplicateKey : store(name, data);
+  if (hasLayerState(name)) return eDuplicateKey;
+  loadLinetypes(stateFrom(data), *database_, path);
+  return store(name, data);
 }
 
 OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdDbDatabase* source) {
@@ -547,7 +559,13 @@ OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdD
   auto stored = record(*source->getLayerStateManager(), name, OdDb::kForRead);
   if (!stored) return eKeyNotFound;
   if (hasLayerState(name)) return eAlreadyInDb;
-  return store(name, dataOf(byName(stateFrom(stored->rbChain()))));
+  const State state = stateFrom(stored->rbChain());
+  OdDbObjectIdArray linetypes;
+  for (const Kept& layer : state.layers)
+    if (layer.linetype.isResident()) linetypes.push_back(layer.linetype);
+  OdDbIdMapping copies;
+  database_->wblockCloneObjects(linetypes, database_->getLinetypeTableId(), copies, OdDb::kDrcIgnore);
+  return store(name, dataOf(byName(state)));
 }
 
 // Layers that the drawing lacks come with the state. Those of external references can't.
@@ -561,8 +579,7 @@ static void makeMissingLayers(State& state, const OdDbDatabase& drawing) {
     auto layer = layers->add(std::move(made));
     if (!layer) continue;
     using M = OdDbLayerStateManager;
-    const int without = (kept.linetype ? 0 : M::kLineType) | (kept.plotStyle ? 0 : M::kPlotStyle) |
-                        (kept.transparency ? 0 : M::kTransparency);
+    const int without = (kept.plotStyle ? 0 : M::kPlotStyle) | (kept.transparency ? 0 : M::kTransparency);
     apply(*layer, kept, M::kAll & ~without);
     kept.layer = layer->objectId();
   }

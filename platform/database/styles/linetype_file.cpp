@@ -1,9 +1,11 @@
 #include "database/styles/linetype_file.h"
 
+#include "core/moved_file.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
+#include "database/followed_files.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_names.h"
 #include "graphics/font.h"
@@ -35,7 +37,7 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
       OdString name = line.substr(1, comma - 1);
       name = OdString(name.substr(0, name.find(L';'))).trim();
       wantsPattern = isValidSymbolName(name);
-      if (wantsPattern) definitions.push_back({name, inWords(line.mid(int(comma) + 1).left(47)), {}, number});
+      if (wantsPattern) definitions.push_back({name, inWords(line.mid(int(comma) + 1).left(47)), {}, number, path});
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
   }
@@ -116,8 +118,8 @@ Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) 
 }
 
 // ["text",style,S=…,R=…,X=…,Y=…] or [shape,file,…]: belongs to the dash before it.
-Fault readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, const OdDbDatabase& drawing,
-                 OdDbDatabase* toChange) {
+Fault readInsert(const OdString& part, const OdString& file, OdDbLinetypeTableRecord::Dash& dash,
+                 const OdDbDatabase& drawing, OdDbDatabase* toChange) {
   if (std::ranges::count(part, L'"') % 2) {
     const size_t quote = part.find(L'"');
     return {Fault::kNoQuote, part.substr(quote, part.find(L']', quote) - quote)};
@@ -136,11 +138,14 @@ Fault readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, cons
     dash.style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(style);
     if (dash.style.isNull()) return {Fault::kTextStyle, style};
   } else {
-    const auto font = fields.size() > 1 ? OdFontTable::load(fields[1]) : nullptr;
+    const OdString shapeFile = fields.size() > 1 ? joinPath(folderOf(file), fields[1]) : OdString();
+    const auto font = OdFontTable::load(shapeFile);
     const auto* shapes = castTo<OdShxFont>(static_cast<const OdRxObject*>(font.get()));
     if (!shapes) return {Fault::kShapeFile, fields.size() > 1 ? fields[1] : OdString()};
     dash.shapeNumber = shapes->findShape(fields[0]);
     if (dash.shapeNumber <= 0) return {Fault::kShapeName, fields[0]};
+    if (toChange && OdFontTable::fileOf(fields[1], toChange).empty())
+      bringFile(*toChange, OdFontTable::fileOf(shapeFile, toChange));
     if (toChange) dash.style = styleOfShapes(*toChange, fields[1]);
   }
   for (size_t i = 2; i < fields.size(); ++i) {
@@ -150,8 +155,9 @@ Fault readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, cons
 }
 
 // Shape files are added to the drawing that may change, if any.
-Fault readPattern(const OdString& pattern, OdDbLinetypeTableRecord& record, const OdDbDatabase& drawing,
+Fault readPattern(const LinetypeDefinition& definition, OdDbLinetypeTableRecord& record, const OdDbDatabase& drawing,
                   OdDbDatabase* toChange) {
+  const OdString& pattern = definition.pattern;
   const std::vector<OdString> parts = partsOf(pattern);
   if (parts.size() < 2 || !equalNoCase(parts[0], L"A")) return {Fault::kNotAligned, pattern};
   if (parts.back().empty()) return {Fault::kEndsInComma, pattern};
@@ -163,7 +169,7 @@ Fault readPattern(const OdString& pattern, OdDbLinetypeTableRecord& record, cons
     if (parts[i].starts_with(L'[')) {
       if (last < 0) return {Fault::kInsertFirst, parts[i]};
       auto changed = record.dashAt(last);
-      if (Fault fault = readInsert(parts[i], changed, drawing, toChange); fault.kind) return fault;
+      if (Fault fault = readInsert(parts[i], definition.file, changed, drawing, toChange); fault.kind) return fault;
       record.setDashAt(last, changed);
       continue;
     }
@@ -197,15 +203,36 @@ std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& 
   auto record = std::make_unique<OdDbLinetypeTableRecord>();
   if (record->setName(definition.name)) return nullptr;
   record->setComments(definition.description);
-  const LinetypeFault found = readPattern(definition.pattern, *record, drawing, &drawing);
+  const LinetypeFault found = readPattern(definition, *record, drawing, &drawing);
   if (fault) *fault = found;
   if (found.kind) return nullptr;
   return record;
 }
 
-LinetypeFault checkPattern(const OdString& pattern, const OdDbDatabase& drawing) {
+LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatabase& drawing) {
   OdDbLinetypeTableRecord record;
-  return readPattern(pattern, record, drawing, nullptr);
+  return readPattern(definition, record, drawing, nullptr);
+}
+
+OdString (*ownLinetypeFile)() = nullptr;
+
+OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name, const OdString& source) {
+  const auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
+  const auto known = [&] { return linetypes->getAt(name); };
+  if (!isValidSymbolName(name) || linetypes->has(name)) return known();
+  std::vector<OdString> files{drawing.measurement() ? L"acadiso.lin" : L"acad.lin"};
+  if (ownLinetypeFile) files.push_back(ownLinetypeFile());
+  if (!source.empty())
+    for (const OdString& file : findFiles(joinPath(folderOf(source), L"*.lin"))) files.push_back(file);
+  for (const OdString& file : files)
+    if (drawing.loadLineTypeFile(name, file) == eOk) return known();
+  return {};
+}
+
+void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names) {
+  OdString all;
+  for (const OdString& name : names) all += (all.empty() ? L"" : L", ") + name;
+  if (!all.empty()) kvutPrintf(Text{0, L"\nLinetypes that are neither here nor in any file: %s"}, all);
 }
 
 OdResult OdDbDatabase::loadLineTypeFile(const OdString& name, const OdString& file) {

@@ -6,12 +6,14 @@
 //   A,.5,-.2,["GAS",Standard,S=.1,U=0.0,X=-0.1,Y=-.05],-.25
 #pragma once
 #include <memory>
+#include <set>
 
 #include "database/styles/linetype_record.h"
 
 struct LinetypeDefinition {
   OdString name, description, pattern;  // the pattern as it stands in the file
   int line = 0;                         // of the pattern, from 1; of the heading when there is none
+  OdString file = {};                   // shape files may lie beside it
 };
 // In the order of the file; false when it can't be read. Headings whose name no linetype can have are left out, and
 // their lines told.
@@ -49,6 +51,13 @@ struct LinetypeFault {
 std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing,
                                                       LinetypeFault* fault = nullptr);
 // The same test without making anything.
-LinetypeFault checkPattern(const OdString& pattern, const OdDbDatabase& drawing);
+LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatabase& drawing);
+
+// The linetype that a name means: that of the drawing, else the first that is found in the usual file, in the user's
+// own one, or beside the file that the name comes from. Null when there is none.
+OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name, const OdString& source = {});
+void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names);
+extern OdString (*ownLinetypeFile)();  // where the user's definitions are written
+
 // The nameless text style that stands for a shape file, added when it is missing.
 OdDbObjectId styleOfShapes(OdDbDatabase& drawing, const OdString& file);

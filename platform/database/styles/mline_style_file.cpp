@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/support_files.h"
+#include "database/styles/linetype_file.h"
 #include "database/styles/mline_style.h"
 #include "database/symbol_tables.h"
 
@@ -48,12 +49,6 @@ const Flag flags[] = {{1, &OdDbMlineStyle::filled, &OdDbMlineStyle::setFilled},
                       {512, &OdDbMlineStyle::endInnerArcs, &OdDbMlineStyle::setEndInnerArcs},
                       {1024, &OdDbMlineStyle::endRoundCap, &OdDbMlineStyle::setEndRoundCap}};
 
-OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) {
-  auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
-  if (!linetypes->has(name)) drawing.loadLineTypeFile(name, drawing.measurement() ? L"acadiso.lin" : L"acad.lin");
-  const OdDbObjectId id = linetypes->getAt(name);
-  return id ? id : drawing.getLinetypeByLayerId();
-}
 }  // namespace
 
 std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing,
@@ -70,6 +65,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
   OdCmColor fill;
   size_t elementsToCome = 0;
   bool isComplete = true;
+  std::set<OdString, LessNoCase> missing;
   for (int group; (group = pairs.next()) >= 0;) {
     OdCmColor& color = elements.empty() ? fill : elements.back().color;
     switch (group) {
@@ -104,7 +100,11 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         elements.push_back({pairs.real(), {}, drawing.getLinetypeByLayerId()});
         break;
       case 6:
-        if (!elements.empty()) elements.back().linetype = linetypeNamed(drawing, pairs.text());
+        if (elements.empty()) break;
+        if (const OdDbObjectId linetype = linetypeNamed(drawing, pairs.text(), path))
+          elements.back().linetype = linetype;
+        else
+          missing.insert(pairs.text());
         break;
       case 0:
         style->setFillColor(fill);
@@ -125,6 +125,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         break;
     }
   }
+  tellMissingLinetypes(missing);
   if (isDamaged) *isDamaged = !isComplete || !elements.empty() || !style->name().empty() || styles.empty();
   return styles;
 }
