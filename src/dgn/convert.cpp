@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "blocks/block_reference.h"
+#include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
@@ -55,12 +56,12 @@ class Converter {
   DgnLeftOut leftOut;
 
  private:
-  size_t convertElement(size_t at, OdDbObjectId block);
-  size_t convertCell(size_t at, OdDbObjectId block);
-  size_t convertTextNode(size_t at, OdDbObjectId block);
-  size_t convertChain(size_t at, OdDbObjectId block);
+  size_t convertElement(size_t at, size_t end, OdDbObjectId block);  // the end is that of the parts around it
+  size_t convertCell(size_t at, size_t end, OdDbObjectId block);
+  size_t convertTextNode(size_t at, size_t end, OdDbObjectId block);
+  size_t convertChain(size_t at, size_t end, OdDbObjectId block);
   size_t convertSpline(size_t at, OdDbObjectId block);
-  size_t endOfParts(size_t at) const;
+  size_t endOfParts(size_t at, size_t end) const;
 
   OdGePoint3d placed(const OdGePoint3d& stored) const { return OdGePoint3d() + (stored - file_.origin) * scale_; }
   OdGePoint3dArray pointsOf(const DgnElement& element) const;
@@ -98,20 +99,24 @@ std::unique_ptr<OdDbDatabase> Converter::convert() {
     drawing_->setInsunits(OdDb::UnitsValue(unit));
   }
   const OdDbObjectId model = drawing_->getModelSpaceId();
-  for (size_t at = 0; at < file_.elements.size();) at = convertElement(at, model);
+  const size_t end = file_.elements.size();
+  for (size_t at = 0; at < end;) at = convertElement(at, end, model);
   return std::move(drawing_);
 }
 
-// The header tells how many words of parts follow; where it doesn't, all that are marked as parts belong to it.
-size_t Converter::endOfParts(size_t at) const {
+// The header tells how many words of parts follow; where it doesn't, all that are marked as parts belong to it, or to
+// what it is a part of.
+size_t Converter::endOfParts(size_t at, size_t end) const {
   const DgnElement& header = file_.elements[at];
-  const size_t words = uint16_t(file_.shortAt(header, 36)), end = header.start + 38 + 2 * words;
-  for (++at; at < file_.elements.size() && file_.elements[at].isPart; ++at)
-    if (words && file_.elements[at].start >= end) break;
+  const size_t words = uint16_t(file_.shortAt(header, 36)), behind = header.start + 38 + 2 * words;
+  if (!words && header.isPart) return at + 1;
+  for (++at; at < end && file_.elements[at].isPart; ++at)
+    if (words && file_.elements[at].start >= behind) break;
   return at;
 }
 
-size_t Converter::convertElement(size_t at, OdDbObjectId block) {
+size_t Converter::convertElement(size_t at, size_t end, OdDbObjectId block) {
+  if (options_.endsWithEsc && isEscTyped()) return end;
   const DgnElement& element = file_.elements[at];
   switch (element.type) {
     case DgnElement::kSettings:
@@ -122,12 +127,12 @@ size_t Converter::convertElement(size_t at, OdDbObjectId block) {
     case 10:
       return at + 1;
     case DgnElement::kCell:
-      return convertCell(at, block);
+      return convertCell(at, end, block);
     case DgnElement::kTextNode:
-      return convertTextNode(at, block);
+      return convertTextNode(at, end, block);
     case DgnElement::kComplexChain:
     case DgnElement::kComplexShape:
-      return convertChain(at, block);
+      return convertChain(at, end, block);
     case DgnElement::kSpline:
       return convertSpline(at, block);
     case DgnElement::kText:
@@ -158,9 +163,9 @@ OdString cellName(const DesignFile& file, const DgnElement& cell) {
   return name;
 }
 
-size_t Converter::convertCell(size_t at, OdDbObjectId block) {
+size_t Converter::convertCell(size_t at, size_t around, OdDbObjectId block) {
   const DgnElement& cell = file_.elements[at];
-  const size_t end = endOfParts(at);
+  const size_t end = endOfParts(at, around);
   OdString name = cellName(file_, cell);
   const OdGePoint3d place = placed(file_.pointAt(cell, file_.is3d ? 112 : 84));
   auto record = std::make_unique<OdDbBlockTableRecord>();
@@ -173,7 +178,7 @@ size_t Converter::convertCell(size_t at, OdDbObjectId block) {
   const auto stored = drawing_->getBlockTable(OdDb::kForWrite)->add(std::move(record));
   if (!stored) return end;
   const OdDbObjectId id = stored->objectId();
-  for (size_t part = at + 1; part < end;) part = convertElement(part, id);
+  for (size_t part = at + 1; part < end;) part = convertElement(part, end, id);
   auto reference = std::make_unique<OdDbBlockReference>();
   reference->setBlockTableRecord(id);
   reference->setPosition(place);
@@ -181,9 +186,9 @@ size_t Converter::convertCell(size_t at, OdDbObjectId block) {
   return end;
 }
 
-size_t Converter::convertTextNode(size_t at, OdDbObjectId block) {
+size_t Converter::convertTextNode(size_t at, size_t around, OdDbObjectId block) {
   const DgnElement& node = file_.elements[at];
-  const size_t end = endOfParts(at);
+  const size_t end = endOfParts(at, around);
   std::vector<std::unique_ptr<OdDbText>> lines;
   for (size_t part = at + 1; part < end; ++part)
     if (file_.elements[part].type == DgnElement::kText) lines.push_back(textOf(file_.elements[part]));
@@ -207,9 +212,9 @@ size_t Converter::convertTextNode(size_t at, OdDbObjectId block) {
 }
 
 // Lines and strings that follow one another become one path; whatever else there is stays in pieces.
-size_t Converter::convertChain(size_t at, OdDbObjectId block) {
+size_t Converter::convertChain(size_t at, size_t around, OdDbObjectId block) {
   const DgnElement& chain = file_.elements[at];
-  const size_t end = endOfParts(at);
+  const size_t end = endOfParts(at, around);
   OdGePoint3dArray path;
   bool isPlain = true;
   for (size_t part = at + 1; part < end; ++part) {
@@ -221,7 +226,7 @@ size_t Converter::convertChain(size_t at, OdDbObjectId block) {
   if (isPlain && path.size() > 1) {
     append(pathThrough(path, chain.type == DgnElement::kComplexShape), file_.elements[at + 1], block);
   } else {
-    for (size_t part = at + 1; part < end;) part = convertElement(part, block);
+    for (size_t part = at + 1; part < end;) part = convertElement(part, end, block);
   }
   return end;
 }

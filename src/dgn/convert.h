@@ -13,7 +13,7 @@ struct DgnImportOptions {
   int importType = kNewDrawing;
   int referenceMode = kAskToOverwrite;
   bool masterUnits = true;  // one of them becomes one drawing unit; else a sub unit does
-  bool explodeTextNodes = false;
+  bool explodeTextNodes = false, endsWithEsc = false;
   OdString modelName, mappingSetupName;
 };
 

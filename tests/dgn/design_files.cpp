@@ -73,6 +73,9 @@ class DesignWriter {
     writeFile(path, bytes_ + "\xFF\xFF");
     return path;
   }
+  void openCells(int count) {  // each within the one before; none tells where it ends
+    for (int i = 0; i < count; ++i) cell(1600), bytes_[bytes_.size() - 92] |= char(i ? 128 : 0);
+  }
   int level = 3, color = 2, weight = 4, style = 3;
 
  private:
@@ -177,6 +180,8 @@ TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
   EXPECT_TRUE(drawingFromDgn(damaged, {}, nullptr, skipped));
   writeFile(damaged, bytes.substr(0, 700));  // within the settings
   EXPECT_FALSE(info.read(damaged));
+  file.openCells(30000);
+  EXPECT_TRUE(drawingFromDgn(file.save(), {}, nullptr, skipped));
 }
 
 TEST_F(DesignFiles, MappingsAreKept) {
