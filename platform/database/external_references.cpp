@@ -932,20 +932,29 @@ bool isStoredElsewhere(const OdDbObject& object) {
   return false;
 }
 
+const OdString& nameOfWork(const OdDbDatabase& drawing) {
+  return drawing.getFilename().empty() ? drawing.originalFileName() : drawing.getFilename();
+}
+
+const OdDbDatabase* drawingBehind(const OdDbObject& object) {
+  const OdDbDatabase* drawing = object.database();
+  const auto owner = open<OdDbObject>(object.ownerId());
+  const auto* dictionary = castTo<OdDbDictionary>(owner.get());
+  const auto* block = castTo<OdDbBlockTableRecord>(owner.get());
+  OdString name = dictionary ? dictionary->nameAt(object.objectId()) : block ? block->getName() : OdString();
+  if (block && block->isFromExternalReference()) name += L'|';
+  const size_t bar = name.rfind(L'|');
+  if (!drawing || bar == name.npos) return drawing;
+  const auto reference = open<OdDbBlockTableRecord>(drawing->getBlockTable()->getAt(OdString(name.substr(0, bar))));
+  const OdDbDatabase* file = reference ? reference->xrefDatabase() : nullptr;
+  return file ? file : drawing;
+}
+
 OdString findFileOf(const OdDbObject& definition, const OdString& path) {
-  const OdDbDatabase* drawing = definition.database();
-  const auto dictionary = open<OdDbDictionary>(definition.ownerId());
-  const OdString key = dictionary ? dictionary->nameAt(definition.objectId()) : OdString();
-  const size_t bar = key.rfind(L'|');
-  const OdDbDatabase* file = nullptr;
-  if (drawing && bar != OdString::npos) {
-    const auto reference = open<OdDbBlockTableRecord>(drawing->getBlockTable()->getAt(OdString(key.substr(0, bar))));
-    file = reference ? reference->xrefDatabase() : nullptr;
-  }
-  for (const auto find : {findSupportFile, findMovedFile}) {
-    if (const OdString found = file ? find(path, file) : OdString(); !found.empty()) return found;
-    if (const OdString found = find(path, drawing); !found.empty()) return found;
-  }
+  for (const auto find : {findSupportFile, findMovedFile})
+    for (const OdDbDatabase* drawing :
+         {drawingBehind(definition), static_cast<const OdDbDatabase*>(definition.database())})
+      if (const OdString found = find(path, drawing); !found.empty()) return found;
   return {};
 }
 

@@ -71,8 +71,12 @@ bool isFileDefinition(const OdRxClass* type);
 bool isStoredElsewhere(const OdDbObject& object);
 // On the blocks of unloaded references, so that they stay so in DXF files.
 inline constexpr wchar_t unloadedReferenceData[] = L"TARN_UNLOADED";
-// Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
-OdString findFileOf(const OdDbObject& definition, const OdString& path);
+// The file that a drawing is in; while it has none, that which it began with.
+const OdString& nameOfWork(const OdDbDatabase& drawing);
+// The drawing that an object comes from: that of its reference while this is loaded, else its own.
+const OdDbDatabase* drawingBehind(const OdDbObject& object);
+// Where a file is that an object names: beside the drawing behind it, or beside its own.
+OdString findFileOf(const OdDbObject& object, const OdString& path);
 // What a reference from another drawing is called in this one: as before, or with a number where the name stands for
 // something else.
 OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference);

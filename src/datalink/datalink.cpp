@@ -10,6 +10,7 @@ constexpr Text title{56750, L"Data Link Manager"};
 
 class CKvDataLinkCmd final : public RxCommand {
   int execute() override {
+    askForWorkbooks();
     std::vector<DataLinkRecord> records = loadDataLinkRecords();
     CKvTableDataLinkManagerDlg dialog(records);
     dialog.setManageMode();

@@ -37,7 +37,9 @@ int CKvDataLinkUpdateCmd::execute() {
     const HostStatus status = kvedGetKword(formatText(askOption, OdString(optionNames[last])), typed);
     if (status == RTCAN) return status;
     if (status == RTNORM) last = equalNoCase(typed, L"Write") ? kWrite : kUpdate;
-    if (status == RTNORM || status == RTNONE) return last == kWrite ? write() : update();
+    if (status != RTNORM && status != RTNONE) continue;
+    askForWorkbooks();
+    return last == kWrite ? write() : update();
   }
 }
 

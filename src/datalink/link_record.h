@@ -9,6 +9,7 @@
 #include "core/text.h"
 #include "database/id.h"
 #include "packages/workbook.h"
+#include "windows/named_files.h"
 
 class OdDbDataLink;
 
@@ -72,6 +73,8 @@ bool isDataExtractionLink(OdDbObjectId link);
 // ---- The workbook ----
 // Where the file is now: as it is stored, beside the drawing, among the user's documents.
 OdString resolveDataLinkFilePath(const DataLinkRecord& record);
+NamedFile namedHere(const OdString& file);  // by the current drawing
+void askForWorkbooks();                     // before a command reads those of the drawing: they may lie elsewhere
 std::vector<DataLinkSheet> loadSheetList(const OdString& file);  // empty when it can't be read
 bool refreshDataLinkRecord(DataLinkRecord& record);              // its sheets and range; false when it isn't filled
 void verifyDataLinkSheet(DataLinkRecord& record);              // takes another sheet, and says so, when its own is gone

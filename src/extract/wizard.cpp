@@ -75,6 +75,7 @@ OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
 // The title stays as it is when the data change.
 void linkToExtraction(OdDbObjectId id, const OdString& file) {
   const OdDbObjectId link = createDataExtractionLink(file);
+  letUse(namedHere(file));
   auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);  // the current one may be
   if (link && table) table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
 }
@@ -166,6 +167,7 @@ void editExtractionLink(OdDbObjectId id, CWnd* parent) {
     KvUiMessageBox(nullptr, formatText(noFile, shownPath(data.dxeFilePath)).c_str(), MB_ICONEXCLAMATION);
     return;
   }
+  if (!askToUse({namedHere(data.dxeFilePath)})) return;
   data.keepsChoices = data.saved.read(data.dxeFilePath);
   if (!runExtractionWizard(data, parent)) return;
   if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);

@@ -210,6 +210,9 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
   const bool changesNothing = operation == CellOperation::kProperties || operation == CellOperation::kWriteLinks ||
                               operation == CellOperation::kOpenSource;
   if (!changesNothing && refuseLocked(id)) return true;
+  if (operation == CellOperation::kDataLink || operation == CellOperation::kUpdateLinks ||
+      operation == CellOperation::kWriteLinks)
+    askForWorkbooks();
   static constexpr const wchar_t* functions[] = {L"Sum", L"Average", L"Count", L"Cel", L"Formula"};
   switch (operation) {
     case CellOperation::kBorders:

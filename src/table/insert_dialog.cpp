@@ -235,6 +235,7 @@ void CKvTableCmdDlg::linkChosen() {
   const int chosen = item<CComboBox>(kLinks).GetCurSel();
   if (chosen == int(links_.size())) return manageLinks();
   if (chosen < 0 || chosen > int(links_.size())) return;
+  askForWorkbooks();
   link_ = links_[size_t(chosen)];
   if (!link_.isValid()) refreshDataLinkRecord(link_);
   showSizes();

@@ -70,6 +70,7 @@ HostStatus insertFromLink() {
   if (links.empty()) return kvutPrintf(noDataLinks), RTNORM;
   DataLinkRecord* link = nullptr;
   if (const HostStatus status = askDataLink(links, link); status != RTNORM) return status;
+  askForWorkbooks();
   if (!link->isValid()) refreshDataLinkRecord(*link);
   if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
   dragTableOnce(createTableFromDataLink(*link));

@@ -7,6 +7,7 @@
 
 #include "core/text.h"
 #include "transmit/setup.h"
+#include "windows/named_files.h"
 
 class OdDbDatabase;
 
@@ -82,9 +83,8 @@ class PackageFiles {
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
   // What can come along as a file of its own, checked or not: no references that become part of their drawings.
   std::vector<PackageFile*> listed(const TransmittalSetup& setup) const;
-  // Those that a drawing names although they lie neither below its folder nor in a support folder. Who made the drawing
-  // may never have seen them.
-  std::vector<OdString> includedFromElsewhere(const TransmittalSetup& setup) const;
+  // Those that a drawing names although they don't belong to its project. Who made it may never have seen them.
+  std::vector<NamedFile> includedFromElsewhere(const TransmittalSetup& setup) const;
 
  private:
   // isUnloaded: this use of the file is. It comes along when any other isn't.

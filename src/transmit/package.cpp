@@ -37,7 +37,7 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
     lacks{9750004, L"without what cannot be read here: %s"};
 constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text needsOthers{7133001, L"The drawing needs files from outside its folder:"},
-    moreOthers{7133002, L"More files: %d"}, askOthers{7133003, L"Include them in the package?"},
+    askOthers{7133003, L"Include them in the package?"},
     lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"};
 
@@ -421,13 +421,8 @@ const Text cantWrite{26341,
 const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 
-OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere) {
-  constexpr size_t most = 10;
-  if (fromElsewhere.empty()) return {};
-  OdString text = OdString(needsOthers) + L"\n";
-  for (size_t i = 0; i < std::min(most, fromElsewhere.size()); ++i) text += shownPath(fromElsewhere[i]) + L"\n";
-  if (fromElsewhere.size() > most) text += formatText(moreOthers, int(fromElsewhere.size() - most)) + L"\n";
-  return text + OdString(askOthers);
+OdString questionAboutOthers(const std::vector<NamedFile>& fromElsewhere) {
+  return OdString(needsOthers) + listOf(fromElsewhere) + L"\n" + OdString(askOthers);
 }
 
 void bindReferences(OdDbDatabase& drawing, bool insert) {

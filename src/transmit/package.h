@@ -25,8 +25,7 @@ enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
 enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
 extern const Text cantWrite, ontoSources;                             // say so
 
-// Names them, the first of many. Nothing for none.
-OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere);
+OdString questionAboutOthers(const std::vector<NamedFile>& fromElsewhere);
 
 struct PackageRequest {
   const PackageFiles& files;

@@ -177,12 +177,12 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
 }
 
 bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup) {
-  const std::vector<OdString> others = files.includedFromElsewhere(setup);
+  const std::vector<NamedFile> others = files.includedFromElsewhere(setup);
   if (others.empty()) return true;
   constexpr UINT form = MB_YESNOCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON3;  // Enter decides nothing
   const int answer = KvUiMessageBox(nullptr, questionAboutOthers(others).c_str(), form, {L"Include", L"Leave out"});
   if (answer == IDNO)
-    for (const OdString& path : others) files.checkWithNeeded(*files.find(path), false);
+    for (const NamedFile& one : others) files.checkWithNeeded(*files.find(one.file), false);
   return answer == IDYES || answer == IDNO;
 }
 

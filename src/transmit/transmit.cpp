@@ -210,9 +210,9 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
 
 HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const PackagePath& path, bool isFree) const {
   const PackageFiles needed = files();
-  if (const OdString question = questionAboutOthers(needed.includedFromElsewhere(setup)); !question.empty()) {
+  if (const std::vector<NamedFile> others = needed.includedFromElsewhere(setup); !others.empty()) {
     bool isWanted = false;
-    getYesNoByString(L"\n" + question + OdString(yesOrNo), false, isWanted);
+    getYesNoByString(L"\n" + questionAboutOthers(others) + OdString(yesOrNo), false, isWanted);
     if (!isWanted)
       return kvedRefuse(Text{8800190, L"\nNo package was created. ETRANSMIT can leave out single files."}), RTCAN;
   }
