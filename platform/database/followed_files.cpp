@@ -130,8 +130,11 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
     for (const OdString& name : {style->fileName(), style->bigFontFileName()})
       files.push_back(broughtFont(name, drawing));
   }
-  for (const auto& [name, id] : drawing.getLayoutDictionary()->entries())
-    files.push_back(findBroughtFile(open<OdDbLayout>(id)->getCurrentStyleSheet(), drawing));
+  const auto layouts = drawing.getLayoutDictionary();
+  if (!layouts) return files;
+  for (const auto& [name, id] : layouts->entries())
+    if (const auto layout = open<OdDbLayout>(id))
+      files.push_back(findBroughtFile(layout->getCurrentStyleSheet(), drawing));
   return files;
 }
 
