@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "geometry/arc2d.h"
+#include "geometry/bezier.h"
 #include "geometry/ellipse2d.h"
 #include "geometry/gap_pairs.h"
 #include "geometry/linear2d.h"
@@ -133,12 +134,22 @@ void Arrangement::findCuts(size_t firstNew) {
     const OdGeBoundBlock2d box = boxOf(sources_[i]);
     return OdGeExtents2d{box.minPoint - around, box.maxPoint + around};
   };
+  const auto isSpline = [&](size_t i) {
+    return sources_[i].curve >= 0 && curves_[sources_[i].curve].shape.kind == PlanarShape::nurbs;
+  };
   std::vector<EdgeTree::Entry> entries;
   entries.reserve(sources_.size());
   for (size_t i = 0; i < sources_.size(); ++i) {
     if (sources_[i].isPoint) continue;
-    entries.push_back({reachOf(i), int(i)});
-    if (i < firstNew || sources_[i].curve < 0 || shapeOf(sources_[i]).kind != PlanarShape::nurbs) continue;
+    if (!isSpline(i)) {
+      entries.push_back({reachOf(i), int(i)});
+      continue;
+    }
+    for (const Bezier& piece : shapeOf(sources_[i]).data->beziers()) {  // the box of a long one holds half the drawing
+      const OdGeExtents3d box = piece.box();
+      entries.push_back({{box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around}, int(i)});
+    }
+    if (i < firstNew) continue;
     OdArray<OdGeMeeting2d> found;
     meetItself(shapeOf(sources_[i]), weld_, found);
     for (const auto& m : found) cuts_.push_back({int(i), m.t1, m.point});
@@ -146,21 +157,30 @@ void Arrangement::findCuts(size_t firstNew) {
   }
   const EdgeTree tree(std::move(entries));
   poll_();
+  std::vector<std::pair<int, int>> withSplines;  // found once for each two pieces
+  const auto met = [&](int a, int b) {
+    if (!isSpline(a) && !isSpline(b))
+      cutWhereTheyMeet(a, b);
+    else if (a != b)
+      withSplines.push_back({a, b});
+  };
   if (firstNew == 0) {
     size_t count = 0;
     tree.visitPairs([&](int a, int b) {
       if (++count % 64 == 0) poll_();
-      cutWhereTheyMeet(std::max(a, b), std::min(a, b));
+      met(std::max(a, b), std::min(a, b));
     });
-    return;
   }
-  for (int i = int(firstNew); i < int(sources_.size()); ++i) {
+  for (int i = int(firstNew); firstNew > 0 && i < int(sources_.size()); ++i) {
     poll_();
     if (sources_[i].isPoint) continue;
     tree.visit(reachOf(i), [&](int k) {
-      if (k < i) cutWhereTheyMeet(i, k);
+      if (k < i) met(i, k);
     });
   }
+  std::ranges::sort(withSplines);
+  withSplines.erase(std::ranges::unique(withSplines).begin(), withSplines.end());
+  for (const auto& [a, b] : withSplines) cutWhereTheyMeet(a, b);
 }
 
 // Edges are cut at their own ends anyway.

@@ -1,6 +1,7 @@
 // Meetings of ellipses and NURBS curves: both are divided until the pieces are nearly straight, then Newton's method
 // finds the common point.
 #include "geometry/bezier.h"
+#include "geometry/edge_tree.h"
 #include "geometry/planar_shape.h"
 
 namespace {
@@ -355,11 +356,17 @@ void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found)
   std::vector<Bezier> pieces = a.data->beziers();
   if (!hasExtent(pieces, tol)) return;
   SelfFinder finder{{a, a, tol, {}, {}}};
+  std::vector<EdgeTree::Entry> boxes;
   for (size_t i = 0; i < pieces.size(); ++i) {
     finder.within(pieces[i], 40);
     if (i + 1 < pieces.size()) finder.neighbours(pieces[i], pieces[i + 1], 40);
-    for (size_t k = i + 2; k < pieces.size(); ++k) finder.start(pieces[i], pieces[k]);
+    const OdGeExtents3d box = pieces[i].box();
+    const OdGeVector2d around(tol, tol);
+    boxes.push_back({{box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around}, int(i)});
   }
+  EdgeTree(std::move(boxes)).visitPairs([&](int i, int k) {
+    if (std::abs(i - k) > 1) finder.start(pieces[size_t(std::min(i, k))], pieces[size_t(std::max(i, k))]);
+  });
   auto near = [&](const OdGeMeeting2d& m, const OdGeMeeting2d& n) {
     double width = 1e-4 * (a.hi - a.lo);
     return std::abs(m.t1 - n.t1) <= width && std::abs(m.t2 - n.t2) <= width;
