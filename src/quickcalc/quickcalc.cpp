@@ -21,6 +21,7 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
   ~CKvQuickCalcPaletteSet() override { palette = nullptr; }
   CSize GetMinimumSize() const override { return {285, 150}; }  // five buttons side by side
   void open() {
+    if (!isVisible()) calculator_.input.setFresh(true);  // the last result gives way to what is typed
     ShowPane(true, true);
     fieldToTypeInto = calculator_.input.m_hWnd;
   }
