@@ -17,6 +17,25 @@ struct Stretch {
   }
 };
 
+// Those of its pieces that reach a place are found at once.
+struct Pieces : std::vector<Bezier> {
+  Pieces(std::vector<Bezier> all, double tol) : std::vector<Bezier>(std::move(all)) {
+    const OdGeVector2d around(tol, tol);
+    std::vector<EdgeTree::Entry> boxes;
+    for (const Bezier& piece : *this) {
+      const OdGeExtents3d box = piece.box();
+      boxes.push_back({{box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around}, int(boxes.size())});
+    }
+    tree = EdgeTree(std::move(boxes));
+  }
+  bool reach(OdGePoint2d p) const {
+    bool isNear = false;
+    tree.visit({p, p}, [&](int) { isNear = true; });
+    return isNear;
+  }
+  EdgeTree tree;
+};
+
 struct FreeformFinder {
   const PlanarShape &a, &b;
   double tol;
@@ -43,22 +62,12 @@ struct FreeformFinder {
   }
 
   // Curves of these kinds can only part where a piece of one of them ends.
-  void contactsOfEnds(const std::vector<Bezier>& piecesOfA, const std::vector<Bezier>& piecesOfB) {
-    auto boxOf = [this](const std::vector<Bezier>& pieces) {
-      OdGeExtents3d box;
-      for (const Bezier& piece : pieces) box.addExt(piece.box());
-      OdGeVector3d margin(tol, tol, tol);
-      return OdGeExtents3d(box.minPoint - margin, box.maxPoint + margin);
-    };
-    auto holds = [](const OdGeExtents3d& box, OdGePoint2d p) {
-      return p.x >= box.minPoint.x && p.x <= box.maxPoint.x && p.y >= box.minPoint.y && p.y <= box.maxPoint.y;
-    };
-    OdGeExtents3d boxA = boxOf(piecesOfA), boxB = boxOf(piecesOfB);
+  void contactsOfEnds(const Pieces& piecesOfA, const Pieces& piecesOfB) {
     auto offerA = [&](double t) {
-      if (OdGePoint2d p = a.evaluate(t); holds(boxB, p)) offer(t, b.closestTo(p));
+      if (OdGePoint2d p = a.evaluate(t); piecesOfB.reach(p)) offer(t, b.closestTo(p));
     };
     auto offerB = [&](double t) {
-      if (OdGePoint2d p = b.evaluate(t); holds(boxA, p)) offer(a.closestTo(p), t);
+      if (OdGePoint2d p = b.evaluate(t); piecesOfA.reach(p)) offer(a.closestTo(p), t);
     };
     for (const Bezier& piece : piecesOfA) offerA(piece.lo);
     offerA(a.hi);
@@ -268,8 +277,38 @@ struct FreeformFinder {
   }
 };
 
-std::vector<Bezier> piecesOf(const PlanarShape& s) {
-  if (s.kind == PlanarShape::nurbs) return s.data->beziers();
+OdGeExtents2d boxOf(const PlanarShape& s) {
+  constexpr double far = std::numeric_limits<double>::infinity();
+  if (s.kind == PlanarShape::line) {
+    if (!s.hasEnd(0) || !s.hasEnd(1)) return {{-far, -far}, {far, far}};
+    return OdGeBoundBlock2d(s.ends[0], s.ends[1]);
+  }
+  const OdGeVector2d reach(std::abs(s.u.x) + std::abs(s.v.x), std::abs(s.u.y) + std::abs(s.v.y));
+  if (s.kind == PlanarShape::conic) return {s.origin - reach, s.origin + reach};
+  OdGeExtents2d box;
+  for (const OdGePoint3d& point : s.data->points) box.addPoint(point.convert2d());
+  return box;
+}
+// Those that may come near the other curve.
+std::vector<Bezier> piecesOf(const PlanarShape& s, const PlanarShape& other, double tol) {
+  if (s.kind == PlanarShape::nurbs) {
+    const OdGeExtents2d box = boxOf(other);
+    const OdGeVector2d around(2 * tol, 2 * tol);  // so that pieces too short to count bring others along
+    const OdGePoint2d least = box.minPoint - around, most = box.maxPoint + around;
+    std::vector<Bezier> pieces;
+    const OdGePoint3d* points = s.data->points.data();
+    const int degree = s.data->degree;
+    for (int span = degree; span < s.data->points.length(); ++span) {
+      const auto isBeside = [&](auto beside) { return std::all_of(points + span - degree, points + span + 1, beside); };
+      if (isBeside([&](const OdGePoint3d& p) { return p.x < least.x; }) ||
+          isBeside([&](const OdGePoint3d& p) { return p.x > most.x; }) ||
+          isBeside([&](const OdGePoint3d& p) { return p.y < least.y; }) ||
+          isBeside([&](const OdGePoint3d& p) { return p.y > most.y; }))
+        continue;
+      if (!s.data->bezierOf(span, pieces.emplace_back())) pieces.pop_back();
+    }
+    return pieces;
+  }
   auto inSpace = [](OdGeVector2d v) { return OdGeVector3d(v); };
   return OdGeNurbsData::fromEllipse(s.origin, inSpace(s.u), inSpace(s.v), s.lo, s.hi).beziers();
 }
@@ -302,8 +341,8 @@ void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArra
   }
   std::vector<Bezier> piecesA, piecesB;
   PlanarShape boundedA = a, boundedB = b;
-  if (a.kind != PlanarShape::line) piecesA = piecesOf(a);
-  if (b.kind != PlanarShape::line) piecesB = piecesOf(b);
+  if (a.kind != PlanarShape::line) piecesA = piecesOf(a, b, tol);
+  if (b.kind != PlanarShape::line) piecesB = piecesOf(b, a, tol);
   auto bound = [tol](const PlanarShape& line, std::vector<Bezier>& pieces, const std::vector<Bezier>& others) {
     pieces = piecesOfLine(line, others, tol);
     return pieces.empty() ? line : PlanarShape::fromLine(line.origin, line.u, pieces[0].lo, pieces[0].hi);
@@ -313,10 +352,13 @@ void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArra
   if (!hasExtent(piecesA, tol) || !hasExtent(piecesB, tol)) return;
 
   FreeformFinder finder{boundedA, boundedB, tol, {}, {}};
-  finder.contactsOfEnds(piecesA, piecesB);
+  const Pieces ofA(std::move(piecesA), tol), ofB(std::move(piecesB), tol);
+  finder.contactsOfEnds(ofA, ofB);
   finder.findShared();
-  for (const Bezier& p : piecesA) {
-    for (const Bezier& q : piecesB) finder.start(p, q);
+  for (const Bezier& p : ofA) {
+    const OdGeExtents3d box = p.box();
+    ofB.tree.visit({box.minPoint.convert2d(), box.maxPoint.convert2d()},
+                   [&](int k) { finder.start(p, ofB[size_t(k)]); });
   }
   finder.merge(found);
   if (!finder.shared.empty()) overlap = true;
@@ -353,18 +395,14 @@ struct SelfFinder : FreeformFinder {
 
 void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found) {
   if (!a.data->isValid()) return;
-  std::vector<Bezier> pieces = a.data->beziers();
+  const Pieces pieces(a.data->beziers(), tol);
   if (!hasExtent(pieces, tol)) return;
   SelfFinder finder{{a, a, tol, {}, {}}};
-  std::vector<EdgeTree::Entry> boxes;
   for (size_t i = 0; i < pieces.size(); ++i) {
     finder.within(pieces[i], 40);
     if (i + 1 < pieces.size()) finder.neighbours(pieces[i], pieces[i + 1], 40);
-    const OdGeExtents3d box = pieces[i].box();
-    const OdGeVector2d around(tol, tol);
-    boxes.push_back({{box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around}, int(i)});
   }
-  EdgeTree(std::move(boxes)).visitPairs([&](int i, int k) {
+  pieces.tree.visitPairs([&](int i, int k) {
     if (std::abs(i - k) > 1) finder.start(pieces[size_t(std::min(i, k))], pieces[size_t(std::max(i, k))]);
   });
   auto near = [&](const OdGeMeeting2d& m, const OdGeMeeting2d& n) {
