@@ -55,8 +55,9 @@ class Skin {
     return places;
   }
 
-  // Whether the line enters the body a second time before it has left it, or leaves it before it has entered.
-  bool hasNoSense(const gp_Lin& line) {
+  // Whether the line enters the body a second time before it has left it, or leaves it before it has entered. Nearer to
+  // one another than this, it may run through an edge.
+  bool hasNoSense(const gp_Lin& line, double near) {
     std::vector<std::pair<double, int>> all;
     for (Part& part : faces_) {
       if (part.box.IsOut(line)) continue;
@@ -72,7 +73,7 @@ class Skin {
     std::ranges::sort(all);
     int depth = 0, least = 0, most = 0;
     for (size_t i = 0; i < all.size(); ++i) {
-      if (i && all[i].first - all[i - 1].first < 1e-4 * size()) return false;  // through an edge, or close to one
+      if (i && all[i].first - all[i - 1].first < near) return false;
       depth += all[i].second, least = std::min(least, depth), most = std::max(most, depth);
     }
     return depth == 0 && (least < 0 || most > 1);
@@ -189,7 +190,8 @@ TopoDS_Shape uncrossed(const TopoDS_Shape& body, const Balls& doubted) {
     turn += 2.39996323;
     const gp_Vec way = gp_Vec(place.XDirection()) * std::cos(turn) + gp_Vec(place.YDirection()) * std::sin(turn) +
                        gp_Vec(place.Direction()) * std::cos(1.7 * turn);
-    if (skin.hasNoSense(gp_Lin(place.Location(), way)) && ++found > 1) throw Standard_Failure("it would cross itself");
+    if (skin.hasNoSense(gp_Lin(place.Location(), way), 1e-4 * skin.size()) && ++found > 1)
+      throw Standard_Failure("it would cross itself");
   }
   const auto anyWay = [&] {
     turn += 2.39996323;
@@ -201,7 +203,8 @@ TopoDS_Shape uncrossed(const TopoDS_Shape& body, const Balls& doubted) {
     found = 0;
     for (int i = 0; i < lines; ++i) {
       const gp_Pnt through = center.Translated(anyWay() * (doubted.radius * (i % 4) / 4));
-      if (skin.hasNoSense(gp_Lin(through, anyWay())) && ++found > 1) throw Standard_Failure("it would cross itself");
+      if (skin.hasNoSense(gp_Lin(through, anyWay()), doubted.radius / 100) && ++found > 1)
+        throw Standard_Failure("it would cross itself");
     }
   }
   return body;
