@@ -5,6 +5,7 @@
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "editor/document.h"
+#include "editor/screen_picture.h"
 #include "entities/picture.h"
 #include "file_refusals.h"
 #include "graphics/image_file.h"
@@ -13,7 +14,9 @@
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
   takeDrawnWithout();
-  const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height);
+  PictureOptions options;
+  options.background = spaceOnScreen().options.background;  // sheets are white
+  const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);
   tellMissingParts(path);
   return saveImage(path, picture);
 }
