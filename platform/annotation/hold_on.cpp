@@ -115,7 +115,8 @@ class Search {
   bool isMeant(OdDbObjectId id) const {
     const size_t named = gone_.isCrossing() && !gone_.getIntIdPath().objectIds.isEmpty() ? 2 : 1;
     const auto isIt = [&](OdDbObjectId own) { return originalHandle(id) == own.handle(); };  // perhaps in another file
-    return std::ranges::any_of(own_, isIt) || isNewInCommand(id) ||
+    const bool isNew = gone_.xrefHandles().isEmpty() && isNewInCommand(id);  // all of a file is, once it's loaded again
+    return std::ranges::any_of(own_, isIt) || isNew ||
            (own_.size() < named && (isWithin_ || objectBeforeCommand(id)));
   }
   void lookInto(OdDbObjectId block, const OdGeMatrix3d& toWorld, const OdDbObjectIdArray& path) {
