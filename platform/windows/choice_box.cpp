@@ -16,6 +16,7 @@ namespace {
 
 constexpr int iconId = 900, firstChoice = 1100;
 constexpr int usualWidth = 380, widestText = 700;
+constexpr int pauseAfterLetter = 300, pauseBeforeLoss = 700, pauseAfterWord = 1500;  // milliseconds
 
 // What a long name or path needs to stay in one piece.
 int widestWord(std::wstring_view text, const CFont& font) {
@@ -38,7 +39,7 @@ size_t endOfHeadline(const OdString& text) {
   return text.size();
 }
 
-// Each answer gets the first letter that no other one has, for Alt.
+// Each answer gets the first letter that no other one has, for Alt or alone.
 std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
   std::vector<OdString> out = captions;
   std::set<wchar_t> taken;
@@ -116,6 +117,7 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  letter_ = 0, isWord_ = false;
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   if (choices_.empty() && !buttons_.empty()) return GotoDlgCtrl(GetDlgItem(buttons_[size_t(first_)].id)), FALSE;
@@ -124,9 +126,31 @@ BOOL QuestionBox::OnInitDialog() {
   return FALSE;
 }
 
-BOOL QuestionBox::PreTranslateMessage(MSG* m) {
-  if (m->message == WM_KEYDOWN && isLetterKey(int(m->wParam)) && GetKeyState(VK_CONTROL) >= 0) return TRUE;
-  return CKvUiDialog::PreTranslateMessage(m);
+// Beside Cancel, No goes on without what was asked about.
+static int pauseAfter(int letter, const QuestionBox& box, size_t buttons) {
+  const bool mayLose = buttons > 2 && box.GetDlgItem(IDNO);
+  const bool isNo = mayLose && (letter == 'N' || letter == mnemonicOf(box.GetDlgItemText(IDNO)));
+  return isNo ? pauseBeforeLoss : pauseAfterLetter;
+}
+
+bool QuestionBox::holdsBack(const TypedKey& typed) {
+  const bool ends = typed.key == VK_RETURN || typed.key == VK_SPACE, isAfterLetters = letter_ || isWord_;
+  const bool isLetter = typed.letter > L' ' || (typed.key >= '0' && typed.key <= 'Z');
+  if (typed.message != WM_KEYDOWN || typed.held & (MOD_CONTROL | MOD_ALT)) return false;
+  if (!isLetter && !(ends && isAfterLetters)) return false;
+  if (ends && letter_) return OnTimer(0), true;
+  isWord_ = isWord_ || (letter_ && letter_ != typed.key);  // N pressed again and again is still an answer
+  letter_ = isWord_ ? 0 : typed.key, sign_ = typed.letter;
+  SetTimer(0, isWord_ && !ends ? pauseAfterWord : pauseAfter(letter_, *this, buttons_.size()));
+  return true;
+}
+
+void QuestionBox::OnTimer(uintptr_t) {
+  const int letter = std::exchange(letter_, 0);
+  isWord_ = letter;  // if it answers nothing, a slow hand has begun one
+  if (!letter) return KillTimer(0);
+  SetTimer(0, pauseAfterWord - pauseAfter(letter, *this, buttons_.size()));
+  if (focusWindow()) ::PostMessage(focusWindow()->handle, WM_KEYDOWN, WPARAM(letter), sign_);
 }
 
 OdString QuestionBox::announcement() const {

@@ -2,6 +2,8 @@
 #pragma once
 #include "windows/host_dialog.h"
 
+struct TypedKey;
+
 // Titles messages that have neither a title nor a dialog below; empty: the name of the product does.
 extern OdString (*subjectOfWork)();
 
@@ -11,7 +13,9 @@ class QuestionBox : public CKvUiDialog {
   explicit QuestionBox(CWnd* parent = nullptr);
   int DoModal() override;
   OdString announcement() const override;
-  BOOL PreTranslateMessage(MSG*) override;  // letters answer only with Alt: hands may type on without looking
+  // Hands that type on without looking don't answer it. Of what they type only a single letter counts, once no other
+  // one has followed; with Alt it counts at once.
+  bool holdsBack(const TypedKey& typed);
 
  protected:
   struct Choice {
@@ -21,6 +25,7 @@ class QuestionBox : public CKvUiDialog {
   BOOL OnInitDialog() override;
   virtual void chosen(int id) = 0;
   virtual void checked(bool) {}
+  void OnTimer(uintptr_t) override;
 
   OdString title_, instruction_, explanation_, checkText_;  // without a title it has that of the dialog below it
   std::vector<Choice> choices_, buttons_;
@@ -32,6 +37,9 @@ class QuestionBox : public CKvUiDialog {
 
  private:
   const CWnd* above_;
+  int letter_ = 0;  // typed, that may become a word
+  wchar_t sign_ = 0;
+  bool isWord_ = false;
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {

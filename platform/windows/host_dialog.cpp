@@ -26,7 +26,6 @@ CPwUiBaseDialog& CPwUiBaseDialog::whole() const {
 void CPwUiBaseDialog::BeginEditorCommand() {
   if (&whole() != this) return whole().BeginEditorCommand();
   if (away_++) return;
-  takeTypedKeys();
   focus_ = focusWindow() ? focusWindow()->handle : nullptr;
   for (HWND handle : modalWindows()) {
     Window* w = Window::of(handle);
@@ -41,7 +40,6 @@ void CPwUiBaseDialog::BeginEditorCommand() {
 void CPwUiBaseDialog::showAgain() {
   away_ = 0;
   if (hidden_.empty()) return;
-  takeTypedKeys();
   if (frameWasDisabled_ && !modalWindows().empty()) mainFrame()->EnableWindow(false);
   for (HWND handle : std::exchange(hidden_, {}))
     if (Window* w = Window::of(handle)) w->show(true), activate(w);

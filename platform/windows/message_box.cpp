@@ -34,11 +34,12 @@ class MessageBox final : public QuestionBox {
     instruction_ = text;
   }
 
-  // Alt with Y and N answers whatever the buttons say, unless one of them has the letter.
+  // Y and N answer whatever the buttons say, with Alt as well, unless one of them has the letter.
   BOOL PreTranslateMessage(MSG* message) override {
     if (QuestionBox::PreTranslateMessage(message)) return TRUE;
     const int id = message->wParam == 'Y' ? IDYES : message->wParam == 'N' ? IDNO : 0;
-    if (message->message != WM_SYSKEYDOWN || !id || !window()->find(id)) return FALSE;
+    const bool isPressed = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
+    if (!isPressed || !id || !window()->find(id)) return FALSE;
     return EndDialog(id), TRUE;
   }
 

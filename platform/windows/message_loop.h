@@ -19,7 +19,6 @@ struct MSG {
 void pumpMessages(const std::function<bool()>& done, const std::function<bool()>& whenIdle = {});
 // Delivers what waits now and returns. For long work that wants to stay alive.
 void pumpWaitingMessages();
-void takeTypedKeys();  // all that were pressed so far, before another window gets the keyboard
 
 // What windows, timers and inputs do is nobody's to fail: the user is told why, and the loop goes on. Only what a modal
 // window does ends whatever opened it. While nobody wants to hear of it exceptions pass.
