@@ -152,14 +152,6 @@ TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
   }
 }
 
-// Machines that write so little read no more.
-TEST_F(DrawingFiles, BareOnesStayInTheOldestVersion) {
-  write("bare.dxf", "0\nSECTION\n2\nENTITIES\n0\nPOINT\n10\n5\n20\n5\n0\nENDSEC\n0\nEOF\n");
-  OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.dxfIn(path("bare.dxf")), eOk);
-  EXPECT_EQ(drawing.originalFileVersion(), OdDb::kR12);
-}
-
 // Their applications tell by it what happens when two drawings are joined.
 TEST_F(DrawingFiles, RecordsOfOthersKeepHowTheyAreMerged) {
   write("record.dxf",

@@ -65,9 +65,7 @@ OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view d
   const ReadDrawing read = readDrawing(drawing, input, true);
   if (problem) *problem = read.problem;
   if (read.result) return read.result;
-  // Whoever writes neither a version nor classes reads only the oldest.
-  const auto lacks = [&](std::string_view mark) { return data.find(mark) == data.npos; };
-  drawing.setOriginalFile(path, lacks("$ACADVER") && lacks("AcDb") ? OdDb::kR12 : read.version);
+  drawing.setOriginalFile(path, read.version);
   return eOk;
 }
 
