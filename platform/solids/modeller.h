@@ -82,9 +82,8 @@ struct SweepForm {
   double draft = 0;  // narrows
   double scale = 1;  // at the end of the path
   double twist = 0;
-  bool bank = false;       // leans with a path that isn't flat
-  OdGeVector3d up = {};    // profiles stay upright on paths that wind upwards; zero: they always turn least
-  bool isSquared = false;  // the profile is turned square to the path first
+  bool bank = false;     // leans with a path that isn't flat
+  OdGeVector3d up = {};  // profiles stay upright on paths that wind upwards; zero: they always turn least
 };
 
 // How a loft leaves its first or last outline.

@@ -122,7 +122,7 @@ bool isOfKind(int kind, const OdString& path) {
     case PackageFile::kOutlineFont:
       return OdFontTable::load(path) != nullptr;
     case PackageFile::kPlotStyle:
-      return endsWithOneOf({L".ctb", L".stb"});
+      return endsWithOneOf({L".ctb", L".stb"}) && beginsWithOneOf({"PIAFILEVERSION_"});
     default:
       return true;
   }
