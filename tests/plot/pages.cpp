@@ -2,6 +2,7 @@
 #include "core/path.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
+#include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
 #include "editor/current_space.h"
@@ -14,6 +15,19 @@
 #include "services/printable_area.h"
 
 using Pages = CommandLine;
+using Box = std::array<int, 4>;
+
+// Where the drawing lies on its page, in millimetres.
+static Box boxOnPage() {
+  const OdString path = joinPath(temporaryFolder(), L"page.eps");
+  std::string page;
+  EXPECT_TRUE(writePage(path) && readFile(path, page));
+  const size_t at = page.find("%%BoundingBox:");
+  Box box{};
+  EXPECT_EQ(std::sscanf(page.c_str() + at, "%%%%BoundingBox: %d %d %d %d", &box[0], &box[1], &box[2], &box[3]), 4);
+  for (int& side : box) side = int(std::round(side * 25.4 / 72));
+  return box;
+}
 
 // Where a line of ten units from the origin lies on the page: in points, from its lower left corner.
 TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
@@ -33,17 +47,9 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
     settings.marginLeft = 10, settings.marginBottom = 20, settings.marginRight = 30, settings.marginTop = 40;
     change(settings);
     open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite)->setSettings(settings);
-    const OdString path = joinPath(temporaryFolder(), L"page.eps");
-    std::string page;
-    EXPECT_TRUE(writePage(path) && readFile(path, page));
-    const size_t at = page.find("%%BoundingBox:");
-    std::array<int, 4> box{};
-    EXPECT_EQ(std::sscanf(page.c_str() + at, "%%%%BoundingBox: %d %d %d %d", &box[0], &box[1], &box[2], &box[3]), 4);
-    for (int& side : box) side = int(std::round(side * 25.4 / 72));
-    return box;
+    return boxOnPage();
   };
   using Settings = OdDbPlotSettings::Settings;
-  using Box = std::array<int, 4>;
   EXPECT_EQ(boxWith([](Settings&) {}), (Box{10, 20, 20, 30}));
   EXPECT_EQ(boxWith([](Settings& s) { s.paperUnits = 0; }), (Box{10, 20, 264, 274}));
   EXPECT_EQ(boxWith([](Settings& s) { s.scaleNumerator = 2; }), (Box{10, 20, 30, 40}));
@@ -158,6 +164,20 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   open<OdDbLine>(id, OdDb::kForWrite)->setPlotStyleName(L"Normal");
   const std::string named = pageWith(L"office.stb");
   EXPECT_TRUE(!has(named, "1 0 0 rg") && has(named, "0.4 g") && has(named, "0 1 0 rg"));
+}
+
+TEST_F(Pages, ShowTheModelAtTheScaleOfItsTexts) {
+  OdDbDatabase& drawing = *document->database();
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(0, 8000, 0)));
+  const auto heightAt = [&](const OdDbAnnotationScale& scale) {
+    OdDbObjectContextCollection(&drawing).addContext(scale);
+    drawing.setCannoscale(&scale);
+    const Box box = boxOnPage();
+    return box[3] - box[1];
+  };
+  EXPECT_NEAR(heightAt({L"1:10", 1, 10}), 800, 1);
+  EXPECT_NEAR(heightAt({L"1:50", 1, 50}), 160, 1);
+  EXPECT_NEAR(heightAt({L"1:1", 1, 1}), 283, 1) << "fitted: no paper is that large";
 }
 
 TEST_F(Pages, HaveTheSizeOfTheirPaper) {
