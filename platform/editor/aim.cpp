@@ -8,8 +8,11 @@
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/arc.h"
+#include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/ray.h"
 #include "entities/segmented_curve.h"
+#include "entities/xline.h"
 #include "windows/message_loop.h"
 
 static double reach() { return shortVariable(L"APERTURE", 10) / pixelsPerUnit(); }
@@ -250,6 +253,32 @@ Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const Od
   return aim;
 }
 
+static std::unique_ptr<OdDbCurve> curveAlong(const Way& way) {
+  const OdGePoint3d from = kvdbUcs2Wcs(way.from);
+  const OdGeVector3d direction = kvdbUcs2Wcs(OdGeVector3d(way.direction.x, way.direction.y, 0));
+  if (way.radius > 0) return std::make_unique<OdDbCircle>(from, ucsNormalVector(), way.radius);
+  if (way.isTwoSided) return std::make_unique<OdDbXline>(from, direction);
+  return std::make_unique<OdDbRay>(from, direction);
+}
+
+// Where the way that the mouse follows meets another one or an object there.
+static std::optional<OdGePoint3d> meetingAt(const EditorSession& session, const PointRules& rules,
+                                            const OdGePoint3d& hand) {
+  Aim aim = aimAlongWays(session, rules, hand);
+  if (aim.ways.size() > 1) return aim.point;
+  const OdGeVector2d offset = rules.base ? (aim.point - *rules.base).convert2d() : OdGeVector2d();
+  if (aim.ways.empty() && rules.ortho && keepsToAxes() && !offset.isZeroLength())
+    aim.ways = {{Way::kAxis, *rules.base, offset.normal()}};
+  if (aim.ways.empty()) return {};
+  const OdGePoint2d from = aim.ways[0].from.convert2d(), at = aim.point.convert2d();
+  std::optional<OdGePoint2d> nearest;
+  for (const OdGePoint3d& crossing : crossingsNear(session, kvdbUcs2Wcs(hand), *curveAlong(aim.ways[0]))) {
+    const OdGePoint2d point = kvdbWcs2Ucs(crossing).convert2d();
+    if (!point.isEqualTo(from) && (!nearest || point.distanceTo(at) < nearest->distanceTo(at))) nearest = point;
+  }
+  return nearest ? std::optional(OdGePoint3d(*nearest, aim.point.z)) : std::nullopt;
+}
+
 OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
   const OdGePoint3d cursor = session.cursor;
   const PointQuestion* question = session.question;
@@ -261,12 +290,18 @@ OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
   return session.hand ? cursor : aimAlongWays(session, rules, cursor).point;
 }
 
+static int modesNow(const EditorSession& session, const PointRules& rules) {
+  return session.snapOverride ? std::max(session.snapOverride, 0) : rules.snaps ? runningSnaps() : 0;
+}
+
 // A snap that the mouse isn't at, as the middle of the line that it slides along, leaves it on the way from a mark.
 static Aim aimForDistance(const EditorSession& session, const PointRules& rules) {
   if (!session.hand) return aimAlongWays(session, rules, session.cursor);
   const Aim snapped{session.cursor, {}};
   const OdGePoint3d hand = *session.hand;
-  if (rules.base && isClose(hand, session.cursor, shortVariable(L"APERTURE", 10))) return snapped;
+  OsnapPointRef snap;
+  const bool isOnWay = snapAtHand(session, hand, modesNow(session, rules), snap) && snap.paths.isEmpty();
+  if (rules.base && !isOnWay && isClose(hand, session.cursor, shortVariable(L"APERTURE", 10))) return snapped;
   const Aim aim = aimAlongWays(session, rules, hand);
   const bool isMarked = aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar;
   return isMarked ? aim : snapped;
@@ -303,22 +338,24 @@ bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes,
   if (question && question->chosen && isClose(ucs, question->chosen->hand, aperture))
     return found = question->chosen->snap, true;
   const bool isFound = snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
-  if (!question || (isFound && isClose(ucs, kvdbWcs2Ucs(found.point), aperture))) return isFound;
+  const bool isThere = isFound && isClose(ucs, kvdbWcs2Ucs(found.point), aperture);
+  if (!question || (isThere && found.snap != Snap::kNearest)) return isFound;
   const auto isAtHand = [&](const PointQuestion::Center& center) {
     return (modes & center.modes) == center.modes && isClose(ucs, kvdbWcs2Ucs(center.snap.point), aperture);
   };
   if (const auto center = std::ranges::find_if(question->centers, isAtHand); center != question->centers.end())
     return found = center->snap, true;
+  if (const auto met = modes & kIntersectionSnap ? meetingAt(session, question->rules(), ucs) : std::nullopt) {
+    found = {};
+    found.snap = Snap::kIntersection, found.point = kvdbUcs2Wcs(*met);
+    return true;
+  }
   const auto isKnown = [&](const PointQuestion::Center& center) { return center.snap.point.isEqualTo(found.point); };
   constexpr size_t most = 50;
   const bool isCenter = isFound && (found.snap == Snap::kCenter || found.snap == Snap::kGeometricCenter);
   if (isCenter && question->centers.size() < most && std::ranges::none_of(question->centers, isKnown))
     question->centers.push_back({found, modes});
   return isFound;
-}
-
-static int modesNow(const EditorSession& session, const PointRules& rules) {
-  return session.snapOverride ? std::max(session.snapOverride, 0) : rules.snaps ? runningSnaps() : 0;
 }
 
 bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step) {

@@ -2,8 +2,8 @@
 #pragma once
 #include "editor/session.h"
 
-// Two that follow a resting mouse: editor/aim.h.
-enum SnapBits { kEndSnap = 1, kExtensionSnap = 4096, kParallelSnap = 8192 };
+// The last two follow a resting mouse: editor/aim.h.
+enum SnapBits { kEndSnap = 1, kIntersectionSnap = 32, kExtensionSnap = 4096, kParallelSnap = 8192 };
 // OSMODE bits for names like "end" or "mid,int"; -1 for "non", 0 when the text names no snap.
 int snapModes(std::wstring_view text);
 int runningSnaps();    // OSMODE, unless suspended
@@ -13,6 +13,8 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
               OdDbObjectId picked = {});
 std::vector<OsnapPointRef> snapsNear(const EditorSession& session, const OdGePoint3d& point,
                                      int modes);  // nearest first
+// Where a line meets objects at a point of the drawing, seen along the Z axis of the UCS. WCS.
+OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& point, const OdDbEntity& line);
 std::unique_ptr<OdDbEntity> entityOf(
     const OsnapPointRef& snap);  // a copy; one in a block lies where the drawing shows it
 // Such a snap gives the raw pick until the next point settles it.
