@@ -145,15 +145,20 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
   return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
 }
 
-// The key of a scale only tells its place in the list.
-OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdString& name) const {
-  const auto* scales = objectAs<OdDbDictionary>(owner);
-  if (!scales) return {};
-  for (const auto& [key, id] : scales->entries()) {
-    const auto* scale = objectAs<OdDbScale>(id);
-    if (scale && (scale->scaleName() == name || scale->scaleName() == name + scaleSuffix())) return id;
+// The key of a scale only tells its place in the list. Where another number has its name there the copy gets a free one.
+OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
+  const auto* dictionary = objectAs<OdDbDictionary>(owner);
+  const auto scales = dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>();
+  name = source.scaleName();
+  for (bool isFree = prefix_.empty();; isFree = true, name += suffixOfReferenceScales) {
+    for (const auto& [key, id] : scales) {
+      const auto* scale = objectAs<OdDbScale>(id);
+      if (!scale || scale->scaleName() != name) continue;
+      if (std::abs(scale->factor() - source.factor()) <= 1e-6 * source.factor()) return id;
+      isFree = false;
+    }
+    if (isFree) return {};
   }
-  return {};
 }
 
 // Those of shapes have no names.
@@ -200,7 +205,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     job.name = nameInDictionary(*source);
   }
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
-  if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
+  if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
@@ -376,9 +381,11 @@ OdResult Cloner::store(const Job& job) {
     case Home::kDictionary:
       // Its own owner may still be to come.
       if (auto dictionary = open<OdDbDictionary>(job.owner, OdDb::kForWrite, kOpenErased)) {
-        auto* scale = castTo<OdDbScale>(copy.get());
-        if (scale) scale->setScaleName(scale->scaleName() + scaleSuffix());
-        OdString name = scale ? freeScaleKey(*dictionary) : job.name;
+        OdString name = job.name;
+        if (auto* scale = castTo<OdDbScale>(copy.get())) {
+          sameScale(job.owner, *scale, name);  // others may have come meanwhile
+          scale->setScaleName(name), name = freeScaleKey(*dictionary);
+        }
         for (int i = 2; isNamedAnew(*copy) && dictionary->has(name); ++i) name = formatText(L"%s (%d)", job.name, i);
         return dictionary->setAt(name, std::move(copy), handle).status();
       }

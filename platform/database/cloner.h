@@ -45,9 +45,8 @@ class Cloner {
   void link(const Job& job);
   void keepDrawOrder(const Job& job);
   void planFrozenLayers();
-  OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
+  OdDbObjectId sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const;
   OdDbObjectId sameShapes(OdDbObjectId owner, const OdDbTextStyleTableRecord& shapes) const;
-  OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(suffixOfReferenceScales); }
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
   bool isNamedAnew(const OdDbObject& object) const;

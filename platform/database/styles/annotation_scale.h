@@ -15,6 +15,7 @@ class OdDbScale : public OdDbObject {
   void setPaperUnits(double units);
   double drawingUnits() const { return drawingUnits_; }
   void setDrawingUnits(double units);
+  double factor() const { return paperUnits_ / drawingUnits_; }
   bool isUnitScale() const { return paperUnits_ == 1 && drawingUnits_ == 1; }
   bool isTemporaryScale() const { return temporary_; }
 
