@@ -14,6 +14,7 @@ class Workplace final : public CWnd {
   bool isLeaving() const { return isLeaving_; }
   void quit();  // when no command runs any more
   void showOpened() { drawing_.showOpened(); }
+  void tellMouse() { drawing_.tellMouse(); }
   bool drawOn() { return drawing_.drawOn(); }
   void noteForNextStart() const;  // its place, and those of the palettes
 

@@ -1,5 +1,6 @@
 #include "annotation/dimension_text.h"
 
+#include "core/macro_expression.h"
 #include "core/units.h"
 #include "geometry/point.h"
 
@@ -149,6 +150,7 @@ OdString measuredText(const DimensionSettings& s, Measured kind, double value, s
 OdString dimensionText(const OdString& own, const OdString& measured) {
   if (own.empty()) return measured;
   OdString text = own;
-  for (size_t at = 0; (at = text.find(L"<>", at)) != text.npos; at += measured.size()) text.replace(at, 2, measured);
+  for (size_t at = 0; (at = text.find(L"<>", at)) != text.npos && text.size() < mostResultLetters; at += measured.size())
+    text.replace(at, 2, measured);
   return text;
 }

@@ -20,10 +20,13 @@
 #include "entities/seen_extents.h"
 #include "entities/shared_measures.h"
 #include "entities/viewport.h"
+#include "entities/work_on_drawing.h"
 #include "geometry/plane.h"
 #include "graphics/drawn_extents.h"
 
 namespace {
+
+using Clock = WorkOnDrawing::Clock;
 
 OdDbObjectId ownerOf(OdDbObjectId id) {
   auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
@@ -77,19 +80,19 @@ class Indexes final : public OdDbDatabaseReactor {
     refreshReferences(block.database());
     forgetIfMostChanged(block);
     BlockIndex& index = begin(block);
-    while (read(index, index.unread.size())) {
-    }
-    if (!index.due.empty()) lookAgain(index, block, SIZE_MAX);
-    lookAgain(index, block, SIZE_MAX);
+    read(index, Clock::time_point::max());
+    if (!index.due.empty()) lookAgain(index, block, Clock::time_point::max());
+    lookAgain(index, block, Clock::time_point::max());
     return index;
   }
 
   bool prepare(OdDbObjectId block) {
     refreshReferences(block.database());
     forgetIfMostChanged(block);
-    constexpr size_t some = 1000;
+    const auto end = WorkOnDrawing::after(1);
     BlockIndex& index = begin(block);
-    return read(index, some) || lookAgain(index, block, some);
+    read(index, end), lookAgain(index, block, end);
+    return !index.unread.empty() || !index.due.empty();
   }
 
   // What an entity owns changes it, also what lies in its extension dictionary, like a clip; what a block holds changes
@@ -205,29 +208,25 @@ class Indexes final : public OdDbDatabaseReactor {
     return index;
   }
 
-  // False: there is nothing left to read.
-  bool read(BlockIndex& index, size_t count) const {
-    if (index.unread.empty()) return false;
+  void read(BlockIndex& index, Clock::time_point end) const {
+    if (index.unread.empty()) return;
     if (index.entries.empty()) index.entries.reserve(index.unread.size());
-    for (size_t i = 0; i < count && !index.unread.empty(); ++i) {
+    while (!index.unread.empty() && Clock::now() < end) {
       const OdDbObjectId id = index.unread.back();
       index.unread.pop_back();
       measure(id, index, [&](const BoxTree::Entry& entry) { index.entries.push_back(entry); });
     }
     if (index.unread.empty()) index.boxes.fill(std::exchange(index.entries, {}));
-    return true;
   }
 
-  // False: nothing has changed. New ones get their places in the order in which they came.
-  bool lookAgain(BlockIndex& index, OdDbObjectId block, size_t count) {
+  // New ones get their places in the order in which they came.
+  void lookAgain(BlockIndex& index, OdDbObjectId block, Clock::time_point end) {
     if (index.due.empty()) index.due = index.changed.take(), std::ranges::reverse(index.due);
-    if (index.due.empty()) return false;
-    for (size_t i = 0; i < count && !index.due.empty(); ++i) {
+    while (!index.due.empty() && Clock::now() < end) {
       const OdDbObjectId id = index.due.back();
       index.due.pop_back();
       look(id, block, index);
     }
-    return true;
   }
 
   void look(OdDbObjectId id, OdDbObjectId block, BlockIndex& index) {

@@ -161,20 +161,20 @@ bool readSource(std::string_view text, ShapeFile& file) {
   return !file.shapes.empty();
 }
 
-// Runs the movements of a shape and collects its lines.
+// Runs the movements of a shape and collects its lines. Each number read and each point takes one of the steps.
 class Pen {
  public:
-  Pen(const ShapeFile& file, bool vertical) : file_(file), vertical_(vertical) {}
+  Pen(const ShapeFile& file, bool vertical, int steps) : file_(file), vertical_(vertical), steps_(steps) {}
 
   void run(const std::string& movements, int depth = 0) {
     if (depth > 8) return;
     auto* at = reinterpret_cast<const uint8_t*>(movements.data());
     auto* end = at + movements.size();
-    auto next = [&]() -> int { return at < end ? *at++ : 0; };
+    auto next = [&]() -> int { return at < end && steps_ > 0 ? --steps_, *at++ : 0; };
     auto signedNext = [&] { return int(int8_t(next())); };
     bool skipped = false;
-    while (at < end && steps_++ < 100000) {
-      int code = *at++;
+    while (at < end && steps_ > 0) {
+      int code = next();
       bool skip = std::exchange(skipped, false);  // the command after 14 counts in vertical text only
       if (code > 15) {
         static constexpr double along[] = {1, 1, 1, 0.5, 0, -0.5, -1, -1, -1, -1, -1, -0.5, 0, 0.5, 1, 1};
@@ -249,6 +249,7 @@ class Pen {
     return std::move(lines_);
   }
   OdGePoint2d position() const { return position_; }
+  int stepsLeft() const { return std::max(steps_, 0); }
 
  private:
   template <class Next>
@@ -293,7 +294,7 @@ class Pen {
   void moveTo(OdGePoint2d to) {
     if (penIsDown_) {
       if (current_.empty()) current_.push_back(position_);
-      current_.push_back(to);
+      current_.push_back(to), --steps_;
     }
     position_ = to;
   }
@@ -330,7 +331,7 @@ class Pen {
   const ShapeFile& file_;
   bool vertical_, penIsDown_ = true;
   double scale_ = 1, stretch_ = 1;
-  int steps_ = 0;
+  int steps_;
   OdGePoint2d position_;
   std::vector<OdGePoint2d> stack_;
   OdGePoint2dArray current_;
@@ -417,8 +418,11 @@ class ShapeFont final : public OdShxFont {
     if (isNew) {
       auto source = file_.shapes.find(number);
       if (source == file_.shapes.end()) return nullptr;
-      Pen pen(file_, vertical);
+      constexpr int most = 1 << 14;  // of a letter
+      const int steps = std::min(most, stepsLeft_);
+      Pen pen(file_, vertical, steps);
       pen.run(source->second.movements);
+      stepsLeft_ -= steps - pen.stepsLeft();
       Glyph glyph;
       glyph.advance = pen.position().asVector() * scale;
       glyph.strokes = pen.lines();
@@ -433,6 +437,7 @@ class ShapeFont final : public OdShxFont {
   ShapeFile file_;
   double above_ = 0, below_ = 0;
   bool vertical_ = false;
+  mutable int stepsLeft_ = 1 << 24;  // for all letters
   mutable std::map<std::tuple<int, bool, double>, std::optional<Glyph>> glyphs_;
 };
 

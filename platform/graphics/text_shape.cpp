@@ -127,6 +127,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
   const bool isTrueType = font && font->isTrueType();
   std::shared_ptr<const OdFont> lender;
   Glyph turned;
+  size_t points = 0;
   const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
   std::vector<Letter> letters = lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
   if (isTrueType && !vertical) join(letters, *font);
@@ -162,7 +163,8 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
         out.box.addPoint(place(corner, shift));
       }
     }
-    if (withLines) {
+    constexpr size_t mostPoints = 1 << 22;  // no text has as many, unless a font makes each letter of thousands
+    if (withLines && points < mostPoints) {
       bool hasLetter = false;
       if (!glyph->strokes.empty()) out.drawnLetters.push_back({code, place({}, shift), advance.x});
       if (!glyph->contours.empty()) {
@@ -177,7 +179,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
         for (const OdGePoint2dArray& line : *lines) {
           OdGePoint2dArray& placed = to->emplace_back();
-          placed.reserve(line.size());
+          placed.reserve(line.size()), points += line.size();
           for (OdGePoint2d p : line) placed.push_back(place(p, shift));
           if (to == &out.outlines && !hasLetter) out.unwritten.push_back(placed);
         }

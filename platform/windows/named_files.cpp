@@ -6,6 +6,7 @@
 #include <mutex>
 #include <ranges>
 #include <set>
+#include <sstream>
 
 #include "core/network_disk.h"
 #include "core/path.h"
@@ -41,7 +42,16 @@ bool holdsAllKinds(const fs::path& folder) {
   const char *home = std::getenv("HOME"), *settings = std::getenv("XDG_CONFIG_HOME");
   if (folder.empty() || !home) return folder.empty();
   if (liesIn(folder, realPath(home))) return true;
-  std::ifstream list((settings ? fs::path(settings) : fs::path(home) / ".config") / "user-dirs.dirs");
+  std::ifstream chosen((settings ? fs::path(settings) : fs::path(home) / ".config") / "user-dirs.dirs");
+  std::istringstream usual(R"("$HOME/Desktop"
+"$HOME/Documents"
+"$HOME/Downloads"
+"$HOME/Music"
+"$HOME/Pictures"
+"$HOME/Public"
+"$HOME/Templates"
+"$HOME/Videos")");
+  std::istream& list = chosen ? static_cast<std::istream&>(chosen) : usual;
   for (std::string line; std::getline(list, line);) {  // XDG_DOWNLOAD_DIR="$HOME/Downloads"
     const size_t start = line.find('"') + 1;
     std::string path = line.substr(start, line.rfind('"') - start);

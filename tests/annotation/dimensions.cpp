@@ -118,6 +118,13 @@ TEST_F(Dimensions, TextsOfMeasurements) {
 }
 
 // Arrowheads are 2.5 long, letters 2.5 high; "mmm" keeps the text at one width whatever is measured.
+// A few thousand letters of a file would fill all memory.
+TEST_F(Dimensions, RepeatTheirNumberOnlyWithinReason) {
+  OdString own;
+  for (int i = 0; i < 10000; ++i) own += L"<>";
+  EXPECT_LT(dimensionText(own, OdString(std::wstring(300, L'1'))).size(), 100000u);
+}
+
 TEST_F(Dimensions, TextAndArrowsFindTheirPlaces) {
   const struct {
     double width;

@@ -58,6 +58,18 @@ TEST(ShapeFont, Arcs) {
   EXPECT_TRUE(arc.last() == OdGePoint2d(2, 0));
 }
 
+// Letters made of others could have any number of points.
+TEST(ShapeFont, LettersEnd) {
+  std::string many = "*66,9999,b\n9,", often = "*65,9999,a\n";
+  for (int i = 0; i < 1000; ++i) many += "(1,1),", often += "7,66,";
+  const auto font = readShapeFile("*0,4,Test\n5,1,0,0\n" + many + "(0,0),0\n" + often + "0\n");
+  ASSERT_TRUE(font);
+  size_t points = 0;
+  for (const OdGePoint2dArray& stroke : font->glyph('A')->strokes) points += stroke.size();
+  EXPECT_GT(points, 1000u);
+  EXPECT_LT(points, 20000u);
+}
+
 TEST(ShapeFont, CompiledKinds) {
   const std::string own("T\0\5\1\0\0", 6), a("a\0\x54\x50\0", 5);
   const std::string shapes =

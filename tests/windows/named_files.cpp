@@ -60,3 +60,8 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   letUse({plan, pay});
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({roof, pay}));
 }
+
+TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
+  std::filesystem::remove(nativePath(joinPath(home.path(), L".config\\user-dirs.dirs")));
+  EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf"), make(L"Downloads\\passwords.csv")}));
+}
