@@ -1,6 +1,7 @@
 // What a drawing keeps beside its objects: settings by name, with the values of a new drawing.
 #pragma once
 #include "core/resbuf.h"
+#include "database/filer.h"
 
 enum class HeaderKind : uint8_t {
   kShort,
@@ -29,3 +30,12 @@ struct HeaderVariable {
 
 const std::vector<HeaderVariable>& headerVariables();  // in the order of files
 int findHeaderVariable(std::wstring_view name);        // its place in the list, or -1; case ignored
+
+// Where the header of DXF files holds a value, in their order. Other values stand there, too.
+struct DxfHeaderRow {
+  std::wstring_view name;
+  int group;
+  OdDb::DwgVersion since, last;
+  bool isHeldBy(OdDb::DwgVersion version) const { return since <= version && version <= last; }
+};
+const std::vector<DxfHeaderRow>& dxfHeaderRows();
