@@ -20,6 +20,8 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/views.h"
+#include "entities/picture.h"
+#include "layer/layers.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "plot/page_output.h"
@@ -208,11 +210,40 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
 void CKvLayoutWizData::finishLayout() {
   makeCurrent();
   addScales(*curDatabase(), newScales);
-  createViewports();
   insertTitleBlock();
+  createViewports();
 }
 
 // Viewports ----------------------------------------------------------------------------------------------------------
+
+static constexpr uint32_t white = 0xFFFFFFFF;
+
+// The largest place in a picture where nothing shows.
+static PixelBox largestGap(const Pixels& picture) {
+  PixelBox best;
+  const auto area = [](const PixelBox& box) { return (box.right - box.left) * (box.bottom - box.top); };
+  std::vector<int> free(size_t(picture.width) + 1);  // how many lie above one another, down to the row at hand
+  for (int y = 0; y < picture.height; ++y) {
+    std::vector<int> rising;  // columns with ever more of them
+    for (int x = 0; x <= picture.width; ++x) {
+      free[x] = x < picture.width && picture.at(x, y) == white ? free[x] + 1 : 0;
+      while (!rising.empty() && free[rising.back()] >= free[x]) {
+        const int height = free[rising.back()];
+        rising.pop_back();
+        const PixelBox box{rising.empty() ? 0 : rising.back() + 1, y + 1 - height, x, y + 1};
+        if (area(box) > area(best)) best = box;
+      }
+      rising.push_back(x);
+    }
+  }
+  return best;
+}
+
+static OdDbObjectId unprintedLayer() {
+  constexpr const wchar_t* name = L"Defpoints";
+  const OdDbObjectId present = curDatabase()->getLayerTable()->getAt(name);
+  return present ? present : makeLayer(name);
+}
 
 void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d& high, const OdDbViewport::View& view,
                                       OdDb::OrthographicView ucs) const {
@@ -220,6 +251,7 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   const OdDbObjectId id = lmutads::postToDb(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return;
+  if (titleBlock != kNoTitleBlock) viewport->setLayer(unprintedLayer());  // its frame is there already
   viewport->setWidth(high.x - low.x);
   viewport->setHeight(high.y - low.y);
   viewport->setCenterPoint(lerp(low, high, 0.5));
@@ -238,11 +270,30 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   viewport->setOn();
 }
 
+// To the millimetre.
+void CKvLayoutWizData::keepClearOfTitleBlock() {
+  const auto layout = openLayout();
+  const double unit = layout->unitsPerMillimetre();
+  const int width = int((high_.x - low_.x) / unit), height = int((high_.y - low_.y) / unit);
+  if (width < 1 || height < 1) return;
+  OdGsView view;
+  view.setSize(width, height);
+  view.setView({}, OdGeVector3d::kZAxis, 0, (low_ + OdGeVector3d(width, height, 0) * unit / 2).convert2d(),
+               height * unit);
+  PictureOptions options;
+  options.background = white;
+  const PixelBox gap = largestGap(drawPicture(view, layout->getBlockTableRecordId(), width, height, options));
+  if (gap.left == gap.right) return;
+  high_ = low_ + OdGeVector3d(gap.right, height - gap.top, 0) * unit;
+  low_ += OdGeVector3d(gap.left, height - gap.bottom, 0) * unit;
+}
+
 void CKvLayoutWizData::createViewports() {
   if (!isPicked_) {
     const SheetArea area = printableAreaOf(*openLayout());
     const OdGeVector3d half(area.width / 2, area.height / 2, 0);
     low_ = area.center - half, high_ = area.center + half;
+    if (titleBlock != kNoTitleBlock) keepClearOfTitleBlock();
   }
   if (arrangement == kNoViewports) return;
   if (arrangement == kSingle) return createViewport(low_, high_, modelView_);

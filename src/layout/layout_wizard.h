@@ -36,6 +36,7 @@ class CKvLayoutWizData {
   void makeCurrent();
   void insertTitleBlock();
   void createViewports();
+  void keepClearOfTitleBlock();
   void createViewport(const OdGePoint3d& low, const OdGePoint3d& high, const OdDbViewport::View& view,
                       OdDb::OrthographicView ucs = OdDb::kNonOrthoView) const;
 
