@@ -26,6 +26,12 @@ void OdDbPlotSettings::getPlotPaperMargins(double& left, double& bottom, double&
 }
 void OdDbPlotSettings::getPlotOrigin(double& x, double& y) const { x = settings_.origin.x, y = settings_.origin.y; }
 
+double OdDbPlotSettings::unitsPerMillimetre() const {
+  const Settings& s = settings_;
+  const double scale = s.scaleNumerator > 0 && s.scaleDenominator > 0 ? s.scaleDenominator / s.scaleNumerator : 1;
+  return scale / (s.paperUnits == 0 ? 25.4 : 1);
+}
+
 // One may also be drawn in inches and plotted on paper in millimetres, 25.4 of them for each.
 OdDb::UnitsValue OdDbPlotSettings::unitOfSheet() const {
   const bool isInInches = settings_.paperUnits == 0;
@@ -106,7 +112,11 @@ void OdDbPlotSettings::storedValues(Self& s, const Row& row) {
   auto& v = s.settings_;
   row(1, v.name), row(2, v.device), row(4, v.media), row(6, v.plotViewName);
   row(40, v.marginLeft), row(41, v.marginBottom), row(42, v.marginRight), row(43, v.marginTop);
-  row(44, v.paperWidth), row(45, v.paperHeight), row(46, v.origin.x), row(47, v.origin.y);
+  if constexpr (Row::isReading)
+    row(44, v.paperWidth), row(45, v.paperHeight);
+  else
+    row(44, s.storedPaper().x), row(45, s.storedPaper().y);
+  row(46, v.origin.x), row(47, v.origin.y);
   row(48, v.windowMin.x), row(49, v.windowMin.y), row(140, v.windowMax.x), row(141, v.windowMax.y);
   row(142, v.scaleNumerator), row(143, v.scaleDenominator);
   row(70, v.flags), row(72, v.paperUnits), row(73, v.rotation), row(74, v.plotType);
@@ -128,6 +138,17 @@ void OdDbLayout::storedValues(Self& s, Space& space, const Row& row) {
   row(345, space.ucsId), row(346, space.ucsBaseId);
 }
 
+OdGeVector2d OdDbLayout::paperOfLimits() const {
+  const Space space = this->space();
+  return space.limitsMin == OdGePoint2d() ? space.limitsMax.asVector() / unitsPerMillimetre() : OdGeVector2d();
+}
+
+// Other programs want a paper for every sheet. One that nobody has set up is as large as its limits.
+OdGeVector2d OdDbLayout::storedPaper() const {
+  const OdGeVector2d own = OdDbPlotSettings::storedPaper();
+  return own.x > 0 || modelType() ? own : paperOfLimits();
+}
+
 OdResult OdDbLayout::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbPlotSettings::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbLayout");
@@ -140,5 +161,9 @@ OdResult OdDbLayout::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbPlotSettings::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbLayout")) return eBadDxfSequence;
   while (int group = filer.nextItem()) storedValues(*this, space_, ReadRow{filer, group});
+  Settings& s = settings_;
+  const bool isSetUp = !s.media.empty() || s.plotType != Settings().plotType || s.rotation ||
+                       s.origin != OdGePoint2d() || s.marginLeft || s.marginBottom || s.marginRight || s.marginTop;
+  if (!isSetUp && OdDbPlotSettings::storedPaper() == paperOfLimits()) s.paperWidth = s.paperHeight = 0;
   return eOk;
 }

@@ -46,6 +46,7 @@ class OdDbPlotSettings : public OdDbObject {
   void getPlotOrigin(double& x, double& y) const;
   int plotPaperUnits() const { return settings_.paperUnits; }
   OdDb::UnitsValue unitOfSheet() const;  // that it is drawn in
+  double unitsPerMillimetre() const;     // on the paper
   int plotRotation() const { return settings_.rotation; }
   bool modelType() const { return settings_.flags & kModelType; }
   // A sheet gets its first viewport when it is shown for the first time.
@@ -55,10 +56,13 @@ class OdDbPlotSettings : public OdDbObject {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
+ protected:
+  virtual OdGeVector2d storedPaper() const { return {settings_.paperWidth, settings_.paperHeight}; }
+  Settings settings_;
+
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  Settings settings_;
 };
 
 class OdDbLayout : public OdDbPlotSettings {
@@ -98,6 +102,8 @@ class OdDbLayout : public OdDbPlotSettings {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, Space& space, const Row& row);
+  OdGeVector2d storedPaper() const override;
+  OdGeVector2d paperOfLimits() const;
 
   OdString name_;
   OdDbObjectId block_, activeViewport_;

@@ -112,7 +112,7 @@ static Page pageWithPaper(const OdDbLayout& layout, ViewValues& view) {
   const int turns = s.rotation & 3;  // of the paper below the sheet
   const double margins[] = {s.marginLeft, s.marginBottom, s.marginRight, s.marginTop};
   const OdGeVector2d margin(margins[turns], margins[(turns + 1) % 4]);
-  Page page{{}, s.paperWidth, s.paperHeight, unitsPerMillimetre(layout), {}};
+  Page page{{}, s.paperWidth, s.paperHeight, layout.unitsPerMillimetre(), {}};
   if (turns % 2) std::swap(page.width, page.height);
   double& unit = page.unitsInMillimetre;
   const SheetArea area = printableAreaOf(layout);
@@ -148,7 +148,7 @@ static bool isSetUp(const OdDbPlotSettings& layout) {
 static std::optional<Page> ownPageOf(const OdDbLayout& layout, ViewValues& view) {
   if (isSetUp(layout)) return pageWithPaper(layout, view);
   const OdGePoint2d min = layout.space().limitsMin, max = layout.space().limitsMax;
-  const double unit = unitsPerMillimetre(layout), width = (max.x - min.x) / unit, height = (max.y - min.y) / unit;
+  const double unit = layout.unitsPerMillimetre(), width = (max.x - min.x) / unit, height = (max.y - min.y) / unit;
   if (layout.modelType() || !isPaper(width, height)) return {};
   return Page{min, width, height, unit, {}};
 }
@@ -224,6 +224,12 @@ static PlotPens pensOf(const OdDbLayout& layout) {
         formatText(Text{0, L"The plot style table %s cannot be read: colors and widths stay those of the objects."},
                    settings.styleSheet));
   }
+  OdString withLinetypes;
+  for (const PlotStyle& style : styles)
+    if (style.hasLinetype) withLinetypes += (withLinetypes.empty() ? L"" : L", ") + style.name;
+  if (!withLinetypes.empty())
+    kvutPrintf(Text{0, L"\n%s gives other linetypes to %s: objects keep their own."}, settings.styleSheet,
+               withLinetypes);
   if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {
     for (const PlotStyle& style : styles) pens.byColor.push_back(style.pen);
     pens.areColorless = !styles.empty() && std::ranges::all_of(pens.byColor, &PlotPen::isColorless);

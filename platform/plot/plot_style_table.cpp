@@ -75,7 +75,7 @@ std::vector<PlotStyle> stylesIn(std::string_view text) {
     if (styles.empty() || line.groups[1].data() != current.data()) styles.emplace_back(), widths.push_back(0);
     current = line.groups[1];
     PlotStyle& style = styles.back();
-    enum { kGray = 2 };
+    enum { kGray = 2, kLinetypeOfObject = 31 };
     if (line.key == "name") style.name = fromUtf8(line.value.substr(line.value.starts_with('"'))).trimRight(L"\"");
     if (line.key == "mode_color" || (line.key == "color" && !style.pen.rgb)) {
       const OdCmEntityColor color(uint32_t(int64_t(number(line.value))));
@@ -85,6 +85,7 @@ std::vector<PlotStyle> stylesIn(std::string_view text) {
     if (line.key == "color_policy") style.pen.isGray = int(number(line.value)) & kGray;
     if (line.key == "screen") style.pen.ink = std::clamp(number(line.value) / 100, 0.0, 1.0);
     if (line.key == "lineweight") widths.back() = int(number(line.value));
+    if (line.key == "linetype") style.hasLinetype = int(number(line.value)) != kLinetypeOfObject;
   });
   for (size_t i = 0; i < styles.size(); ++i)
     if (const auto width = lineweights.find(widths[i]); width != lineweights.end()) styles[i].pen.width = width->second;

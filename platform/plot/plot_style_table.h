@@ -9,6 +9,7 @@ class OdDbDatabase;
 struct PlotStyle {
   OdString name;
   PlotPen pen;
+  bool hasLinetype = false;  // of its own, by a number: the files don't say what the dashes are
 };
 
 // In the order of the file. A name without a folder is looked up in those for plot style tables, then among what came

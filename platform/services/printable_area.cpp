@@ -4,18 +4,12 @@
 
 static double paperUnit(const OdDbLayout& layout) { return layout.plotPaperUnits() == 0 ? 25.4 : 1; }  // millimetres
 
-double unitsPerMillimetre(const OdDbLayout& layout) {
-  const OdDbPlotSettings::Settings& s = layout.settings();
-  const double scale = s.scaleNumerator > 0 && s.scaleDenominator > 0 ? s.scaleDenominator / s.scaleNumerator : 1;
-  return scale / paperUnit(layout);
-}
-
 SheetArea printableAreaOf(const OdDbLayout& layout) {
   const OdDbPlotSettings::Settings& s = layout.settings();
   double width = s.paperWidth - s.marginLeft - s.marginRight, height = s.paperHeight - s.marginBottom - s.marginTop;
   double originX = s.origin.x, originY = s.origin.y;
   if (s.rotation % 2) std::swap(width, height), std::swap(originX, originY);
-  const double unit = unitsPerMillimetre(layout);
+  const double unit = layout.unitsPerMillimetre();
   const OdGePoint2d image = s.imageOrigin;
   return {width * unit,
           height * unit,

@@ -9,4 +9,3 @@ struct SheetArea {
   OdGePoint3d center;
 };
 SheetArea printableAreaOf(const OdDbLayout& layout);
-double unitsPerMillimetre(const OdDbLayout& layout);  // on the paper

@@ -1,6 +1,7 @@
 #include "../editor/command_line.h"
 #include "core/path.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
@@ -9,6 +10,7 @@
 #include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "plot/layout_manager.h"
 #include "plot/page_output.h"
 #include "plot/plot_settings.h"
 #include "services/folders.h"
@@ -113,7 +115,8 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   writeFile(
       joinPath(folder, L"office.ctb"),
       "PIAFILEVERSION_2.0,CTBVER1\nplot_style{\n 0{\n  name=\"Color_1\n  color=-1040187392\n  mode_color=-1040187392\n"
-      "  screen=60\n  lineweight=2\n }\n 1{\n  name=\"Color_2\n  color=-1\n  lineweight=0\n }\n}\n"
+      "  screen=60\n  lineweight=2\n }\n 1{\n  name=\"Color_2\n  color=-1\n  lineweight=0\n"
+      "  linetype=31\n }\n 2{\n  name=\"Color_3\n  color=-1\n  linetype=4\n }\n}\n"
       "custom_lineweight_table{\n 0=0.00\n 1=0.05\n 2=1.00\n}\n");
   for (int color : {1, 2}) {
     auto line = std::make_unique<OdDbLine>(OdGePoint3d(0, color, 0), OdGePoint3d(10, color, 0));
@@ -135,6 +138,7 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(has(plain, "1 0 0 rg") && has(plain, "1 1 0 rg"));
   EXPECT_TRUE(!has(styled, "1 0 0 rg") && has(styled, "0.4 g") && has(styled, "1 1 0 rg"));
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
+  EXPECT_TRUE(wasShown(L"office.ctb gives other linetypes to Color_3:"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
   // Whoever chooses a table gets it, also where none was used.
   {
@@ -185,4 +189,22 @@ TEST_F(Pages, HaveTheSizeOfTheirPaper) {
   std::string page;
   ASSERT_TRUE(writePage(path) && readFile(path, page));
   EXPECT_NE(page.find("/MediaBox [0 0 841.8898 595.2756]"), page.npos) << page.substr(page.find("/MediaBox"), 40);
+}
+
+// In its file a sheet that nobody has set up has the size of its limits, and still follows them when it is opened.
+TEST_F(Pages, SheetsTellOtherProgramsTheirPaper) {
+  const OdString path = joinPath(temporaryFolder(), L"sheet.dxf");
+  std::string file;
+  ASSERT_EQ(document->database()->dxfOut(path, 16, OdDb::k2018), eOk);
+  ASSERT_TRUE(readFile(path, file));
+  std::erase(file, '\r');
+  EXPECT_NE(file.find("\n 44\n420.0\n 45\n297.0\n"), file.npos);
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(path), eOk);
+  const auto sheet = open<OdDbLayout>(layoutManager()->findLayout(L"Layout1", &back), OdDb::kForWrite);
+  OdDbLayout::Space space = sheet->space();
+  space.limitsMax = {594, 420};
+  back.setHeaderVar(L"PLIMMAX", {RT3DPOINT, OdGePoint3d(594, 420, 0)});
+  sheet->setSpace(space);
+  EXPECT_EQ(paperOf(*sheet).maxPoint, OdGePoint2d(594, 420));
 }
