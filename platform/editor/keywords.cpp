@@ -56,19 +56,21 @@ bool isBeginning(const OdString& word, std::wstring_view answer) {
          equalNoCase(std::wstring_view(word).substr(0, answer.size()), answer);
 }
 
-// The letters in brackets at the end of an option: "C" of "闭合(C)".
-size_t lettersAt(std::wstring_view option) { return option.ends_with(L')') ? option.rfind(L'(') : option.npos; }
+// Where the letters of a translated option begin: "(C)" of "闭合(C)", but not "(tan tan radius)" of "Ttr (tan tan
+// radius)".
+size_t lettersAt(std::wstring_view option) {
+  const size_t open = option.ends_with(L')') ? option.rfind(L'(') : option.npos;
+  return open && open != option.npos && option[open - 1] != L' ' ? open : option.npos;
+}
 
 // What a user would type for it: "C" for "闭合(C)", "Boundaries" for "remove Boundaries", "Ttr" for "Ttr (tan tan
 // radius)".
 std::wstring_view typedFor(std::wstring_view option) {
   const size_t letters = lettersAt(option);
-  if (letters != option.npos && letters && option[letters - 1] != L' ')
-    return option.substr(letters + 1, option.size() - letters - 2);
-  const std::wstring_view name = option.substr(0, letters);
-  const auto capital = std::ranges::find_if(name, isShortLetter);
-  const size_t blank = capital == name.end() ? name.npos : name.rfind(L' ', size_t(capital - name.begin()));
-  const std::wstring_view word = name.substr(blank + 1);
+  if (letters != option.npos) return option.substr(letters + 1, option.size() - letters - 2);
+  const auto capital = std::ranges::find_if(option, isShortLetter);
+  const size_t blank = capital == option.end() ? option.npos : option.rfind(L' ', size_t(capital - option.begin()));
+  const std::wstring_view word = option.substr(blank + 1);
   return word.substr(0, word.find(L' '));
 }
 
@@ -102,8 +104,7 @@ std::vector<std::wstring_view> shownOptions(std::wstring_view prompt) {
 OdString withLettersOfOption(const OdString& answer, std::wstring_view prompt) {
   for (std::wstring_view option : shownOptions(prompt)) {
     const size_t letters = lettersAt(option);
-    const bool hasLetters = letters != option.npos && letters && option[letters - 1] != L' ';
-    if (hasLetters && equalNoCase(option.substr(0, letters), answer)) return OdString(typedFor(option));
+    if (letters != option.npos && equalNoCase(option.substr(0, letters), answer)) return OdString(typedFor(option));
   }
   return answer;
 }
@@ -139,6 +140,7 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
   const int known = local >= 0 ? local : find(&Word::global, &Word::globalShort);
   const std::wstring_view option = known >= 0 ? std::wstring_view() : namedOption(prompt, answer);
   if (option.empty()) return known;
+  if (lettersAt(option) != option.npos) return match(typedFor(option));
   const int byCapitals = match(shortForm(OdString(option)));  // "reference to Previous" is no Reference
   if (byCapitals >= 0) return byCapitals;
   auto begins = [&](const Word& w) { return equalNoCase(answer.substr(0, w.local.size()), w.local); };
@@ -159,7 +161,7 @@ OdString KeywordList::withShownDefault(const OdString& prompt) const {
   if (word == words_.end()) return prompt;
   for (std::wstring_view option : shownOptions(prompt)) {
     const size_t letters = lettersAt(option);
-    if (letters == option.npos || !letters || option[letters - 1] == L' ') continue;
+    if (letters == option.npos) continue;
     const std::wstring_view typed = typedFor(option);
     if (equalNoCase(typed, word->globalShort) || equalNoCase(typed, word->global))
       return prompt.substr(0, open + 1) + OdString(option.substr(0, letters)) + prompt.substr(close);

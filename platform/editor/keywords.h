@@ -14,7 +14,7 @@ class KeywordList {
   int count() const { return int(words_.size()); }
   // Position of the word that the answer means, from 0; -1 for none. Capitals alone or any beginning that reaches
   // the end of the first run of capitals will do; the first match in the list wins, an exact short form before it.
-  // What `prompt` shows whole in its brackets does, too: "Center" where the list has "Ce", "闭合" and "闭合(C)" for
+  // What `prompt` shows whole in its brackets does, too: "reference to Previous", "闭合" and "闭合(C)" for
   // "Close".
   int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
   // What a click at an option of the prompt answers: also where the question takes any text and knows no keywords.

@@ -513,8 +513,9 @@ void act(Window* top, std::wstring_view text) {
   if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);
   if (word == L"ok" || word == L"cancel") {
     Window* button = top->find(word == L"ok" ? IDOK : IDCANCEL);
+    const OdString caption = translatedCaption(word == L"ok" ? L"OK" : L"Cancel");
     for (Window* w : top->children)  // some dialogs number them otherwise
-      if (!button && w->kind == L"Button" && equalNoCase(nameOf(*w), word)) button = w;
+      if (!button && w->kind == L"Button" && equalNoCase(nameOf(*w), caption)) button = w;
     if (button && button->isShown()) {
       if (!button->isEnabled()) throw Obstacle{formatText(Text{0, L"\"%s\" is disabled."}, nameOf(*button))};
       return click(*button, button->client());

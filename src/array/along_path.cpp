@@ -29,7 +29,7 @@ constexpr Text askTangentStart{52956, L"\nSpecify first point of tangent directi
 constexpr Text askTangentEnd{52957, L"\nSpecify second point of tangent direction vector: "};
 constexpr Keywords methods{L"Divide Measure"};
 constexpr Keywords countOptions{L"Fill Expression"};
-constexpr Keywords normalOption{L"Normal _Nomal"};
+constexpr Keywords normalOption{L"Normal"};
 
 constexpr int kHighestCount = 32767;
 

@@ -156,7 +156,7 @@ HostStatus CKvFreeScaleCmd::askFrame(const Text& prompt, OdDbObjectId& frame, bo
     return (polyline && isValidReferenceFrame(*polyline)) || (kvedRefuse(notAFrame), false);
   };
   for (;;) {
-    const Picked answer = pickObject({prompt, {}, copy ? L"C" : L"", kNoEnter}, isFrame, frame);
+    const Picked answer = pickObject({prompt, {}, copy ? L"Copy" : L"", kNoEnter}, isFrame, frame);
     if (answer != Picked::kKeyword) return statusOf(answer);
     *copy = true;
   }

@@ -59,7 +59,7 @@ TEST(Keywords, MatchWhatThePromptShows) {
     const wchar_t *list, *prompt, *answer;
     int word;
   } const cases[] = {
-      {L"Undo Ce", L"[Center/Undo]", L"center", 1},
+      {L"X Y Z ZAxis", L"[X/Y/Z/Z 轴(ZA)]: ", L"Z 轴(ZA)", 3},
       {L"Undo Close 2P", L"下一点或 [放弃(U)/闭合(C)/两点(2P)]: ", L"闭合", 1},
       {L"Undo Close 2P", L"下一点或 [放弃(U)/闭合(C)/两点(2P)]: ", L"两点(2P)", 2},
       {L"Undo Close 2P", L"下一点或 [放弃(U)]: ", L"闭合", -1},
