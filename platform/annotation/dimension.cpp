@@ -109,26 +109,13 @@ static double turnedText(double angle, const OdGeMatrix3d& matrix, const OdGeVec
   return reduceAngle(ecsAngle(now, to.normal));
 }
 
-// What another program made of it stays as it is.
-bool OdDbDimension::movesAlong(const OdGeMatrix3d& matrix) {
-  const OdGeVector3d offset = matrix.translation();
-  if (!isAsRead_ || isStale_ || !block_.id.isResident() || hasBreaks(*this)) return false;
-  if (!matrix.isEqualTo(OdGeMatrix3d::translation(offset))) return false;
-  lookChanges();
-  isStale_ = false;
-  for (OdGePoint3d* point : points()) *point += offset;
-  textPosition_ += offset;
-  const auto block = open<OdDbBlockTableRecord>(block_.id);
-  for (OdDbObjectId id : block->newIterator()) openForWrite<OdDbEntity>(id)->transformBy(matrix);
-  return true;
-}
-
 OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
-  if (movesAlong(matrix)) return eOk;
   const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
+  const bool isMoved = matrix.isEqualTo(OdGeMatrix3d::translation(matrix.translation()));
+  const bool keepsLook = isMoved && isAsRead_ && !isStale_ && block_.id.isResident() && !hasBreaks(*this);
   transformBreaks(*this, matrix);
-  if (!matrix.isEqualTo(OdGeMatrix3d::translation(matrix.translation()))) {
+  if (!isMoved) {
     const auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(this), OdDb::kForWrite);
     if (association && association->dimObjId() == objectId()) association->dimensionIsTurned();
   }
@@ -153,6 +140,10 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   if (textRotation_ != 0) textRotation_ = reduceAngle(written + horizontalRotation_);
   normal_ = image.normal;
   turn(matrix, image, oldNormal);
+  if (!keepsLook) return eOk;
+  const auto block = open<OdDbBlockTableRecord>(block_.id);  // as another program may have made it
+  for (OdDbObjectId id : block->newIterator()) openForWrite<OdDbEntity>(id)->transformBy(matrix);
+  isStale_ = false;
   return eOk;
 }
 

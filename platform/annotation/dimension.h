@@ -176,7 +176,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   static void storedValues(Self& s, Stored& stored, const Row& row);
   const DimensionPicture& picture() const;
   void forEachPart(const std::function<void(const OdDbEntity&)>& visit) const;
-  bool movesAlong(const OdGeMatrix3d& matrix);
   Hold holdBeforeCommand() const;
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
