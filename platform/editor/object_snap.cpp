@@ -153,7 +153,7 @@ bool isStraight(const OdDbEntity& entity) {
   return shape && shape->isLinear();
 }
 
-// Keeps the candidate that looks nearest to the cursor. Where a definite point of an object is in reach, parts of
+// Keeps the candidate that looks nearest to the cursor, of those behind one another the one in front. Where a definite point of an object is in reach, parts of
 // dimensions come after it: extension lines begin right beside the points that they measure. So do places anywhere
 // along an object, one of which always lies nearer than its end.
 class Nearest {
@@ -176,11 +176,12 @@ class Nearest {
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects,
              bool isAnywhere = false) {
     if (viewport_) point.transformBy(viewport_->toSheet);
-    double distance = shown(point).distanceTo(cursor_);
-    // Computed, it may seem a trifle nearer than the end that lies there, which is the sounder one to refer to.
-    if (snap == Snap::kIntersection || snap == Snap::kApparent) distance += 1e-6 * reach_;
+    const double step = 1e-6 * reach_;  // that nobody sees
+    double distance = std::round(shown(point).distanceTo(cursor_) / step) * step;
+    // An end that lies there is the sounder one to refer to.
+    if (snap == Snap::kIntersection || snap == Snap::kApparent) distance += step;
     Rank& rank = ranks_[isAnywhere ? 2 : std::ranges::any_of(objects, isInDimension) ? 1 : 0];
-    if (distance >= rank.best && !all) return;
+    if (distance > rank.best && !all) return;
     rank.best = std::min(distance, rank.best);
     OsnapPointRef offered;
     offered.snap = snap, offered.point = point, offered.isThroughViewport = viewport_;
@@ -197,7 +198,9 @@ class Nearest {
   // After all were offered: is there any?
   bool decide() {
     double behind = 0;
+    const auto height = [&](const auto& offered) { return (toDisplay_ * offered.second.point).z; };
     for (Rank& rank : ranks_) {
+      std::ranges::stable_sort(rank.offered, std::greater(), height);
       for (auto& [distance, offered] : rank.offered) take(distance + behind, std::move(offered));
       if (rank.best <= reach_) behind += reach_;
     }
