@@ -93,6 +93,8 @@ OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double val
 
 // Text around the marker, or behind when there is none.
 OdString affixed(const OdString& affixes, std::wstring_view marker, const OdString& text, std::wstring_view sign) {
+  constexpr size_t longest = 255;  // all dimensions of a style repeat it
+  if (affixes.size() > longest) return OdString(sign) + text;
   const size_t at = affixes.find(marker);
   if (at == affixes.npos) return OdString(sign) + text + affixes;
   const OdString before = affixes.substr(0, at);

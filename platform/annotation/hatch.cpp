@@ -1,5 +1,6 @@
 #include "annotation/hatch.h"
 
+#include <atomic>
 #include <map>
 #include <unordered_set>
 
@@ -280,8 +281,8 @@ HatchIslands OdDbHatch::getFilledLoops(OdArray<int>& loops) const {
   return islands();
 }
 
-const OdDbHatch::Lines& OdDbHatch::lines() const {
-  if (lines_) return *lines_;
+std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
+  if (lines_) return lines_;
   auto made = std::make_shared<Lines>();
   OdResBuf most;
   getVariable(L"HPMAXLINES", most);
@@ -290,8 +291,13 @@ const OdDbHatch::Lines& OdDbHatch::lines() const {
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
   if (made->isTooDense) made->segments = {};
-  lines_ = std::move(made);
-  return *lines_;
+  // A small file can hold thousands of dense hatches: what is beyond a gigabyte is made anew each time.
+  constexpr size_t mostKept = (1 << 30) / sizeof(HatchSegment);
+  static std::atomic<size_t> kept = 0;
+  const size_t count = made->segments.size();
+  if (kept + count > mostKept) return made;
+  kept += count;
+  return lines_ = {made.get(), [made, count](const Lines*) { kept -= count; }};
 }
 
 void OdDbHatch::regenerate() {
@@ -302,13 +308,14 @@ void OdDbHatch::regenerate() {
 OdResult OdDbHatch::evaluateHatch(bool) {
   if (loops_.empty()) return eInvalidInput;
   lines_.reset();
-  return lines().isTooDense ? eHatchTooDense : eOk;
+  return lines()->isTooDense ? eHatchTooDense : eOk;
 }
 
 OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray& ends) const {
   if (solid_ || gradient_) return eNotApplicable;
-  if (lines().isTooDense) return eHatchTooDense;
-  for (const HatchSegment& line : lines().segments) starts.push_back(line.from), ends.push_back(line.to);
+  const auto lines = this->lines();
+  if (lines->isTooDense) return eHatchTooDense;
+  for (const HatchSegment& line : lines->segments) starts.push_back(line.from), ends.push_back(line.to);
   return eOk;
 }
 
@@ -430,14 +437,15 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
 
 OdResult OdDbHatch::subExplode(OdDbEntityArray& pieces) const {
   if (loops_.empty()) return eInvalidInput;
-  if (solid_ || gradient_ || lines().isTooDense) {
+  const auto lines = this->lines();
+  if (solid_ || gradient_ || lines->isTooDense) {
     auto fill = cloneOf(*this);
     fill->setAssociative(false), fill->removeAssocObjIds();
     pieces.append(std::move(fill));
     return eOk;
   }
   OdGeMatrix3d toWorld = planeToWorld();
-  for (const HatchSegment& segment : lines().segments) {
+  for (const HatchSegment& segment : lines->segments) {
     OdGePoint3d from = toWorld * OdGePoint3d(segment.from), to = toWorld * OdGePoint3d(segment.to);
     std::unique_ptr<OdDbEntity> piece;
     if (from.isEqualTo(to)) {
@@ -454,7 +462,7 @@ OdResult OdDbHatch::subExplode(OdDbEntityArray& pieces) const {
 
 // A pattern is met at its lines, a filled area at its edge.
 void OdDbHatch::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
-  if (!solid_ && !gradient_ && !lines().isTooDense) return OdDbEntity::addBoundaries(curves, extended);
+  if (!solid_ && !gradient_ && !lines()->isTooDense) return OdDbEntity::addBoundaries(curves, extended);
   const OdGeMatrix3d toWorld = planeToWorld();
   for (const HatchLoop& loop : fillLoops()) {
     for (size_t i = 0; i < loop.edges.size(); ++i) {
@@ -580,7 +588,8 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
     area(std::move(gradient));
     return true;
   }
-  if (solid_ || !families_ || lines().isTooDense) return area({}), true;
+  const auto lines = this->lines();
+  if (solid_ || !families_ || lines->isTooDense) return area({}), true;
 
   // Lines closer than a pixel run into a grey.
   double closest = 1e300;
@@ -595,7 +604,7 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
     traits.setTransparency(transparency);
     return true;
   }
-  for (const HatchSegment& segment : lines().segments) {
+  for (const HatchSegment& segment : lines->segments) {
     OdGePoint3d ends[] = {toWorld * OdGePoint3d(segment.from), toWorld * OdGePoint3d(segment.to)};
     draw->geometry().polyline(ends);
   }

@@ -202,7 +202,7 @@ class OdDbHatch : public OdDbEntity {
   void storeOrigin(OdGePoint2d origin);
   std::unique_ptr<OdDbHatch> aroundShownTexts(const OdGiContext* context) const;
   bool drawFilling(OdGiWorldDraw* draw) const;
-  const Lines& lines() const;
+  std::shared_ptr<const Lines> lines() const;
   std::vector<HatchLoop> outlines() const;
   std::vector<HatchLoop> fillLoops() const;  // those that bound what is filled
   HatchIslands islands() const;              // how these count

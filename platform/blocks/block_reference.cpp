@@ -508,20 +508,13 @@ OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
                       one.maxPoint.z};
     }
   }
-  if (one.isValid()) {
-    for (const OdGeMatrix3d& place : places) {
-      const OdGeVector3d shift = place.origin() - places.front().origin();
-      all.addExt({one.minPoint + shift, one.maxPoint + shift});
-    }
+  for (const OdDbAttribute* attribute : attributes())
+    if (OdGeExtents3d box; !attribute->isInvisible() && attribute->getGeomExtents(box) == eOk) one.addExt(box);
+  if (!one.isValid()) return eInvalidInput;
+  for (const OdGeMatrix3d& place : places) {
+    const OdGeVector3d shift = place.origin() - places.front().origin();
+    all.addExt({one.minPoint + shift, one.maxPoint + shift});
   }
-  for (const OdDbAttribute* attribute : attributes()) {
-    OdGeExtents3d box;
-    if (attribute->isInvisible() || attribute->getGeomExtents(box) != eOk) continue;
-    for (const OdGeMatrix3d& shift : repetitions()) {
-      all.addExt({box.minPoint + shift.translation(), box.maxPoint + shift.translation()});
-    }
-  }
-  if (!all.isValid()) return eInvalidInput;
   extents.addExt(all);
   return eOk;
 }
@@ -602,8 +595,10 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool clipped = clipBoundary(clip);
   OdGiGeometry& geometry = draw->geometry();
   auto* display = dynamic_cast<FaceDisplay*>(draw);
-  for (const OdGeMatrix3d& place : instances()) {
-    geometry.pushModelTransform(place);
+  const std::vector<OdGeMatrix3d> places = instances();
+  PartsInTurn inTurn(draw);
+  for (size_t i = inTurn.first(); i < places.size() && inTurn.goesOnTo(i); ++i) {
+    geometry.pushModelTransform(places[i]);
     if (clipped) geometry.pushClipBoundary(clip);
     const auto parts = [&] { drawContents(draw); };
     if (!display || !display->drawSpeck([&] { return extentsOf(block_); }, parts)) parts();
@@ -611,8 +606,10 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     geometry.popModelTransform();
   }
   if (attributes().isEmpty()) return true;
-  for (const OdGeMatrix3d& shift : repetitions()) {
-    geometry.pushModelTransform(shift);
+  const std::vector<OdGeMatrix3d> shifts = repetitions();
+  PartsInTurn attributesInTurn(draw);
+  for (size_t i = attributesInTurn.first(); i < shifts.size() && attributesInTurn.goesOnTo(i); ++i) {
+    geometry.pushModelTransform(shifts[i]);
     for (const OdDbAttribute* attribute : attributes()) {
       if (!hiddenWhileDragged().contains(attribute->objectId())) geometry.draw(attribute);
     }

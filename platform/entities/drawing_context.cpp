@@ -110,8 +110,11 @@ const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) 
   auto record = open<OdDbLinetypeTableRecord>(lineType);
   if (!record || record->numDashes() == 0) return nullptr;
   auto pattern = std::make_unique<LinePattern>();
+  constexpr size_t mostParts = 255;  // dashes and letters: each line repeats them hundreds of times
+  size_t parts = 0;
   for (int i = 0; i < record->numDashes(); ++i) {
     const OdDbLinetypeTableRecord::Dash& from = record->dashAt(i);
+    if ((parts += 1 + from.text.size()) > mostParts) return nullptr;
     LinePattern::Dash& dash = pattern->dashes.emplace_back();
     dash.length = from.length, dash.text = from.text, dash.shapeNumber = from.shapeNumber, dash.offset = from.offset;
     dash.rotation = from.rotation, dash.scale = from.scale, dash.isUpright = from.ucsOriented;

@@ -1,5 +1,6 @@
 #include "entities/hit.h"
 
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "entities/drawing_context.h"
@@ -457,7 +458,7 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
   const auto forEach = [&](const std::function<void(OdDbObjectId)>& test) {
     const auto look = [&](OdDbObjectId id) {
       if (!isWanted || isWanted(id)) test(id);
-      return true;
+      return !isEscTyped();
     };
     visit(block, region, look), visitSigns(block, view, region, look);
   };

@@ -117,14 +117,17 @@ TEST_F(Dimensions, TextsOfMeasurements) {
   EXPECT_EQ(measuredText(settings, Measured::kAngle, OdaPI / 8), L"22\u00B030'");
 }
 
-// Arrowheads are 2.5 long, letters 2.5 high; "mmm" keeps the text at one width whatever is measured.
 // A few thousand letters of a file would fill all memory.
 TEST_F(Dimensions, RepeatTheirNumberOnlyWithinReason) {
   OdString own;
   for (int i = 0; i < 10000; ++i) own += L"<>";
   EXPECT_LT(dimensionText(own, OdString(std::wstring(300, L'1'))).size(), 100000u);
+  OdDbDimStyleTableRecord settings;
+  settings.setDimpost(own);
+  EXPECT_LT(measuredText(settings, Measured::kLength, 5).size(), 100u);
 }
 
+// Arrowheads are 2.5 long, letters 2.5 high; "mmm" keeps the text at one width whatever is measured.
 TEST_F(Dimensions, TextAndArrowsFindTheirPlaces) {
   const struct {
     double width;

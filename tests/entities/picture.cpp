@@ -120,6 +120,19 @@ TEST_F(Picture, DashesAndWidths) {
   }
 }
 
+// Each line would repeat the text hundreds of times.
+TEST_F(Picture, LinetypesWithTextsWithoutEndAreDrawnWithoutThem) {
+  auto endless = std::make_unique<OdDbLinetypeTableRecord>();
+  endless->setName(L"ENDLESS"), endless->setNumDashes(2);
+  endless->setDashLengthAt(0, 20);
+  endless->setDashAt(1, {-20, OdString(std::wstring(300, L'T')), 0, drawing.textstyle(), {}, 0, 1});
+  auto table = drawing.getSymbolTable(drawing.getLinetypeTableId(), OdDb::kForWrite);
+  auto line = std::make_unique<OdDbLine>(OdGePoint3d(0, 50.5, 0), OdGePoint3d(100, 50.5, 0));
+  line->setLinetype(table->add(std::move(endless))->objectId());
+  add(std::move(line));
+  for (int x : {10, 30, 50, 70, 90}) EXPECT_NE(at(x, 50), 0u) << x;
+}
+
 TEST_F(Picture, TextsInLinetypesCanStayReadable) {
   // A "T" on lines that run to the left: its bar is below, unless it is turned.
   for (bool readable : {false, true}) {
