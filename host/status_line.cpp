@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "database/unrecorded.h"
 #include "drawing_aids.h"
 #include "drawings.h"
@@ -15,6 +16,7 @@
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
+#include "services/default_scales.h"
 #include "shortcuts.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
@@ -114,7 +116,9 @@ void StatusLine::OnPaint() {
 void StatusLine::offerScales() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || session().isBusy() || drawing->currentSpaceId() != drawing->getModelSpaceId()) return;
-  const std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
+  std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
+  for (const OdDbAnnotationScale& scale : scalesInUnit(*drawing, drawing->insunits(), unitOfSheet(*drawing)))
+    if (!scale.uniqueIdentifier()) scales.push_back(scale);  // joins the list when it is chosen
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
   const bool isOfTexts = ofTexts && (!(shown > 0) || isScale(*ofTexts, shown));
@@ -130,7 +134,8 @@ void StatusLine::offerScales() {
   if (!chosen) return;
   const KvAxDocLock lock;
   const ModelessOperation step(L"CANNOSCALE");
-  const OdDbAnnotationScale& scale = scales[size_t(chosen) - 1];
+  OdDbAnnotationScale& scale = scales[size_t(chosen) - 1];
+  if (!scale.uniqueIdentifier()) addScales(*drawing, {scale}), scale = *getAnnotataiveScale(drawing, scale.getName());
   double factor = 0;
   if (const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
       viewport && !viewport->isLocked() && !scale.getScale(factor))

@@ -511,7 +511,6 @@ double kvdbGetUnitsConversion(int from, int to) {
   const LengthUnit *source = lengthUnit(from), *target = lengthUnit(to);
   return source && target && source->millimetres && target->millimetres ? source->millimetres / target->millimetres : 1;
 }
-double kvedGetUnitsConversion(int insunits) { return kvdbGetUnitsConversion(insunits, shortVariable(L"INSUNITS")); }
 OdString kvedGetUnitsValueString(int insunits) {
   const LengthUnit* unit = lengthUnit(insunits);
   return unit ? unit->names[0] : L"";

@@ -1,8 +1,10 @@
 #include "editor/current_space.h"
 
+#include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
@@ -102,3 +104,10 @@ void updateObjReactors(OdDbObjectId id) {
 }
 
 }  // namespace lmutads
+
+// On a sheet to the unit of its paper; but what notes that of the model is as large there as it is drawn.
+double kvedGetUnitsConversion(int insunits) {
+  const int ofModel = shortVariable(L"INSUNITS");
+  const bool countsPaper = !lmutads::isModelSpace() && ofModel && insunits != ofModel;
+  return kvdbGetUnitsConversion(insunits, countsPaper ? int(unitOfSheet(*workingDatabase())) : ofModel);
+}

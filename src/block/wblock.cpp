@@ -56,7 +56,7 @@ int CKvWBlockCmd::execute() {
                     : dialog.source == CKvWblockDialog::kDrawing ? wholeDrawing()
                                                                  : drawingOfObjects(dialog.objects, dialog.basePoint);
   if (!made) return RTERROR;
-  made->setInsunits(OdDb::UnitsValue(dialog.insertUnits));
+  if (dialog.isUnitChosen) made->setInsunits(OdDb::UnitsValue(dialog.insertUnits));
   const HostStatus status = writeDrawing(*made, dialog.fileName, dialog.saveOptions);
   if (status != RTNORM || dialog.source != CKvWblockDialog::kObjects) return status;
   if (dialog.objectsAction == CKvWblockDialog::kConvert) return convertToBlock(dialog);

@@ -89,6 +89,7 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   field(kUnits, insertUnits);
   on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) { enableControls(); });
   on(CBN_SELCHANGE, kBlocks, &CKvWblockDialog::blockChosen);
+  on(CBN_SELCHANGE, kUnits, [this] { isUnitChosen = true; });
   on(BN_CLICKED, kPick, &CKvWblockDialog::pickBasePoint);
   on(BN_CLICKED, kSelect, &CKvWblockDialog::selectObjects);
   on(BN_CLICKED, kQuickSelect, &CKvWblockDialog::quickSelect);
@@ -150,7 +151,7 @@ void CKvWblockDialog::blockChosen() {
   const OdString name = blocks.GetCurSel() < 0 ? OdString() : blocks.GetLBText(blocks.GetCurSel());
   const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(name));
   if (!block) return;
-  insertUnits = block->blockInsertUnits(), showField(kUnits);
+  insertUnits = block->blockInsertUnits(), isUnitChosen = false, showField(kUnits);
   const OdString file = GetDlgItemText(kFile);
   SetDlgItemText(kFile, shownPath(joinPath(folderOf(file), name) + fileExtension(file)));
 }

@@ -11,7 +11,8 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   enum Source { kBlock, kDrawing, kObjects };
   enum ObjectsAction { kRetain, kConvert, kDelete };
   int source = kObjects, objectsAction = kRetain, insertUnits = 0;
-  OdGePoint3d basePoint;  // UCS
+  bool isUnitChosen = false;  // else it is that of what is written
+  OdGePoint3d basePoint;      // UCS
   OdDbObjectIdArray objects;
   OdString fileName, blockName;
   WblockSaveOptions saveOptions;

@@ -8,7 +8,9 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
+#include "database/layout.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -57,7 +59,9 @@ std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
 
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase) {
   lmutads::sortAarryByDrawOrder(ids);
-  return madeOrRefused(curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase)));
+  auto made = madeOrRefused(curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase)));
+  if (made && !lmutads::isModelSpace()) made->setInsunits(unitOfSheet(*curDatabase()));
+  return made;
 }
 
 HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options) {
