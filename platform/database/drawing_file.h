@@ -27,7 +27,8 @@ bool isSavedByOthers(const OdString& path);
 // What becomes of a drawing in a .dwg file for other programs: "3 multileaders become texts and lines"; mostly nothing.
 OdString simplerForOthers(OdDbDatabase& drawing);
 
-// Entities that a DXF file of that version holds, though programs of its time may not know their classes.
+// Entities that a DXF file of that version holds, though programs of its time may not know their classes. Of the oldest
+// one those that it has only simpler shapes for.
 OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 
 // Those that a DXF file of that version would lack, without writing one. Also which, but for those of whole sheets.

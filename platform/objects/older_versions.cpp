@@ -66,7 +66,9 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
   if (const OdString looks = looksLacking(drawing, version); !looks.empty())
     told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, looks);
   if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
-    told += formatText(Text{7134150, L"\nPrograms of version %s may not show: %s."}, name, kinds);
+    told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s has only simpler shapes for: %s."}
+                                             : Text{7134150, L"\nPrograms of version %s may not show: %s."},
+                       name, kinds);
   return told;
 }
 

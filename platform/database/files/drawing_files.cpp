@@ -65,7 +65,9 @@ OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view d
   const ReadDrawing read = readDrawing(drawing, input, true);
   if (problem) *problem = read.problem;
   if (read.result) return read.result;
-  drawing.setOriginalFile(path, read.version);
+  // Whoever writes neither a version nor classes may read only the oldest.
+  const auto lacks = [&](std::string_view mark) { return data.find(mark) == data.npos; };
+  drawing.setOriginalFile(path, lacks("$ACADVER") && lacks("AcDb") ? OdDb::kR12 : read.version);
   return eOk;
 }
 

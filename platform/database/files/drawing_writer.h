@@ -10,6 +10,7 @@ struct WrittenDrawing {
   int leftOut = 0;          // entities that the version can't hold in any form
   bool lacksLooks = false;  // colors, transparency or backgrounds
   OdDbObjectIdArray leftOutHere;  // of them those that don't go with a whole sheet
+  OdDbObjectIdArray simpler;      // in whose place lines, areas or texts stand
 };
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 

@@ -77,8 +77,11 @@ OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion
       {L"DWFUNDERLAY", OdDb::k2004}, {L"MULTILEADER", OdDb::k2007},   {L"HELIX", OdDb::k2007},
       {L"SURFACE", OdDb::k2007},     {L"LIGHT", OdDb::k2007},         {L"SECTIONOBJECT", OdDb::k2007},
       {L"DGNUNDERLAY", OdDb::k2007}, {L"PDFUNDERLAY", OdDb::k2010},   {L"MESH", OdDb::k2010}};
+  if (version == OdDb::kR12) {
+    DxfOutput nowhere(version, 16, {});
+    return writeDrawing(drawing, nowhere, {version, true, {}}, false).simpler;
+  }
   OdDbObjectIdArray newer;
-  if (version == OdDb::kR12) return newer;  // it holds lines and texts in their place
   drawing.state().slots.forEach([&](const OdDbStub& slot) {
     if (slot.isErased()) return;
     const auto at = since.find(slot.object->isA()->dxfName());
