@@ -67,11 +67,16 @@ Window& findControl(Window* top, Line& line) {
     return words.empty() ? caption : words;
   };
   const OdString wanted = plain(withoutMnemonic(name));
+  const auto isWanted = [&](const OdString& caption) {  // "图层" is enough for "图层(L)", as in prompts
+    const size_t length = wanted.size();
+    const bool hasLetter = caption.size() == length + 3 && caption[length] == L'(' && caption.ends_with(L')');
+    return equalNoCase(std::wstring_view(caption).substr(0, hasLetter ? length : caption.npos), wanted);
+  };
   const int number = int(std::wcstol(name.c_str(), nullptr, 10));
   Window* found = nullptr;
   for (Window* w : controlsOf(top)) {
     const bool matches = byNumber ? w->id == number && w->kind != L"Dialog"  // a page has the number of its template
-                                  : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(plain(nameOf(*w)), wanted);
+                                  : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && isWanted(plain(nameOf(*w)));
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
   if (!found && !byNumber) found = buttonFor(top, wanted);

@@ -26,6 +26,7 @@
 #include "services/folders.h"
 #include "stray_names.h"
 #include "windows/cwnd.h"
+#include "windows/device_context.h"
 #include "windows/driver.h"
 
 namespace fs = std::filesystem;
@@ -124,6 +125,18 @@ std::string takeWord(std::string& text) {
   return word;
 }
 
+// Nothing of a drawing may be kept in memory alone.
+OdString saveAndOpen() {
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  if (!document || !isChanged(document)) return {};
+  const OdString name = document->fileName(), path = name.empty() ? joinPath(currentFolder(), L"reopened.dwg") : name;
+  if (!saveDrawing(document, path).empty()) return {};  // a second one without a name
+  kvDocManagerPtr()->close(document);
+  OdString warning;
+  const OdString problem = openDrawing(path, warning);
+  return problem + warning;
+}
+
 class Transcript {
  public:
   explicit Transcript(const std::string& path) : lines_(splitLines(readText(path))) {}
@@ -131,7 +144,8 @@ class Transcript {
   std::optional<Difference> run() {
     while (runNextCommand()) {
       if (failed_) continue;
-      if (const std::string stray = strayName(); !stray.empty()) failed_ = Difference{at_ - 1, "  " + stray + ".\n"};
+      const std::string lost = reopens_ ? utf8(saveAndOpen()) : "", stray = strayName();
+      if (!(lost + stray).empty()) failed_ = Difference{at_ - 1, "  " + lost + stray + ".\n"};
     }
     if (!failed_ && failedActions()) failed_ = Difference{lines_.size() - 1, "  This can't be done:\n"};
     for (const OdString& fault : missingControls())
@@ -200,6 +214,10 @@ class Transcript {
       } else if (line.starts_with("--language ")) {
         if (!setLanguage(line.substr(11).c_str())) throw Difference{at_, "  There is no such language.\n"};
         ++at_;
+      } else if (line == "--dark") {
+        useDarkColors(true), ++at_;
+      } else if (line == "--reopen") {
+        reopens_ = true, ++at_;
       } else {
         typed = line;
         ++at_;
@@ -327,6 +345,7 @@ class Transcript {
   OdString question_;   // the last line of all
   OdDbObjectId block_;  // whose entities the next "=" lines tell
   bool checked_ = false;
+  bool reopens_ = false;
   std::optional<Difference> failed_;
 };
 
