@@ -240,8 +240,11 @@ OdResult OdDbAnnotativeObjectPE::setAnnotative(OdDbObject* object, bool on) {
   if (!on) return removeAllScales(*entity), eOk;
   const OdDbObjectId scale = currentScale(object->database());
   const OdResult result = scale ? addScale(*entity, scale) : eNoDatabase;
-  if (!result) followTextStyle(*entity);
-  return result;
+  if (result) return result;
+  followTextStyle(*entity);
+  if (auto* settings = dynamic_cast<DimensionSettings*>(entity))
+    settings->setDimscale(modelPerPaper(*object->database()));
+  return eOk;
 }
 
 OdResult OdDbAnnotativeObjectPE::resetScaleDependentProperties(OdDbObject* object) {

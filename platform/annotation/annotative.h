@@ -15,7 +15,8 @@ class OdDbAnnotativeObjectPE : public OdRxObject {
   ODRX_DECLARE(OdDbAnnotativeObjectPE)
  public:
   virtual bool annotative(const OdDbObject* object) const;
-  // The size on the screen stays. The first scale is the drawing's current one.
+  // The first scale is the drawing's current one. Dimensions and leaders become as large on paper as their style says;
+  // the size of all others stays, since nobody knows whether it was meant for the paper.
   virtual OdResult setAnnotative(OdDbObject* object, bool on);
   // At all its scales the object lies as it does now.
   OdResult resetScaleDependentProperties(OdDbObject* object);

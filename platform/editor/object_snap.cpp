@@ -147,8 +147,9 @@ OdGePoint3dArray cornersOf(const SelectedObject& object, const OdGePoint3d& curs
   return corners;
 }
 
-bool isStraight(const OdDbEntity& entity) {
-  auto* curve = castTo<OdDbCurve>(&entity);
+bool isStraightAt(const OdDbEntity& entity, const OdGePoint3d& point) {
+  const auto side = sideAt(entity, point);
+  const auto* curve = castTo<OdDbCurve>(side ? side.get() : &entity);
   const auto shape = curve ? curve->getGeCurve() : nullptr;
   return shape && shape->isLinear();
 }
@@ -278,7 +279,7 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
       if (!(modes & snap.bit)) continue;
       const bool deferred = isDeferred(session.deferred, snap.snap);               // until then: where it was picked
       const bool forLine = session.deferred == Deferred::kPerpendicularOrTangent;  // none is tangent to another
-      if (deferred && forLine && snap.snap == Snap::kTangent && isStraight(*entity)) continue;
+      if (deferred && forLine && snap.snap == Snap::kTangent && isStraightAt(*entity, point)) continue;
       OdGePoint3dArray points;
       const bool isOwn = snap.bit == kQuadrantBit && !nearest.isThroughViewport() && quadrantsOnAxes(*entity, points);
       if (!isOwn)

@@ -17,5 +17,7 @@ std::vector<OsnapPointRef> snapsNear(const EditorSession& session, const OdGePoi
 OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& point, const OdDbEntity& line);
 std::unique_ptr<OdDbEntity> entityOf(
     const OsnapPointRef& snap);  // a copy; one in a block lies where the drawing shows it
+// Of a polyline the line or arc at a point. Null: it is none.
+std::unique_ptr<OdDbEntity> sideAt(const OdDbEntity& entity, const OdGePoint3d& point);
 // Such a snap gives the raw pick until the next point settles it.
 bool isDeferred(Deferred kind, Snap snap);

@@ -4,7 +4,7 @@
 #include "editor/input.h"
 #include "editor/object_snap.h"
 #include "editor/session.h"
-#include "entities/entity.h"
+#include "entities/segmented_curve.h"
 
 bool kvedOsnapPointRef(OsnapPointRef& ref) {
   if (session().snap.snap == Snap::kNone) return false;
@@ -32,6 +32,16 @@ std::unique_ptr<OdDbEntity> entityOf(const OsnapPointRef& snap) {
   return copy && nested && copy->transformBy(snap.transforms[0]) != eOk ? nullptr : std::move(copy);
 }
 
+std::unique_ptr<OdDbEntity> sideAt(const OdDbEntity& entity, const OdGePoint3d& point) {
+  const auto* chain = castTo<SegmentedCurve>(&entity);
+  OdGePoint3d closest;
+  double param;
+  if (!chain || chain->getClosestPointTo(point, closest) != eOk || chain->getParamAtPoint(closest, param) != eOk)
+    return nullptr;
+  const int side = std::min(int(param) + 1, chain->segmentCount());
+  return chain->subentPtr({chain->objectId(), OdDb::kEdgeSubentType, side});
+}
+
 static DeferredSnap deferredSnap(Deferred kind) {
   const OsnapPointRef& last = session().snap;
   DeferredSnap deferred;
@@ -39,6 +49,7 @@ static DeferredSnap deferredSnap(Deferred kind) {
   deferred.snap = last.snap;
   deferred.id = last.paths[0][0];
   deferred.entity = entityOf(last);
+  if (auto side = deferred.entity ? sideAt(*deferred.entity, last.point) : nullptr) deferred.entity = std::move(side);
   return deferred;
 }
 

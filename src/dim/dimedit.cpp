@@ -43,21 +43,17 @@ HostStatus askText(OdString& text) {
     text = L"<>";
     return editTextLines(text) ? RTNORM : RTCAN;
   }
-  HostStatus status;
-  do status = kvedGetStringB(true, formatText(askNewText, L"\"<>\""), text, 133);
-  while (status == RTTOOLONG);
-  return status;
+  return getDimText(formatText(askNewText, L"\"<>\""), text);
 }
 
-// The extension lines run at this angle from the X axis of the UCS. Other dimensions have none that could be slanted.
-bool setDimObliqueAngle(OdDbDimension& dimension, double angle) {
+// The extension lines run at this angle from the X axis of the UCS; straight without one, or if it's that of the
+// dimension line. Other dimensions have none that could be slanted.
+bool setDimObliqueAngle(OdDbDimension& dimension, std::optional<double> angle) {
   auto* linear = dynamic_cast<LinearDimension*>(&dimension);
   if (!linear) return false;
   const OdGeVector3d normal = linear->normal(), along = linear->alongLine();
-  const OdGeVector3d slant = ucsXDir().rotateBy(angle, normal);
-  if (!slant.isParallelTo(along)) {
-    linear->setOblique(std::fmod(along.angleTo(slant, normal), OdaPI));
-  }
+  const OdGeVector3d slant = angle ? ucsXDir().rotateBy(*angle, normal) : along;
+  linear->setOblique(slant.isParallelTo(along) ? 0 : std::fmod(along.angleTo(slant, normal), OdaPI));
   return true;
 }
 
@@ -82,7 +78,12 @@ int CKvDimEditCmd::execute() {
   SelectionSet selection;
   if (!selectDimensions(selection)) return RTCAN;
   const Highlighted highlighted(selection);
-  if (edit == kOblique && getDimAngle(askOblique, angle) != RTNORM) return RTCAN;
+  std::optional<double> oblique;
+  if (edit == kOblique) {
+    const HostStatus status = getDimAngle(askOblique, angle);
+    if (status == RTNORM) oblique = angle;
+    if (status != RTNORM && status != RTNONE) return RTCAN;
+  }
   int unslanted = 0;
   forEachDimension(selection, [&](OdDbDimension& dimension) {
     switch (edit) {
@@ -93,7 +94,7 @@ int CKvDimEditCmd::execute() {
         dimension.setTextRotation(angle);
         break;
       case kOblique:
-        unslanted += !setDimObliqueAngle(dimension, angle);
+        unslanted += !setDimObliqueAngle(dimension, oblique);
         break;
       default:
         dimension.setTextRotation(0);

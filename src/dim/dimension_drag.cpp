@@ -77,15 +77,19 @@ OdString measuredText(const OdDbDimension& dimension) {
   return kvdbRToS(roundedLength(dimension.measurement(), realVariable(L"DIMRND")), unit == 6 ? int(kDecimal) : unit, decimals);
 }
 
-HostStatus promptDimText(OdDbDimension& dimension) {
-  const OdString prompt = formatText(askText, measuredText(dimension));
+HostStatus getDimText(const OdString& prompt, OdString& text) {
   for (;;) {
-    OdString text;
     const HostStatus status = kvedGetDrawingText(prompt, text, longestText);
-    if (status == RTNORM) dimension.setDimensionText(text);
     if (status != RTTOOLONG) return status;
     printfTerminalLsp(textTooLong);
   }
+}
+
+HostStatus promptDimText(OdDbDimension& dimension) {
+  OdString text;
+  const HostStatus status = getDimText(formatText(askText, measuredText(dimension)), text);
+  if (status == RTNORM) dimension.setDimensionText(text);
+  return status;
 }
 
 HostStatus promptDimTextAngle(OdDbDimension& dimension) {

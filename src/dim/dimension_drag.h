@@ -18,6 +18,7 @@ HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoin
 HostStatus getDimAngle(const OdString& prompt, double& angle);  // from the X axis of the UCS
 
 // The options that change the text. RTCAN: given up, the dimension is as it was.
+HostStatus getDimText(const OdString& prompt, OdString& text);  // at the command line
 HostStatus promptDimText(OdDbDimension& dimension);  // at the command line, the measured value is offered
 HostStatus promptDimTextAngle(OdDbDimension& dimension);
 HostStatus editDimTextInPlace(OdDbDimension& dimension);
