@@ -439,10 +439,10 @@ void restAt(EditorSession& session, const OdGePoint3d& hand) {
   const int modes = modesNow(session, rules);
   enum { kTracksSnaps = 16 };  // of AUTOSNAP
   const bool tracks = shortVariable(L"AUTOSNAP") & kTracksSnaps, extends = modes & kExtensionSnap;
-  constexpr double closeBy = 15;  // pixels: a snap may lie far away on its object
+  constexpr double closeBy = 15;  // pixels: a snap may lie far away on its object, and where ways meet is none
   OsnapPointRef found;
   if ((tracks || extends) && snapAtHand(session, hand, modes | (extends ? kEndSnap : 0), found) &&
-      isClose(hand, kvdbWcs2Ucs(found.point), closeBy)) {
+      !found.paths.isEmpty() && isClose(hand, kvdbWcs2Ucs(found.point), closeBy)) {
     const size_t before = question->marks.size();
     std::erase_if(question->marks, [&](const auto& mark) { return mark.point.isEqualTo(found.place()); });
     if (question->marks.size() < before) return;

@@ -399,6 +399,26 @@ OdResult OdDbMline::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
+OdResult OdDbMline::getStretchPoints(OdGePoint3dArray& points) const {
+  const size_t count = vertices_.size(), begin = points.size();
+  getGripPoints(points);
+  if (closed_ || count < 2) return eOk;
+  const Vertex &first = vertices_[0], &last = vertices_[count - 2];
+  const double length = (vertices_.back().position - last.position).dotProduct(last.axis);
+  double from = INFINITY, to = -INFINITY;
+  for (const OdMLSegment& element : first.elements)
+    if (element.params.size() > 1) from = std::min(from, element.params[1]);
+  for (size_t e = 0; e < last.elements.size(); ++e) {
+    const OdGeDoubleArray& params = last.elements[e].params;
+    if (params.size() < 2) continue;
+    const double start = (elementPoint(count - 2, e) - last.position).dotProduct(last.axis);
+    to = std::max(to, params.size() % 2 ? start + params.last() : length);
+  }
+  if (from > 0 && from < INFINITY) points[begin] = first.position + first.axis * from;
+  if (to > 0 && to < length) points.last() = last.position + last.axis * to;
+  return eOk;
+}
+
 OdResult OdDbMline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.size() >= vertices_.size()) return transformBy(OdGeMatrix3d::translation(offset));
   assertWriteEnabled();

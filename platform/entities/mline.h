@@ -55,7 +55,7 @@ class OdDbMline : public OdDbEntity {
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;  // the vertices of the axis
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
-  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // an end lies where the lines are drawn to
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
     return moveGripPointsAt(indices, offset);
   }

@@ -74,6 +74,8 @@ void EditedText::joinSigns() {
   }
 }
 
+static const EditedLetter::Codes::value_type smaller(L'H', L"\\H0.7x;");  // a number that is only raised or lowered
+
 // In the middle of the line: with its lower half beside 10, 10 3/4 reads as 104. What is typed behind it does without.
 static EditedLetter::Codes codesOfFraction(EditedLetter::Codes codes) {
   constexpr wchar_t alignment = L'A';
@@ -83,7 +85,8 @@ static EditedLetter::Codes codesOfFraction(EditedLetter::Codes codes) {
 }
 static EditedLetter::Codes codesBeside(const EditedLetter& letter) {
   EditedLetter::Codes codes = letter.codes;
-  if (letter.text.starts_with(L"\\S")) std::erase(codes, EditedLetter::Codes::value_type(L'A', L"\\A1;"));
+  if (!letter.text.starts_with(L"\\S")) return codes;
+  std::erase(codes, EditedLetter::Codes::value_type(L'A', L"\\A1;")), std::erase(codes, smaller);
   return codes;
 }
 
@@ -274,19 +277,22 @@ void EditedText::stack() {
     if (from > 0 && isStackMark(letter(from - 1).letter)) --from, passDigits();
   }
   if (from == end) return;
-  const EditedLetter::Codes codes = codesBeside(letter(from));
+  EditedLetter::Codes codes = codesBeside(letter(from));
   Letters now;
   if (end == from + 1 && isFraction(from)) {
     for (wchar_t c : plainText(letter(from).text)) now.push_back({escapeFormatCodes({&c, 1}), c, codes});
   } else {
+    const bool isHalf = end - from > 1 && (letter(from).letter == L'^' || letter(end - 1).letter == L'^');  // 2^ or ^2
     OdString text;
-    bool isStacked = false;
+    bool isStacked = isHalf;
     for (int i = from; i < end; ++i) {
       if (letter(i).letter < L' ') return;
       isStacked |= i > from && i + 1 < end && isStackMark(letter(i).letter);
       text += letter(i).letter == L';' ? OdString(L"\\;") : letter(i).text;
+      if (isHalf && letter(i).letter == L'^') text += L' ';  // other programs take the next sign for a part of the mark
     }
     if (!isStacked) return;
+    if (isHalf) codes.push_back(smaller);
     now.push_back({L"\\S" + text + L";", 0, codesOfFraction(codes)});
   }
   replace(from, end, std::move(now));

@@ -164,6 +164,10 @@ constexpr Drawing drawings[] = {
     {0x2122, 9.5, "2,12 2,7;0,12 4,12;5,7 5,12 7.25,9 9.5,12 9.5,7"},
     {0x2192, 10, "0,5 10,5;7.5,7.5 10,5 7.5,2.5"},
     {0x221A, 9, "0,6 1.5,6.5 4,0 7,12 9,12"},
+    {0x221E, 10, "@2.5,5,2.5,2.2,0,360;@7.5,5,2.5,2.2,0,360"},
+    {0x2220, 9, "8,9 0,0 9,0"},
+    {0x2225, 3, "0,0 0,12;3,0 3,12"},
+    {0x22A5, 9, "0,0 9,0;4.5,0 4.5,10"},
     {0x2248, 8, "@2,6.5,2,1.2,180,0 @6,6.5,2,1.2,180,360;@2,3.5,2,1.2,180,0 @6,3.5,2,1.2,180,360"},
     // Greek, as far as it isn't drawn like Latin.
     {0x393, 7, "0,0 0,12 7,12"},
@@ -226,6 +230,9 @@ constexpr char32_t alike[] =
     U"ΑAΒBΕEΖZΗHΙIΚKΜMΝNΟOΡPΤTΥYΧXοo"
     U"АAВBЕEКKМMНHОOРPСCТTХXІIЈJЅSГΓПΠФΦаaеeоoрpсcхxуyіiјjѕsфφ";
 constexpr char32_t smallCapitals[] = U"вВгГдДжЖзЗиИкКлЛмМнНпПтТцЦчЧшШщЩъЪыЫьЬэЭюЮяЯєЄґҐ";
+
+// Raised and lowered ones, likewise.
+constexpr char32_t raised[] = U"⁰0⁴4⁵5⁶6⁷7⁸8⁹9ⁿn", lowered[] = U"₀0₁1₂2₃3₄4₅5₆6₇7₈8₉9";
 
 // The signs of geometric tolerances, by the letters that stand for them.
 constexpr Drawing toleranceSigns[] = {
@@ -396,6 +403,13 @@ class StrokeFont final : public OdFont {
     forEachPair(smallCapitals, [this](char32_t letter, char32_t capital) {
       glyphs_.emplace(letter, reduced(glyphs_.at(capital), 2.0 / 3));
     });
+    constexpr double small = 5.5 / 12, high = 6.5 / 12, low = -2.0 / 12;
+    forEachPair(raised, [&](char32_t letter, char32_t plain) {
+      glyphs_.emplace(letter, reduced(glyphs_.at(plain), small, high));
+    });
+    forEachPair(lowered, [&](char32_t letter, char32_t plain) {
+      glyphs_.emplace(letter, reduced(glyphs_.at(plain), small, low));
+    });
     for (const Marked& mark : marked) {
       forEachPair(mark.pairs, [&](char32_t letter, char32_t plain) {
         Glyph glyph = glyphs_.at(plain);
@@ -416,11 +430,11 @@ class StrokeFont final : public OdFont {
   static void forEachPair(const char32_t* pairs, Use use) {
     for (; pairs[0]; pairs += 2) use(pairs[0], pairs[1]);
   }
-  static Glyph reduced(const Glyph& whole, double part) {
+  static Glyph reduced(const Glyph& whole, double part, double rise = 0) {
     Glyph glyph;
     glyph.advance = whole.advance * part;
     for (OdGePoint2dArray stroke : whole.strokes) {
-      for (OdGePoint2d& p : stroke) p = {p.x * part, p.y * part}, glyph.box.addPoint(p);
+      for (OdGePoint2d& p : stroke) p = {p.x * part, p.y * part + rise}, glyph.box.addPoint(p);
       glyph.strokes.push_back(std::move(stroke));
     }
     return glyph;

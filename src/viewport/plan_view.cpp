@@ -42,15 +42,13 @@ void zoomPlanForSpace(const OdGeMatrix3d& coordinateSystem) {
     margin = 0.5;
   }
   const OdGeExtents3d all = seenExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId(), toView);
-  if (!all.isValid()) {  // nothing shows yet
-    view.width = view.height = 1;
-    view.center = {};
-  } else {
+  if (!all.isValid()) return;  // nothing shows yet: as much is seen as before
+  if (!all.minPoint.convert2d().isEqualTo(all.maxPoint.convert2d())) {
     const OdGePoint2d size = fitExtentsToView({}, window, margin, all.minPoint, all.maxPoint);
     view.width = size.x;
     view.height = size.y;
-    view.center = all.center().convert2d() - (toView * view.target).convert2d().asVector();
   }
+  view.center = all.center().convert2d() - (toView * view.target).convert2d().asVector();
   setCurrentView(view);
 }
 

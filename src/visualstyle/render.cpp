@@ -40,7 +40,10 @@ int CKvRenderCmd::execute() {
   }
   OdDbObjectId style;
   if (curDatabase()->getVisualStyleDictionary()->getAt(styleName, style) != eOk) style = makeStyle();
-  if (!style) return RTERROR;
+  const auto shown = open<OdDbVisualStyle>(style, OdDb::kForWrite);
+  if (!shown) return RTERROR;
+  constexpr int fullShadows = 2;
+  shown->setTrait(OdGiVisualStyleProperties::kDisplayShadowType, OdGiVariant(fullShadows));
   setViewportVisualStyleChecked(style);
   return RTNORM;
 }

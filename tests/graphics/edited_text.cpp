@@ -57,6 +57,19 @@ TEST(EditedText, FieldsSignsAndFractionsAreOneLetterEach) {
   EXPECT_TRUE(text.contents().ends_with(L"5%%d}{\\C1;\\A1;\\S3/8;}{\\C1;in}"));
 }
 
+TEST(EditedText, RaisesAndLowersSingleNumbers) {
+  EditedText text(2.5, L"");
+  for (wchar_t c : OdString(L"m2^")) text.type({&c, 1});
+  text.stack();
+  text.type(L" CO");
+  for (wchar_t c : OdString(L"^2")) text.type({&c, 1});
+  EXPECT_EQ(text.contents(), L"m{\\H0.7x;\\A1;\\S2^ ;} CO^2");
+  text.stack();
+  EXPECT_EQ(text.contents(), L"m{\\H0.7x;\\A1;\\S2^ ;} CO{\\H0.7x;\\A1;\\S^ 2;}");
+  text.stack();
+  EXPECT_EQ(text.contents(), L"m{\\H0.7x;\\A1;\\S2^ ;} CO^2");
+}
+
 TEST(EditedText, TakesBackWordsAndWholeChanges) {
   EditedText text(2.5, L"");
   for (wchar_t c : OdString(L"two words")) text.type({&c, 1});
