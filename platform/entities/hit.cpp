@@ -175,7 +175,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
-                const Pixels& pixels) override {
+                const std::shared_ptr<const Pixels>& pixels) override {
     isPicture_ = true;
     OdGiBaseVectorizer::imageOut(origin, u, v, pixels);
     isPicture_ = false;

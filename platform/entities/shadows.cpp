@@ -154,7 +154,7 @@ void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vie
   const Shade shade(alongRays(light.source, casters, picture, depths, faces, finest, light.fallsOnGround), casters);
   const OdGeVector3d source = light.source.normal();
   const auto darken = [&](int x, int y, uint32_t color, double part) {
-    picture.at(x, y) = 0xFF000000 | mixed(picture.at(x, y), color, part);
+    picture.at(x, y) = over(picture.at(x, y), uint32_t(std::lround(part * 255)) << 24 | color);
   };
   for (int y = 0; y < picture.height; ++y) {
     for (int x = 0; x < picture.width; ++x) {

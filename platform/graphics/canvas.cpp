@@ -397,8 +397,8 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
 }
 
 // Metafiles know upright images only: this one is drawn as it is seen, between its clips.
-static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const Pixels& pixels, OdGePoint2d origin,
-                     OdGeVector2d u, OdGeVector2d v) {
+static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const std::shared_ptr<const Pixels>& pixels,
+                     OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   constexpr double mostPixels = 4000;
   const auto sides = [&](double OdGePoint2d::*at, double by, double orBy) {
     const double from = origin.*at;
@@ -417,7 +417,7 @@ static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const Pixe
   const auto [top, bottom] = sides(&OdGePoint2d::y, u.y, v.y);
   const double width = right - left, height = bottom - top;
   if (width <= 0 || height <= 0) return;
-  const double scale = std::min(std::clamp(pixels.width / u.length(), 1.0, 4.0), mostPixels / std::max(width, height));
+  const double scale = std::min(std::clamp(pixels->width / u.length(), 1.0, 4.0), mostPixels / std::max(width, height));
   const auto place = [&](OdGePoint2d p) { return OdGePoint2d((p.x - left) * scale, (p.y - top) * scale); };
   Pixels seen(std::max(1, int(std::lround(width * scale))), std::max(1, int(std::lround(height * scale))));
   {
@@ -433,10 +433,11 @@ static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const Pixe
   file.image({units(left), units(top)}, {units(width), units(height)}, std::move(seen));
 }
 
-void Canvas::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+  const Pixels& pixels = *picture;
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
-  if (surface_->pdf) return surface_->pdf->image(pixels, origin, u, v);
-  if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, pixels, origin, u, v);
+  if (surface_->pdf) return surface_->pdf->image(picture, origin, u, v);
+  if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
   cairo_t* c = surface_->ready();
   cairo_surface_t* source =
       cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pixels.argb.data())),
@@ -499,6 +500,12 @@ void Canvas::nextPage(double width, double height) {
   if (!surface_->pdf) return;
   surface_->cuts = {pageOf(width, height)};
   surface_->pdf->nextPage(width, height);
+}
+void Canvas::namePage(std::wstring_view name) {
+  if (surface_->pdf) surface_->pdf->namePage(name);
+}
+void Canvas::tell(std::string_view what, std::wstring_view text) {
+  if (surface_->pdf) surface_->pdf->tell(what, text);
 }
 
 bool Canvas::finish() {

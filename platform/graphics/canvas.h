@@ -46,10 +46,13 @@ class Canvas {
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
                OdGeVector2d up);
   // The corners of the picture: lower left, and the vectors to its right and upper neighbour.
-  void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
+  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
-  void nextPage(double width, double height);  // of a PDF file
+  // Of a PDF file. What it tells of itself has names like "Title".
+  void nextPage(double width, double height);
+  void namePage(std::wstring_view name);
+  void tell(std::string_view what, std::wstring_view text);
   // Everything is written. False when a file could not be.
   bool finish();
 

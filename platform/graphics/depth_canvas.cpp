@@ -5,13 +5,13 @@ static constexpr double nearest = 1e300;  // nothing is drawn there
 // Of depths that are meant to be one. Far from the target they are less exact.
 static inline double leeway(double z) { return 2e-3 + std::abs(z) * 1e-12; }
 
-static uint32_t over(uint32_t below, uint32_t argb) {
+uint32_t over(uint32_t below, uint32_t argb) {
   const uint32_t alpha = argb >> 24;
   if (alpha == 255) return argb;
-  const auto part = [&](int shift) {
-    return ((below >> shift & 255) * (255 - alpha) + (argb >> shift & 255) * alpha) / 255 << shift;
+  const auto part = [&](uint32_t own, int shift) {
+    return ((below >> shift & 255) * (255 - alpha) + own * alpha) / 255 << shift;
   };
-  return 0xFF000000 | part(16) | part(8) | part(0);
+  return part(255, 24) | part(argb >> 16 & 255, 16) | part(argb >> 8 & 255, 8) | part(argb & 255, 0);
 }
 
 uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {

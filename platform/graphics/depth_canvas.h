@@ -12,7 +12,8 @@
 #include "graphics/pixels.h"
 
 uint32_t mixed(uint32_t rgb, uint32_t other, double partOfOther);
-double brightness(uint32_t rgb);  // from 0 to 1
+uint32_t over(uint32_t pixel, uint32_t argb);  // the second isn't multiplied by its alpha
+double brightness(uint32_t rgb);               // from 0 to 1
 
 // A face with four corners that lie in no plane, by more than the leeway in depth, stands for two triangles on either
 // side of the diagonal that is seen within it.

@@ -8,8 +8,10 @@
 #include FT_CID_H
 
 #include <charconv>
+#include <ctime>
 
 #include "core/path.h"
+#include "graphics/image_file.h"
 #include "graphics/truetype.h"
 
 // Objects that are written last have their numbers from the beginning.
@@ -95,7 +97,7 @@ PdfWriter::PdfWriter(std::string nativePath, double width, double height)
 PdfWriter::~PdfWriter() = default;
 
 void PdfWriter::beginPage(double width, double height) {
-  pages_.push_back({width, height, 0});
+  pages_.push_back({width, height, 0, {}});
   packed_ = std::make_unique<Deflater>();
   states_ = {State()};
   // Lines have round ends and corners.
@@ -220,7 +222,14 @@ void PdfWriter::fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d 
   popClip();
 }
 
-int PdfWriter::imageObject(const Pixels& pixels, bool isSmooth) {
+int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool isSmooth) {
+  const Pixels& pixels = *picture;
+  const std::string size = joined("/Type /XObject /Subtype /Image /Width ", pixels.width, " /Height ", pixels.height,
+                                  isSmooth ? " /Interpolate true" : "", " /BitsPerComponent 8 /ColorSpace ");
+  if (const JpegFile* file = jpegOf(picture)) {
+    return addObject(joined("<< ", size, file->isGray ? "/DeviceGray" : "/DeviceRGB", " /Filter /DCTDecode /Length ",
+                            file->bytes.size(), " >>\nstream\n", file->bytes, "\nendstream"));
+  }
   std::string colors, alphas;
   colors.reserve(pixels.argb.size() * 3), alphas.reserve(pixels.argb.size());
   bool isOpaque = true;
@@ -233,20 +242,18 @@ int PdfWriter::imageObject(const Pixels& pixels, bool isSmooth) {
       colors += char(alpha == 255 || alpha == 0 ? part : std::min(255u, (part * 255 + alpha / 2) / alpha));
     }
   }
-  const std::string size = joined("/Type /XObject /Subtype /Image /Width ", pixels.width, " /Height ", pixels.height,
-                                  isSmooth ? " /Interpolate true" : "", " /BitsPerComponent 8 /ColorSpace ");
   const std::string mask = isOpaque ? "" : joined(" /SMask ", addStream(size + "/DeviceGray", alphas), " 0 R");
   return addStream(size + "/DeviceRGB" + mask, colors);
 }
 
-void PdfWriter::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
-  const bool isEnlarged = u.length() > pixels.width * 2;  // its pixels keep their edges
-  const int object = imageObject(pixels, !isEnlarged);
-  images_ += joined("/i", ++imageCount_, " ", object, " 0 R ");
+void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+  const bool isEnlarged = u.length() > pixels->width * 2;  // its pixels keep their edges
+  const auto [known, isNew] = written_[isEnlarged].try_emplace(pixels, imageCount_ + 1);
+  if (isNew) images_ += joined("/i", ++imageCount_, " ", imageObject(pixels, !isEnlarged), " 0 R ");
   setAlpha(0xFF000000);
   put("q ");
   for (double value : {u.x, u.y, v.x, v.y, origin.x, origin.y}) number(value);
-  put(joined("cm /i", imageCount_, " Do Q\n"));
+  put(joined("cm /i", known->second, " Do Q\n"));
 }
 
 // How the page names a letter: fonts for Chinese may have numbers of their own for that.
@@ -340,6 +347,16 @@ static std::string utf16(char32_t code) {
   return hexadecimal(0xD800 + ((code - 0x10000) >> 10)) + hexadecimal(0xDC00 + ((code - 0x10000) & 0x3FF));
 }
 
+static std::string textOf(std::wstring_view text) {
+  std::string codes = "<FEFF";
+  for (wchar_t c : text) codes += utf16(char32_t(c));
+  return codes + ">";
+}
+
+void PdfWriter::tell(std::string_view what, std::wstring_view text) {
+  if (!text.empty()) about_ += joined("/", what, " ", textOf(text), " ");
+}
+
 // What the letters of a font mean, by their names in it.
 int PdfWriter::addMeanings(std::span<const std::pair<std::string, char32_t>> letters, std::string_view allNames) {
   constexpr size_t mostTogether = 100;
@@ -415,13 +432,15 @@ std::string PdfWriter::unseenFonts() {
 
 bool PdfWriter::finish() {
   endPage();
-  std::string fonts = unseenFonts(), alphas, kids;
+  std::string fonts = unseenFonts(), alphas, kids, names;
   for (const auto& [_, font] : fonts_) addFont(font), fonts += joined("/f", font.number, " ", offsets_.size(), " 0 R ");
   for (int alpha = 0; alpha < 256; ++alpha)
     if (usesAlpha_[alpha]) alphas += joined("/a", alpha, " << /CA ", alpha / 255.0, " /ca ", alpha / 255.0, " >> ");
   const int resources = addObject(joined("<< /Font << ", fonts, ">> /ExtGState << ", alphas, ">> /Shading << ",
                                          shadings_, ">> /XObject << ", images_, ">> >>"));
-  for (const Page& page : pages_) {
+  for (size_t i = 0; i < pages_.size(); ++i) {
+    const Page& page = pages_[i];
+    names += joined(i, " << /P ", textOf(page.name), " >> ");
     const int number =
         addObject(joined("<< /Type /Page /Parent ", int(kPages), " 0 R /MediaBox [0 0 ", page.width, " ", page.height,
                          "] /Contents ", page.contents, " 0 R /Group << /Type /Group /S /Transparency /I true /CS ",
@@ -432,15 +451,20 @@ bool PdfWriter::finish() {
     offsets_[size_t(number) - 1] = file_.size();
     file_ += joined(number, " 0 obj\n", object, "\nendobj\n");
   };
-  write(kCatalog, joined("<< /Type /Catalog /Pages ", int(kPages), " 0 R >>"));
+  write(kCatalog, joined("<< /Type /Catalog /Pages ", int(kPages), " 0 R /PageLabels << /Nums [", names, "] >> >>"));
   write(kPages, joined("<< /Type /Pages /Kids [", kids, "] /Count ", pages_.size(), " >>"));
+  const std::time_t now = std::time(nullptr);
+  std::tm parts{};
+  char date[32] = "";
+  std::strftime(date, sizeof date, "D:%Y%m%d%H%M%SZ", gmtime_r(&now, &parts));
+  const int about = addObject(joined("<< ", about_, "/CreationDate (", std::string(date), ") >>"));
   const size_t table = file_.size();
   file_ += joined("xref\n0 ", offsets_.size() + 1, "\n0000000000 65535 f \n");
   for (size_t offset : offsets_) {
     const std::string digits = std::to_string(offset);
     file_ += std::string(10 - std::min<size_t>(digits.size(), 10), '0') + digits + " 00000 n \n";
   }
-  file_ += joined("trailer\n<< /Size ", offsets_.size() + 1, " /Root ", int(kCatalog), " 0 R >>\nstartxref\n", table,
-                  "\n%%EOF\n");
+  file_ += joined("trailer\n<< /Size ", offsets_.size() + 1, " /Root ", int(kCatalog), " 0 R /Info ", about,
+                  " 0 R >>\nstartxref\n", table, "\n%%EOF\n");
   return writeFile(visiblePath(path_), file_);
 }

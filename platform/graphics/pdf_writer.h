@@ -17,10 +17,12 @@ class PdfWriter {
   // False: they can't be written, as those of old kinds of fonts. Without a font nobody sees them, but they are found.
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
                OdGeVector2d up, uint32_t argb);
-  void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
+  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Canvas::Loops loops, bool inverted);
   void popClip();
   void nextPage(double width, double height);
+  void namePage(std::wstring_view name) { pages_.back().name = name; }
+  void tell(std::string_view what, std::wstring_view text);
   bool finish();
 
  private:
@@ -39,12 +41,13 @@ class PdfWriter {
   void put(std::string_view text);
   void setAlpha(uint32_t argb);
   void setColor(uint32_t argb, bool isFill);
-  int imageObject(const Pixels& pixels, bool isSmooth);
+  int imageObject(const std::shared_ptr<const Pixels>& pixels, bool isSmooth);
 
   std::string path_, file_;
   struct Page {
     double width, height;
     int contents;  // the object that holds them
+    std::wstring name;
   };
   std::vector<Page> pages_;      // the last one is being written
   std::vector<size_t> offsets_;  // of the objects, by number from 1
@@ -53,6 +56,8 @@ class PdfWriter {
   std::map<const OdFont*, Font> fonts_;
   std::map<std::pair<char32_t, long>, unsigned> unseen_;  // letters and their widths in thousandths: their numbers
   std::string shadings_, images_;                         // as the resources name them, which all pages share
+  std::map<std::weak_ptr<const Pixels>, int, std::owner_less<>> written_[2];  // pictures, blurred when enlarged or not
+  std::string about_;
   bool usesAlpha_[256] = {};
   struct State {  // of the page, kept over a clip
     std::optional<uint32_t> stroke, fill;

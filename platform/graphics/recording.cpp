@@ -28,9 +28,9 @@ class Recording::Recorder final : public OdGiBaseVectorizer {
     if (fill.gradient) part.area.gradient = *fill.gradient;
   }
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
-                const Pixels& pixels) override {
+                const std::shared_ptr<const Pixels>& pixels) override {
     Part& part = add();
-    part.image = std::make_shared<Pixels>(pixels);
+    part.image = pixels;
     part.area.loops.push_back({origin, origin + u, origin + v});
   }
 

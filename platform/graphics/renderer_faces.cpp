@@ -7,12 +7,12 @@ static uint32_t grayOf(uint32_t rgb) { return uint32_t(std::lround(brightness(rg
 
 Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
   const FaceStyle& style = *viewport().faces;
-  // White on white would be black everywhere: its faces show by their shades.
+  // On paper this is black: its faces are grey there, and show by their shades.
   const bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
   // Pens that make lines black would leave no shapes in a shaded face.
   const PlotPen* const pen = penOf(look);
   const bool isGray = pen ? pen->isColorless() : options_.pens && options_.pens->areColorless;
-  const uint32_t color = argb(look) | (isSeven ? 0xFFFFFF : 0);
+  const uint32_t own = argb(look), color = isSeven ? (own & 0xFF000000) | (isLight_ ? 0xC0C0C0 : 0xFFFFFF) : own;
   uint32_t rgb = (isGray && !isSeven ? look.color.rgb() : color) & 0xFFFFFF;
   if (style.colors == FaceStyle::kBackground) rgb = options_.background & 0xFFFFFF;
   if (style.colors == FaceStyle::kOneColor) rgb = style.color.rgb();
@@ -472,7 +472,8 @@ static uint32_t average(const Pixels& pixels, const OdGePoint2d& middle, const O
 
 // Among faces a picture hides and is hidden as they are.
 void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
-                         const Pixels& pixels) {
+                         const std::shared_ptr<const Pixels>& picture) {
+  const Pixels& pixels = *picture;
   const OdGePoint3dArray corners{origin, origin + u, origin + u + v, origin + v};
   const OdGePoint3dArray piece = isBetweenDepths(region_, corners) ? corners : region_.pieceOf(corners);
   if (piece.size() < 3 || pixels.isEmpty()) return;
@@ -486,7 +487,6 @@ void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const
   const OdGePoint3dArray seen = solidPoints(corners);
   const bool isEnlarged = seen[0].convert2d().distanceTo(seen[1].convert2d()) > 2 * pixels.width;
   const bool isOpaque = std::ranges::all_of(pixels.argb, [](uint32_t argb) { return argb >> 24 == 255; });
-  const auto kept = isOpaque ? nullptr : std::make_shared<const Pixels>(pixels);  // it waits for what lies behind it
   const bool isLamplit = lights && viewport().faces->lighting == FaceStyle::kLit;
   const OdGeVector3d normal = towardsViewer(middleOf(corners), u.crossProduct(v).normalize());
   const auto placeOf = [=, width = pixels.width, height = pixels.height](double x, double y) {
@@ -497,8 +497,8 @@ void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const
     return area == 0 ? OdGePoint2d()
                      : OdGePoint2d((c * e - b * f) / area * width, (1 - (a * f - c * d) / area) * height);
   };
-  const auto color = [=, this, passed = &pixels](double x, double y) {
-    const Pixels& pixels = kept ? *kept : *passed;
+  const auto color = [=, this](double x, double y) {  // later where it waits for what lies behind it
+    const Pixels& pixels = *picture;
     const OdGePoint2d place = placeOf(x, y);
     const auto nearest = [&] {  // enlarged pixels keep their edges
       return pixels.at(std::clamp(int(place.x), 0, pixels.width - 1), std::clamp(int(place.y), 0, pixels.height - 1));

@@ -11,6 +11,8 @@ struct Letter {
   bool underlined, overlined, struck;
   const Glyph* joined = nullptr;  // what it becomes beside its neighbors
   OdGeVector2d shift{}, advance{};
+  std::u32string read{};  // what this stands for then
+  double width = 0;
 };
 
 int digits(std::wstring_view text, size_t from, size_t count, int base) {
@@ -64,6 +66,7 @@ void join(std::vector<Letter>& letters, const OdFont& font) {
   for (const JoinedGlyph& glyph : joinLetters(font, text)) {
     Letter letter = letters[glyph.letter];
     letter.joined = glyph.glyph, letter.shift = glyph.shift, letter.advance = glyph.advance;
+    letter.read = glyph.read, letter.width = glyph.width;
     joined.push_back(letter);
   }
   letters = std::move(joined);
@@ -165,16 +168,17 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
     constexpr size_t mostPoints = 1 << 22;  // no text has as many, unless a font makes each letter of thousands
     if (withLines && points < mostPoints) {
-      bool hasLetter = false;
-      if (!glyph->strokes.empty()) out.drawnLetters.push_back({code, place({}, shift), advance.x});
-      if (!glyph->contours.empty()) {
-        const bool isOwn = from && *from && (*from)->isTrueType();
+      const bool isOwn = from && *from && (*from)->isTrueType(), hasLetter = isOwn || glyph->lent.font;
+      const bool isSeen = !glyph->strokes.empty() || !glyph->contours.empty();
+      if (letter.joined) {
+        const double width = letter.width / double(letter.read.size());
+        for (size_t i = 0; i < letter.read.size(); ++i)
+          out.letters.push_back({nullptr, letter.read[i], place({width * double(i), 0}, {}), width});
+      } else if (isSeen && isOwn) {
+        out.letters.push_back({*from, code, place({}, shift), advance.x});
+      } else if (isSeen) {
         const Glyph::Lent& lent = glyph->lent;
-        if (isOwn)
-          out.letters.push_back({*from, code, place({}, shift)});
-        else if (lent.font)
-          out.letters.push_back({lent.font, code, place(OdGePoint2d() + lent.shift, shift), lent.em});
-        hasLetter = isOwn || lent.font;
+        out.letters.push_back({lent.font, code, place(OdGePoint2d() + lent.shift, shift), advance.x, lent.em});
       }
       for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
         for (const OdGePoint2dArray& line : *lines) {

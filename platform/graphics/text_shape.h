@@ -11,20 +11,15 @@ class OdGiTextStyle;
 
 // The text begins at the origin and runs along x (vertical: downwards); the style gives height, width and slant.
 struct TextShape {
-  // Outlines that come from a font as they are: whoever can write letters takes these instead.
+  // As they are read. Outlines may come from a font as they are: whoever can write letters takes these instead.
   struct Letter {
-    std::shared_ptr<const OdFont> font;
+    std::shared_ptr<const OdFont> font;  // null: only lines show it
     char32_t code;
     OdGePoint2d origin;
-    double em = 0;  // the font's square, in heights of the text; 0: as the font has it
+    double width;   // to the next one, in heights of the text
+    double em = 0;  // the font's square, likewise; 0: as the font has it
   };
   std::vector<Letter> letters;
-  struct DrawnLetter {
-    char32_t code;
-    OdGePoint2d origin;
-    double width;  // to the next one, in heights of the text
-  };
-  std::vector<DrawnLetter> drawnLetters;    // of strokes
   std::vector<OdGePoint2dArray> strokes;    // open lines
   std::vector<OdGePoint2dArray> outlines;   // closed lines, filled by the non-zero rule
   std::vector<OdGePoint2dArray> unwritten;  // those of them that no letter stands for

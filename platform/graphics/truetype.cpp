@@ -120,6 +120,14 @@ class TrueTypeFont final : public OdFont {
                         OdGeVector2d(places[i].x_offset, places[i].y_offset) / capHeight_,
                         OdGeVector2d(places[i].x_advance, 0) / capHeight_});
     }
+    for (size_t i = 0, next = 0; i < joined.size(); i = next) {
+      JoinedGlyph& first = joined[i];
+      for (; next < joined.size() && joined[next].letter == first.letter; ++next) first.width += joined[next].advance.x;
+      const size_t following = fromRight ? i - 1 : next;  // as it is read
+      const size_t end = following < joined.size() ? joined[following].letter : letters.size();
+      first.read = letters.substr(first.letter, end - first.letter);
+      if (fromRight) std::ranges::reverse(first.read);
+    }
     return joined;
   }
 
@@ -251,8 +259,9 @@ std::vector<InstalledFace> installedFaces() {
     OdString style = text(fonts->fonts[i], FC_STYLE, first);
     if (style.empty()) style = text(fonts->fonts[i], FC_STYLE);
     for (int name = first; !text(fonts->fonts[i], FC_FAMILY, name).empty(); ++name) {
-      faces.push_back({{text(fonts->fonts[i], FC_FAMILY, name), style, file, isBold, slant != FC_SLANT_ROMAN, isChinese},
-                       std::abs(weight - (isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR))});
+      faces.push_back(
+          {{text(fonts->fonts[i], FC_FAMILY, name), style, file, isBold, slant != FC_SLANT_ROMAN, isChinese},
+           std::abs(weight - (isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR))});
     }
   }
   if (fonts) FcFontSetDestroy(fonts);

@@ -471,10 +471,11 @@ void OdGiBaseVectorizer::image(const OdGePoint3d& origin, const OdGeVector3d& u,
                                const std::shared_ptr<const Pixels>& pixels) {
   if (isHidden_ || !pixels) return;
   const OdGeMatrix3d& m = transforms_.back();
-  imageOut(m * origin, m * u, m * v, *pixels);
+  imageOut(m * origin, m * u, m * v, pixels);
 }
 
-void OdGiBaseVectorizer::imageOut(const OdGePoint3d& o, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels&) {
+void OdGiBaseVectorizer::imageOut(const OdGePoint3d& o, const OdGeVector3d& u, const OdGeVector3d& v,
+                                  const std::shared_ptr<const Pixels>&) {
   OdGePoint3dArray outline{o, o + u, o + u + v, o + v};
   fillOut({&outline, 1}, {});
 }
@@ -499,8 +500,7 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
   }
   TextShape shape = shapeText(style, text, raw);
   for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
-  const bool hasLetters = !shape.letters.empty() || !shape.drawnLetters.empty();
-  const bool isWritten = hasLetters && lettersOut(shape, style, placed);
+  const bool isWritten = !shape.letters.empty() && lettersOut(shape, style, placed);
   std::vector<OdGePoint3dArray> outlines;
   for (const OdGePoint2dArray& outline : isWritten ? shape.unwritten : shape.outlines)
     outlines.push_back(toPlace(outline));

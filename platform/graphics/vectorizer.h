@@ -74,7 +74,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   virtual bool lettersOut(const TextShape&, const OdGiTextStyle&, const OdGeMatrix3d& /*placed*/) { return false; }
   // After what a line of text draws: `placed` leads from the text to the world.
   virtual void textOut(const TextShape&, const OdGeMatrix3d& /*placed*/) {}
-  virtual void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
+  virtual void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                        const std::shared_ptr<const Pixels>& pixels);
   // Faces by the indices of their corners; draws their edges.
   virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData);

@@ -57,10 +57,14 @@ ReadPicture readPicture(const OdString& path) {
   FileStatus file;
   if (!fileStatus(path, file)) return {};
   if (const ReadPicture known = inUse().find(path, file); known.pixels) return known;
-  const auto pixels = std::make_shared<Pixels>();
+  Pixels pixels;
   ImageInfo info;
-  if (!loadImage(path, *pixels, info)) return {};
-  const ReadPicture read{pixels, info.depth == 1};
+  if (!loadImage(path, pixels, info)) return {};
+  std::string bytes;
+  if (info.format == L"jpeg") readFile(path, bytes);
+  FileStatus after;
+  const bool isSame = fileStatus(path, after) && after.modifiedNanoseconds == file.modifiedNanoseconds;
+  const ReadPicture read{withJpegFile(std::move(pixels), isSame ? std::move(bytes) : ""), info.depth == 1};
   inUse().add(path, file, read);
   return read;
 }

@@ -13,6 +13,7 @@
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/shown_view.h"
+#include "database/summary_info.h"
 #include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
@@ -293,6 +294,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   } else {
     canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
   }
+  canvas->namePage(layout->getLayoutName());
   const PlotPens pens = pensOf(*layout);
   PictureOptions onPaper;
   onPaper.background = 0xFFFFFFFF;
@@ -330,6 +332,10 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
     addPage(canvas, path, layout);
   }
   tellMissingParts(path);
+  OdDbDatabaseSummaryInfo about;
+  oddbGetSummaryInfo(curDatabase(), about);
+  canvas->tell("Title", about.title), canvas->tell("Subject", about.subject);
+  canvas->tell("Author", about.author), canvas->tell("Keywords", about.keywords);
   return canvas->finish();
 }
 

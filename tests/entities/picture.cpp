@@ -22,6 +22,7 @@
 #include "entities/solid.h"
 #include "entities/viewport.h"
 #include "graphics/image_file.h"
+#include "graphics/pdf_file.h"
 #include "images/kept_pages.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -228,6 +229,36 @@ TEST_F(Picture, SheetsShowTheModelThroughTheirViewports) {
   EXPECT_EQ(at(45, 55), 0u);
   EXPECT_EQ(at(75, 55), 0u);  // beyond the frame
   EXPECT_EQ(at(55, 65), 0u);
+}
+
+// One over another that is red all over: a blue body in its middle, and below a green mark on the sheet.
+TEST_F(Picture, ShadedViewportsCoverNothingButWhereTheirBodiesAre) {
+  addSolid(0, 10, 1), addSolid(100, 110, 5);
+  space = drawing.getPaperSpaceId();
+  for (const bool isShaded : {false, true}) {
+    auto viewport = std::make_unique<OdDbViewport>();
+    viewport->setCenterPoint({50, 10, 0}), viewport->setWidth(isShaded ? 40 : 80), viewport->setHeight(20);
+    viewport->setViewCenter({isShaded ? 105.0 : 5.0, 5}), viewport->setViewHeight(isShaded ? 20 : 2);
+    if (isShaded) viewport->setRenderMode(OdGsView::kFlatShaded);
+    add(std::move(viewport));
+  }
+  addSolid(48, 52, 3);
+  OdGsView view;
+  view.setView({50, 50, 1}, {50, 50, 0}, {0, 1, 0}, 100, 100), view.setSize(100, 100);
+  Pixels onScreen = draw(), onPage(100, 100);
+  const Pixels before = onScreen;
+  redrawPart(onScreen, view, space, {33, 90, 36, 93}, options);
+  EXPECT_EQ(onScreen.argb, before.argb);
+  const OdString path = makeTemporaryFile(L"page.pdf");
+  const auto page = Canvas::pdf(nativePath(path), 100, 100);
+  options.background = 0xFFFFFFFF;
+  drawBlock(*page, view, space, options);
+  ASSERT_TRUE(page->finish() && openPdf(path)->draw(0, {}, onPage));
+  for (const auto& [x, color] : {std::pair(35, 0xFFFF0000), {46, 0xFF0000FF}, {50, 0xFF00FF00}}) {
+    EXPECT_EQ(onScreen.at(x, 92), color) << x;
+    EXPECT_EQ(onPage.at(x, 92), color) << x;
+  }
+  removeFile(path);
 }
 
 TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {

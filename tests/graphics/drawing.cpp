@@ -5,6 +5,7 @@
 #include "geometry/nurbs3d.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/drawn_extents.h"
+#include "graphics/image_file.h"
 #include "graphics/pdf_file.h"
 #include "graphics/recording.h"
 #include "graphics/reduced_picture.h"
@@ -12,6 +13,7 @@
 #include "graphics/text_style.h"
 #include "graphics/truetype.h"
 #include "graphics/view.h"
+#include "images/read_aside.h"
 
 namespace {
 using Draw = std::function<void(OdGiWorldDraw&)>;
@@ -399,8 +401,8 @@ TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
   Pixels onScreen(400, 400, 0xFFFFFFFF), onPage(400, 400);
   Canvas screen(onScreen);
   const auto page = Canvas::pdf(nativePath(path), 400, 400);
-  Pixels halves(2, 2, 0xFF0000FF);
-  halves.at(0, 0) = halves.at(1, 0) = 0x80008000;  // the upper half is half transparent
+  const auto halves = std::make_shared<Pixels>(2, 2, 0xFF0000FF);
+  halves->at(0, 0) = halves->at(1, 0) = 0x80008000;  // the upper half is half transparent
   const auto box = [](double left, double top, double size) {
     return OdGePoint2dArray{{left, top}, {left + size, top}, {left + size, top + size}, {left, top + size}};
   };
@@ -446,7 +448,7 @@ TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
   const auto page = Canvas::pdf(nativePath(path), 1000, 1000);
   page->setColor(0xFF000000);
   page->line(OdGePoint2dArray{{100, 505}, {900, 505}}, 0.1);
-  page->image(Pixels(8, 8, 0xFF402010), {100, 400}, {300, 0}, {0, -300});
+  page->image(std::make_shared<Pixels>(8, 8, 0xFF402010), {100, 400}, {300, 0}, {0, -300});
   ASSERT_TRUE(page->finish());
   const auto file = openPdf(path);
   const auto overview = [&] { return file->begin(0, {}, 100, 100, {.thinnestLine = 1, .isForDark = true}); };
@@ -465,6 +467,27 @@ TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
   EXPECT_EQ(part.at(50, 98), 0u);
   EXPECT_EQ(part.at(50, 101), 0xFFFFFFFF);
   removeFile(path);
+}
+
+TEST(Drawing, PdfFilesHoldAPhotographOnceAndAsItWas) {
+  const OdString photograph = makeTemporaryFile(L"photo") + L".jpg", path = makeTemporaryFile(L"page.pdf");
+  ASSERT_TRUE(saveImage(photograph, Pixels(64, 48, 0xFF402010)));
+  std::string bytes, file;
+  ASSERT_TRUE(readFile(photograph, bytes));
+  const auto picture = readPicture(photograph).pixels;
+  const auto page = Canvas::pdf(nativePath(path), 100, 100);
+  page->image(picture, {0, 100}, {50, 0}, {0, -50});
+  page->nextPage(100, 100);
+  page->image(picture, {0, 100}, {100, 0}, {0, -100});
+  ASSERT_TRUE(page->finish() && readFile(path, file));
+  const size_t at = file.find(bytes);
+  EXPECT_NE(at, file.npos);
+  EXPECT_EQ(file.find(bytes, at + 1), file.npos);
+  Pixels seen(10, 10);
+  ASSERT_TRUE(openPdf(path)->draw(1, {}, seen));
+  EXPECT_NEAR(int(seen.at(5, 5) >> 16 & 255), 0x40, 3);
+  EXPECT_FALSE(jpegOf(std::make_shared<const Pixels>(*picture))) << "a copy may be changed";
+  removeFile(path), removeFile(photograph);
 }
 
 TEST(Drawing, CurvesFarLargerThanTheViewStayQuick) {

@@ -33,9 +33,10 @@ TEST(Text, LentOutlinesAreLettersThatLieWhereTheyAreDrawn) {
   for (bool isVertical : {false, true}) {
     style.isVertical = isVertical;
     const TextShape shape = shapeText(style, L"A1中（");
-    ASSERT_EQ(shape.letters.size(), isVertical ? 1u : 2u);
+    ASSERT_EQ(shape.letters.size(), 4u);
+    EXPECT_EQ(shape.letters[3].font == nullptr, isVertical);
     EXPECT_EQ(shape.unwritten.empty(), !isVertical) << "a bracket on its side is drawn";
-    const TextShape::Letter& letter = shape.letters[0];
+    const TextShape::Letter& letter = shape.letters[2];
     EXPECT_EQ(letter.code, U'中');
     const double size = 3 * letter.em / outlineFaceOf(*letter.font).em;
     const OdGePoint2d own = letter.font->glyph(U'中')->contours[0][0], drawn = shape.outlines[0][0];

@@ -169,6 +169,27 @@ TEST(Program, TextsOfPagesCanBeSearched) {
   EXPECT_EQ(text.str().find("Secret"), std::string::npos) << text.str();  // beyond the clip of its block
 }
 
+// Letters that join or run to the left are found as they were typed; those behind a body aren't.
+TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
+  const Folder folder;
+  std::ofstream(folder.path + "/script")
+      << "BOX 0,0,0 50,50 50\nTEXT 0,60 5 0\nRoom 17\n\nTEXT 5,5 5 0\nSecret\n\n"
+         "-STYLE A\nDejaVu Sans\n0\n1\n0\nN\nN\nTEXT 0,80 5 0\n\u05E9\u05DC\u05D5\u05DD\n\nTEXT 0,100 5 "
+         "0\n\u0633\u0644\u0627\u0645\n\n";
+  std::ofstream(folder.path + "/hide") << "VSCURRENT H\n";
+  ASSERT_EQ(run(folder, "--script script --stop --picture wires.pdf --save plan.dxf").status, 0);
+  ASSERT_EQ(run(folder, "plan.dxf --script hide --stop --picture faces.pdf").status, 0);
+  for (const std::string page : {"wires", "faces"}) {
+    const std::string words = folder.path + "/words.txt";
+    ASSERT_EQ(std::system(("pdftotext " + folder.path + "/" + page + ".pdf " + words).c_str()), 0);
+    std::stringstream text;
+    text << std::ifstream(words).rdbuf();
+    for (const char* word : {"Room 17", "\u05E9\u05DC\u05D5\u05DD", "\u0633\u0644\u0627\u0645"})
+      EXPECT_NE(text.str().find(word), std::string::npos) << page << ": " << text.str();
+    EXPECT_EQ(text.str().find("Secret") == std::string::npos, page == "faces") << text.str();
+  }
+}
+
 TEST(Program, FailsWhenWorkIsIncomplete) {
   const Folder folder;
   const auto fails = [&](const std::string& script, const std::string& options = "") {
