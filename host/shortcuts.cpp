@@ -15,6 +15,7 @@
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/screen.h"
 
 namespace {
 
@@ -152,8 +153,9 @@ bool takeShortcut(MSG* message) {
     if (key != one.key || held != one.with || (one.isOfTexts && isForField(at, key))) continue;
     const bool needsSelection = key == VK_DELETE || key == 'C' || key == 'X';
     if (needsSelection && session().pickfirst.isEmpty()) return false;
-    if (key == 'V' && clipboardHasText()) return false;  // for the command line
-    if (key == 'A') clearPickfirst();                    // SELECT would take it and ask nothing
+    if (key == 'V' && (screen() ? screen()->copiedKind() == Screen::kText : clipboardHasText()))
+      return false;                    // for the command line
+    if (key == 'A') clearPickfirst();  // SELECT would take it and ask nothing
     const bool isOpen = one.state && shortVariable(one.state);
     return startCommand(OdString(isOpen ? one.close : one.command) + L"\n"), true;
   }

@@ -93,9 +93,13 @@ bool TextEditor::run() {
   giveDefaults();
   layOut(edited_.isEmpty() ? OdString(L"|") : edited_.layoutContents());
   if (text_.backgroundFillOn() && !id) {
-    const double around = model_->textHeight() / 4, right = layout_.width + around, low = -layout_.height - around;
+    // All of the line: numbers show longer than they are edited.
+    const double around = model_->textHeight() / 4, low = -layout_.height - around;
+    const double free = std::max(text_.width() - layout_.width, 0.0),
+                 before = free * ((model_->attachment() - 1) % 3) / 2;
+    const double left = -before - around, right = layout_.width + free - before + around;
     for (OdGePoint2d corner :
-         {OdGePoint2d(-around, around), OdGePoint2d(right, around), OdGePoint2d(right, low), OdGePoint2d(-around, low)})
+         {OdGePoint2d(left, around), OdGePoint2d(right, around), OdGePoint2d(right, low), OdGePoint2d(left, low)})
       oldPlace_.push_back(stands_ * OdGePoint3d(corner));
   }
   const bool showsOthers = text_.contents().find(L"<>") != OdString::npos;  // of a dimension: what it measures

@@ -8,7 +8,7 @@
 OdString quotedValue(const OdString& value, wchar_t separator = L',');  // in quotes only where it needs them
 
 // The same for files that others open: what a spreadsheet program would take for a formula is marked as a text.
-OdString exportedValue(const OdString& value);
+OdString exportedValue(const OdString& value, wchar_t separator = L',');
 
 struct CommaText {
   std::vector<std::vector<OdString>> rows;

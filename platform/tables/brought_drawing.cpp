@@ -125,11 +125,15 @@ class KeptNumbers {
     forEachCode([&](const FieldPart& part) { return before_.push_back(numberOf(part)), part.code; });
   }
   void keep() const {
-    size_t at = 0;
-    forEachCode([&](const FieldPart& part) {
-      const double before = before_[at++], now = numberOf(part);
-      return now != 0 && before != 0 && now != before ? withFactor(part, before / now) : part.code;
-    });
+    for (const bool takeShown : {false, true}) {  // these follow the others
+      size_t at = 0;
+      forEachCode([&](const FieldPart& part) {
+        const double before = before_[at++], now = numberOf(part);
+        const bool isKept =
+            now == 0 || before == 0 || now == before || takeShown != (part.code.find(asShown) != OdString::npos);
+        return isKept ? part.code : withFactor(part, before / now);
+      });
+    }
   }
 
  private:
@@ -144,8 +148,7 @@ class KeptNumbers {
     ValueFormat format(part.value.getFormat());
     if (format.factor == 1 && !endsWithUnit(format.suffix)) return part.code;
     format.factor *= factor;
-    const size_t end = std::min(part.code.rfind(L"\\f "), part.code.rfind(L">%"));
-    return OdString(part.code.substr(0, end)).trim() + L" \\f \"" + format.format() + L"\">%";
+    return withFormat(part.code, format.format());
   }
   void forEachCode(const std::function<OdString(const FieldPart&)>& change) const {
     for (OdDbObjectId id : fields_) {

@@ -34,8 +34,8 @@ OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
 // wrong is told; nothing after it counts.
 class Expression {
  public:
-  Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells)
-      : text_(text), objects_(objects), cells_(cells) {}
+  Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells, bool takesShown)
+      : text_(text), objects_(objects), cells_(cells), takesShown_(takesShown) {}
 
   bool evaluate(OdValue& value, OdString& problem) {
     const double result = sum();
@@ -225,6 +225,7 @@ class Expression {
     }
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
       number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
+      if (takesShown_) number *= ValueFormat(value.getFormat()).factor;
       if (value.dataType() != OdValue::kDate) return true;
       if (!hasDates_) dateFormat_ = value.getFormat();
       hasDates_ = true, number += shift_;
@@ -242,6 +243,7 @@ class Expression {
   std::wstring_view text_;
   const std::vector<OdDbObjectId>& objects_;
   FieldCells* cells_;
+  const bool takesShown_;
   size_t at_ = 0;
   int depth_ = 0;
   bool hasDates_ = false;
@@ -307,10 +309,12 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     return true;
   };
   if (isCalled(L"\\AcDiesel")) return OdValue(evaluateMacro(code, letters));
-  const OdString format = takeFormat(code);
+  OdString format = takeFormat(code);
   OdValue value;
   if (isCalled(L"\\AcExpr")) {
-    if (!Expression(code, field.objects, cells).evaluate(value, part.problem)) return OdValue(OdString(unknown));
+    const bool takesShown = format.replace(asShown, L"") > 0;
+    if (!Expression(code, field.objects, cells, takesShown).evaluate(value, part.problem))
+      return OdValue(OdString(unknown));
     if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
   } else if (isCalled(L"\\AcVar")) {
     value = variableValue(code, format, database, owner, part);
@@ -377,6 +381,11 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   }
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
+}
+
+OdString withFormat(const OdString& code, const OdString& format) {
+  const size_t end = std::min(code.rfind(L"\\f "), code.rfind(L">%"));
+  return OdString(code.substr(0, end)).trim() + L" \\f \"" + format + L"\">%";
 }
 
 // ---- Numbers and places of objects ----

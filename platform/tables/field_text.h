@@ -5,6 +5,9 @@
 //
 // Other objects are named by their place in the list: Table(%<\_ObjIdx 0>%).B7. They are held as references, so copies
 // refer to copies. Users and programs write the number of the object: %<\_ObjId 140023>%, or Table(140023).B7.
+//
+// A cell may show its number through a factor, 14.64 m2 for 14640000. Formulas of other programs take the number
+// itself; ours take what shows: their format names the factor 1.
 #pragma once
 #include <functional>
 
@@ -15,6 +18,8 @@ class OdDbDatabase;
 // When fields change, as FIELDEVAL and the fields themselves count it.
 enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2, kWhenPlotted = 4, kWhenSent = 8, kWhenRegenerated = 16 };
 constexpr int kAnyMoment = 63;  // also on demand
+
+constexpr std::wstring_view asShown = L"%ct8[1]";
 
 struct FieldText {
   OdString code;
@@ -60,5 +65,6 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
 // The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
 extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);
 
+OdString withFormat(const OdString& code, const OdString& format);    // of one code, with its marks
 OdString columnLetters(int column);                                   // 0 A, 25 Z, 26 AA; empty below 0
 bool readCellAddress(std::wstring_view text, int& row, int& column);  // "B7", in letters of any case

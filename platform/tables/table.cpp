@@ -13,6 +13,7 @@
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_heights.h"
+#include "graphics/text_shape.h"
 #include "tables/other_forms.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
@@ -169,8 +170,7 @@ void OdDbTable::moveInAllFormulas(const FieldText::Mover& move) {
   moveInFormulas({}, move);
   if (!objectId()) return;
   for (OdDbObjectId id : std::vector<OdDbObjectId>(persistentReactors())) {
-    if (auto other = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-      other->moveInFormulas(objectId(), move);
+    if (auto other = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer)) other->moveInFormulas(objectId(), move);
   }
 }
 
@@ -334,6 +334,34 @@ bool OdDbTable::isBlockCell(int row, int column) const {
   return !all.empty() && all.front().type == TableContent::kBlock;
 }
 
+std::vector<std::vector<OdString>> OdDbTable::shownTexts() const {
+  std::vector<std::vector<OdString>> rows(heights_.size(), std::vector<OdString>(widths_.size()));
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      if (isCovered(row, column)) continue;  // what lies below merged cells doesn't show
+      OdString& text = rows[size_t(row)][size_t(column)];
+      int k = 0;
+      for (const TableContent& content : contents(row, column)) {
+        if (content.type == TableContent::kBlock) {
+          text += OdString(Text{52905, L"Block:"}) + nameOfObject(content.block);
+        } else if (auto shown = cellText(row, column, k)) {
+          shown->setWidth(0);
+          bool isNewLine = false;
+          shown->explodeFragments([&](const OdDbMTextFragment& fragment) {
+            if (isNewLine) text += L'\n';
+            isNewLine = fragment.endsParagraph;
+            return text += fragment.text, true;
+          });
+        }
+        ++k;
+      }
+      text = withoutControlCodes(text);
+    }
+  }
+  if (flowsUp()) std::ranges::reverse(rows);
+  return rows;
+}
+
 OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
   if (text.find(L"%<\\Ac") != text.npos) {
     return setField(row, column, FieldText::fromNumbers(text, database() ? database() : style_.database()));
@@ -416,7 +444,8 @@ OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   assertWriteEnabled();
   style = name;
   if (has(row, column)) return cellChanged(row, column), eOk;
-  const int last = row < 0 ? numRows() - 1 : row;  // only these: a table of thousands of rows gets its styles one by one
+  const int last =
+      row < 0 ? numRows() - 1 : row;  // only these: a table of thousands of rows gets its styles one by one
   for (int r = std::max(row, 0); r <= last; ++r) {
     for (int c = std::max(column, 0); c < (column < 0 ? numColumns() : column + 1); ++c) cell(r, c).needs = -1;
   }
@@ -652,6 +681,10 @@ class OdDbTable::Formulas final : public FieldCells {
     }
     return isChanged;
   }
+  FieldResult evaluate(int row, int column, const FieldText& field) {
+    states_[size_t(row) * table_.widths_.size() + size_t(column)] = kRuns;
+    return evaluateField(field, this, table_.database(), table_.ownerId());
+  }
 
  private:
   enum State : uint8_t { kWaits, kRuns, kDone };
@@ -737,6 +770,10 @@ void OdDbTable::evaluateFields() {
   Formulas formulas(*this);
   const bool isChanged = formulas.evaluateAll();
   if (isChanged || formulas.othersChanged_) changed(false);
+}
+
+FieldResult OdDbTable::evaluate(int row, int column, const FieldText& field) {
+  return Formulas(*this).evaluate(row, column, field);
 }
 
 void OdDbTable::changeFields(const std::function<OdString(const FieldPart&)>& change) {

@@ -82,6 +82,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   const std::vector<TableContent>& contents(int row, int column) const;
   OdResult setContents(int row, int column, std::vector<TableContent> contents);
   OdString textString(int row, int column, int k = 0) const;  // as it shows, with format codes; of a block nothing
+  std::vector<std::vector<OdString>> shownTexts() const;  // of all cells, the highest row first; without format codes
   OdResult setTextString(int row, int column, const OdString& text);  // in place of a value or field; not of a block
   OdValue value(int row, int column, int k = 0) const;
   OdResult setValue(int row, int column, const OdValue& value);
@@ -134,6 +135,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
 
   void generateLayout();  // rows grow until everything fits, and shrink again with what they hold
   void evaluateFields();  // also those that follow other objects
+  FieldResult evaluate(int row, int column, const FieldText& field);  // what it would come to in the cell
   void followUp() override { evaluateFields(); }
   // Each code of its fields with what it comes to; the answer takes its place.
   void changeFields(const std::function<OdString(const FieldPart&)>& change);

@@ -1,6 +1,7 @@
 // The stored forms of a table: its grid, as all programs read it, and its contents with all that the grid can't hold.
 #include <map>
 
+#include "core/value_format.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
@@ -788,13 +789,25 @@ void OdDbTable::ContentsReader::take() {
 namespace {
 
 // The field as a text with one part, as long as it has but one.
-OdDbObjectId storeCellField(OdDbTable& table, const OdString& name, const TableContent& content) {
+OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
+  const TableContent content = table.contents(row, column).front();
   const OdString& code = content.field.code;
   const size_t first = code.find(L"%<"), last = code.rfind(L">%");
   if (first == code.npos || last == code.npos || last < first) return {};
-  return storeField(table, name,
+  OdString part(code.substr(first, last + 2 - first));
+  if (OdString bare = part; bare.replace(asShown, L"")) {
+    // For programs that take the numbers themselves a factor leads to what shows.
+    const auto number = [&](const OdString& of) {
+      return table.evaluate(row, column, {of, content.field.objects}).value.real();
+    };
+    ValueFormat format(content.value.getFormat());
+    if (const double itself = number(bare), shown = number(part); itself != 0 && shown != 0)
+      format.factor = shown / itself;
+    part = withFormat(part, format.format());
+  }
+  return storeField(table, fieldKey + columnLetters(column) + std::to_wstring(row + 1),
                     {{{}, code.substr(0, first), {}, {}},
-                     {code.substr(first, last + 2 - first), content.shown, content.value, content.problem},
+                     {part, content.shown, content.value, content.problem},
                      {{}, code.substr(last + 2), {}, {}}},
                     content.field.objects);
 }
@@ -847,7 +860,7 @@ void OdDbTable::makeOtherForms() {
     for (int column = 0; column < numColumns(); ++column) {
       const auto& all = contents(row, column);
       if (all.empty() || all.front().type != TableContent::kField) continue;
-      storeCellField(*this, fieldKey + columnLetters(column) + std::to_wstring(row + 1), TableContent(all.front()));
+      storeCellField(*this, row, column);
     }
   }
   OdResBufList breaks = breaks_ != TableBreaks() ? breaks_.groups(labels(false), labels(true)) : OdResBufList();

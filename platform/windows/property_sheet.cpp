@@ -1,5 +1,6 @@
 #include "windows/property_sheet.h"
 
+#include "core/held.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
 #include "windows/window.h"
@@ -42,6 +43,11 @@ int CPropertySheet::DoModal() {
   return result;
 }
 
+int CPropertySheet::goThrough() {
+  const Held alone(isAlone_, true);
+  return DoModal();
+}
+
 BOOL CPropertySheet::OnInitDialog() {
   CPwUiDialog::OnInitDialog();
   // Room for the largest page; a page itself is made when it is first shown.
@@ -63,6 +69,10 @@ BOOL CPropertySheet::OnInitDialog() {
   makeRoom(tabsId, room);
   SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT);
   show(0, 1);
+  if (!isAlone_) return FALSE;
+  for (int before = -1; before != shown_ && GetDlgItem(kNext)->IsWindowEnabled();) before = shown_, turn(1);
+  EndDialog(IDCANCEL);
+  if (GetDlgItem(kFinish)->IsWindowEnabled()) finish();
   return FALSE;
 }
 

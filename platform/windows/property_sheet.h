@@ -45,6 +45,7 @@ class CPropertySheet : public CPwUiDialog {
   void AddPage(CPropertyPage& page) { pages_.push_back(&page); }
   void SetWizardMode() { wizard_ = true; }
   int DoModal() override;  // ID_WIZFINISH or IDOK, else IDCANCEL
+  int goThrough();         // the same without the user: with what the pages say, as far as they let go on
 
   void SetWizardButtons(int buttons);  // sum of WizardButton
   bool SetActivePage(int index);       // false: the page refused to be left
@@ -66,6 +67,6 @@ class CPropertySheet : public CPwUiDialog {
 
   OdString caption_;
   std::vector<CPropertyPage*> pages_;
-  bool wizard_ = false;
+  bool wizard_ = false, isAlone_ = false;
   int shown_ = -1;
 };

@@ -2,7 +2,10 @@
 
 #include "blocks/attribute.h"
 #include "core/translation.h"
+#include "core/units.h"
+#include "core/variables.h"
 #include "database/external_references.h"
+#include "database/insertion_units.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
@@ -22,10 +25,24 @@ constexpr const wchar_t* kinds[] = {L"Date and time",   L"Name of the drawing",
                                     L"Formula",         L"Macro expression"};
 constexpr const wchar_t* dateFormats[] = {L"yyyy-MM-dd", L"dd/MM/yyyy", L"d MMMM yyyy", L"yyyy-MM-dd HH:mm", L"HH:mm"};
 constexpr const wchar_t* numberFormats[] = {L"%lu2%pr0", L"%lu2%pr1", L"%lu2%pr2", L"%lu2%pr3", L"%lu6"};
+constexpr int units[] = {OdDb::kUnitsMeters, OdDb::kUnitsFeet};
+
+// A unit, "m²", stands for the format that converts to it what the drawing measures.
+OdString formatIn(const OdString& choice) {
+  for (const int unit : units) {
+    const OdString name = shortUnitName(unit);
+    const bool isArea = choice == name + L"²";
+    if (!isArea && choice != name) continue;
+    const double factor = kvdbGetUnitsConversion(shortVariable(L"INSUNITS"), unit);
+    return formatText(L"%%lu2%%pr2%%ct8[%.15g]%%ps[, %s]", isArea ? factor * factor : factor, choice);
+  }
+  return choice;
+}
 
 class FieldDialog final : public CKvUiDialog {
  public:
-  FieldDialog(CWnd* parent, const FieldText& start) : CKvUiDialog(70130, parent), field_(start) {
+  FieldDialog(CWnd* parent, const FieldText& start, std::function<FieldResult(const FieldText&)> evaluate)
+      : CKvUiDialog(70130, parent), field_(start), evaluate_(std::move(evaluate)) {
     reopenAfterCancel = true;
     on(CBN_SELCHANGE, kKind, &FieldDialog::kindChosen);
     on(EN_CHANGE, kName, &FieldDialog::showValue);
@@ -49,10 +66,11 @@ class FieldDialog final : public CKvUiDialog {
   void showProperties(const OdString& chosen);
   OdString propertyAt(int entry) const;
   void selectObject();
-  void showValue() { SetDlgItemText(kValue, evaluateField(field(), nullptr, curDatabase()).text); }
+  void showValue() { SetDlgItemText(kValue, evaluate_(field()).text); }
   Kind kind() const { return Kind(std::max(item<CComboBox>(kKind).GetCurSel(), 0)); }
 
   const FieldText field_;
+  const std::function<FieldResult(const FieldText&)> evaluate_;
   OdDbObjectId object_;
 };
 
@@ -71,6 +89,7 @@ void FieldDialog::takeApart() {
   OdString code = field_.code.mid(2, field_.code.getLength() - 4), format;
   if (const size_t mark = code.rfind(L"\\f "); mark != code.npos) {
     format = OdString(code.substr(mark + 3)).trim().trim(L"\"");
+    format.replace(asShown, L"");
     code = OdString(code.substr(0, mark)).trim();
   }
   const size_t blank = std::min(code.find(L' '), code.size());
@@ -101,6 +120,8 @@ void FieldDialog::kindChosen() {
   } else {
     for (const wchar_t* each : numberFormats) formats.AddString(each);
   }
+  if (now == kObject && shortVariable(L"INSUNITS"))
+    for (const int unit : units) formats.AddString(shortUnitName(unit) + L"²"), formats.AddString(shortUnitName(unit));
   formats.SetWindowText(now == kDate ? dateFormats[0] : L"");
   showValue();
 }
@@ -145,7 +166,8 @@ void FieldDialog::selectObject() {
 }
 
 FieldText FieldDialog::field() const {
-  const OdString name = GetDlgItemText(kName).trim(), format = GetDlgItemText(kFormat).trim();
+  const OdString name = GetDlgItemText(kName).trim();
+  OdString format = GetDlgItemText(kFormat).trim();
   OdString code;
   std::vector<OdDbObjectId> objects;
   switch (kind()) {
@@ -160,9 +182,11 @@ FieldText FieldDialog::field() const {
     case kObject:
       code = L"\\AcObjProp Object(%<\\_ObjIdx 0>%)." + propertyAt(item<CComboBox>(kProperty).GetCurSel());
       objects = {object_};
+      format = formatIn(format);
       break;
     case kFormula:
       code = L"\\AcExpr " + name;
+      if (format.find(L"%ct8[") == format.npos) format += asShown;
       break;
     case kMacro:
       return {L"%<\\AcDiesel " + name + L">%", {}};
@@ -173,15 +197,16 @@ FieldText FieldDialog::field() const {
 
 void FieldDialog::OnOK() {
   result = field();
-  const OdString problem = evaluateField(result, nullptr, curDatabase()).problem;
+  const OdString problem = evaluate_(result).problem;
   if (!problem.empty()) return void(KvUiMessageBox(nullptr, problem.c_str()));
   CKvUiDialog::OnOK();
 }
 
 }  // namespace
 
-bool askField(CWnd* parent, FieldText& field) {
-  FieldDialog dialog(parent, field);
+bool askField(CWnd* parent, FieldText& field, std::function<FieldResult(const FieldText&)> inCell) {
+  const auto alone = [](const FieldText& text) { return evaluateField(text, nullptr, curDatabase()); };
+  FieldDialog dialog(parent, field, inCell ? std::move(inCell) : alone);
   if (dialog.DoModal() != IDOK) return false;
   field = dialog.result;
   return true;

@@ -71,6 +71,7 @@ int CKvDataLinkUpdateCmd::update() {
     }
   }
   for (OdDbObjectId link : links) update_.updateDataLink(link);
+  update_.updateExtractions();
   update_.report();
   return RTNORM;
 }
@@ -80,6 +81,7 @@ int CKvDataLinkUpdateCmd::updateByName() {
   DataLinkRecord* record = nullptr;
   if (const HostStatus status = askDataLink(records, record); status != RTNORM) return status;
   update_.updateDataLink(record->objectId);
+  update_.updateExtractions();
   update_.report();
   return RTNORM;
 }

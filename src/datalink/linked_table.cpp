@@ -6,7 +6,6 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "database/database.h"
-#include "tables/cell_text.h"
 #include "datalink/linked_ranges.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -14,6 +13,7 @@
 #include "editor/refusal.h"
 #include "entities/mtext.h"
 #include "graphics/text_layout.h"
+#include "tables/cell_text.h"
 #include "windows/choice_box.h"
 
 namespace {
@@ -89,13 +89,19 @@ bool fitsInWorkbook(const OdString& text, const CellLook& look, double width) {
   return letters > 0.5 * double(text.size()) && lengthOf(letters * look.size) <= width;
 }
 
-// A word that is a little wider than its cell gets the room that it needs, instead of a last letter below.
+// A word that is a little wider than its cell gets the room that it needs, instead of a last letter below. A number
+// always does, with the signs between its digits: "48,369.5 m2".
 double roomForWords(std::wstring_view text, double width, const std::function<double(std::wstring_view)>& widthOf) {
   const double most = 2 * width;
+  const auto isDigit = [&](size_t at) { return at < text.size() && text[at] >= L'0' && text[at] <= L'9'; };
+  const auto isOfWord = [&](size_t at) {
+    return (text[at] < firstWithoutBlanks && std::iswalnum(wint_t(text[at]))) ||
+           (at > 0 && text[at] != L' ' && isDigit(at - 1) && isDigit(at + 1));
+  };
   double room = width;
   for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
-    for (end = begin; end < text.size() && text[end] < firstWithoutBlanks && std::iswalnum(wint_t(text[end]));) ++end;
-    if (const double word = end > begin ? widthOf(text.substr(begin, end - begin)) : 0; word <= most)
+    for (end = begin; end < text.size() && isOfWord(end);) ++end;
+    if (const double word = end > begin ? widthOf(text.substr(begin, end - begin)) : 0; word <= most || isDigit(begin))
       room = std::max(room, word);
   }
   return room;

@@ -11,8 +11,8 @@ class DataLinkUpdate {
   void updateTable(OdDbObjectId table, OdDbObjectId onlyLink = {});  // null: all of its links
   void updateDataLink(OdDbObjectId link);                            // in all tables that show it
   void updateAll();
+  void updateExtractions();  // of the tables that were reached
   void report() const;
-  void reportExtractions() const;  // which tables have to be updated another way
   struct Links {
     int all, failed;
   };
@@ -24,7 +24,10 @@ class DataLinkUpdate {
   std::set<Range> found_, updated_, extracted_;
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
-void updateAllDataLinksQuietly();
+void updateAllDataLinksQuietly();  // workbooks alone
+
+// For all tables that show the link. Set by those who extract.
+extern bool (*extractAgain)(OdDbObjectId link);
 
 // The texts of linked cells into the cells that they came from; says how it went.
 void writeTableDataLinks(const OdDbObjectIdArray& tables);

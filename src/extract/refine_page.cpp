@@ -69,7 +69,7 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   std::map<OdString, bool> remembered_;  // whether they show
   std::vector<FormulaColumn> formulas_;
   std::vector<Row> rows_;
-  std::vector<Extraction::Cell> totals_;  // of the computed columns, for the footer
+  std::vector<Extraction::Cell> totals_;  // of the counts and the computed columns, for the footer
   std::vector<SortCriterion> criteria_;
   size_t currentColumn_ = 0;  // that the menu was opened over
   bool ascending_ = true, hasFooter_ = false;
@@ -195,7 +195,9 @@ void CKvEattextOptimizeDataPage::makeRows() {
   }
   std::ranges::reverse(rows_);
   for (Row& row : rows_) row.cells[countColumn].text = found.textNumber(formatText(L"%d", combines ? row.count : 1));
-  totals_.clear();
+  int all = 0;
+  for (const Row& row : rows_) all += row.count;
+  totals_ = {{countColumn, found.textNumber(formatText(L"%d", all))}};
   for (int column = fixedColumns; column < int(columns_.size()); ++column) {
     const OdString& formula = columns_[size_t(column)].formula;
     if (formula.empty()) continue;
@@ -240,15 +242,13 @@ std::vector<int> CKvEattextOptimizeDataPage::line(size_t i) const {
     for (const OdString& heading : headings()) texts.push_back(found.textNumber(heading));
     return texts;
   }
-  const bool isFooter = i > rows_.size();
-  const std::vector<Extraction::Cell>& cells = isFooter ? totals_ : rows_[i - 1].cells;
+  const std::vector<Extraction::Cell>& cells = i > rows_.size() ? totals_ : rows_[i - 1].cells;
   auto cell = cells.begin();
   for (int column = 0; column < int(columns_.size()); ++column) {
     const bool has = cell != cells.end() && cell->column == column;
     if (columns_[size_t(column)].visible) texts.push_back(has ? cell->text : -1);
     cell += has;
   }
-  if (isFooter && std::ranges::count(texts, -1) == int(texts.size())) texts.front() = found.textNumber(L"1");
   return texts;
 }
 

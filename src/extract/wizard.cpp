@@ -12,6 +12,7 @@
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/place_table.h"
+#include "datalink/update_links.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "tables/data_link.h"
@@ -137,7 +138,7 @@ bool ExtractionPage::OnQueryCancel() {
   return message.DoModal() == IDOK;
 }
 
-bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
+bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
   ExtractionPages pages;
   if (!data.forDataLink) pages.push_back(makeBeginPage(data));
   for (const auto make : {makeSourcePage, makeObjectsPage, makePropertiesPage, makeRefinePage, makeOutputPage,
@@ -147,7 +148,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   CPropertySheet sheet(OdString(title), parent);
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
-  if (sheet.DoModal() == ID_WIZFINISH) {
+  if ((isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     if (data.keepsChoices && !data.saved.write(data.dxeFilePath)) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     }
@@ -159,16 +160,23 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   return false;
 }
 
-void editExtractionLink(OdDbObjectId id, CWnd* parent) {
+static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   EattextSheetData data;
   data.forDataLink = data.beginPageDone = true;
   if (const auto link = open<OdDbDataLink>(id)) data.dxeFilePath = link->connectionString();
   if (!fileExists(data.dxeFilePath)) {
     KvUiMessageBox(nullptr, formatText(noFile, shownPath(data.dxeFilePath)).c_str(), MB_ICONEXCLAMATION);
-    return;
+    return false;
   }
-  if (!askToUse({namedHere(data.dxeFilePath)})) return;
+  if (!askToUse({namedHere(data.dxeFilePath)})) return false;
   data.keepsChoices = data.saved.read(data.dxeFilePath);
-  if (!runExtractionWizard(data, parent)) return;
+  if (isAlone && !data.keepsChoices) return false;  // it says nothing to us
+  if (!runExtractionWizard(data, parent, isAlone)) return false;
   if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
+  return data.outputTable != nullptr;
 }
+
+void editExtractionLink(OdDbObjectId id, CWnd* parent) { extractFor(id, parent, false); }
+
+[[maybe_unused]] static const bool isKnown = (
+    extractAgain = [](OdDbObjectId link) { return extractFor(link, nullptr, true); }, true);

@@ -85,8 +85,8 @@ std::unique_ptr<ExtractionPage> makeOutputPage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeTablePage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeFinishPage(EattextSheetData& data);
 
-// Writes the file that was asked for. Whether the user went to its end.
-bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr);
+// Writes the file that was asked for. Whether the user went to its end; without him the saved choices count.
+bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr, bool isAlone = false);
 // Extracts anew for the tables that show this link.
 void editExtractionLink(OdDbObjectId link, CWnd* parent = nullptr);
 

@@ -70,27 +70,6 @@ void setTextHeight(OdDbTable& table, int row) {
   }
 }
 
-double factorOf(const TableContent& content) {
-  if (content.type != TableContent::kField) return ValueFormat(content.value.format()).factor;
-  const OdString& code = content.field.code;
-  const size_t mark = code.find(L"\\f \""), end = code.rfind(L'"');
-  return mark == code.npos || end < mark + 4 ? 1 : ValueFormat(code.substr(mark + 4, end - mark - 4)).factor;
-}
-
-// Rows of objects hold bare areas, which only their formats turn into other units.
-OdString sumOf(const OdDbTable& table, int end) {
-  const auto factor = [&](int row) { return factorOf(table.contents(row, 1)[0]); };
-  OdString terms;
-  for (int from = firstRow, to; from < end; from = to) {
-    for (to = from + 1; to < end && factor(to) == factor(from); ++to) {
-    }
-    if (!terms.empty()) terms += L"+";
-    terms += formatText(L"Sum(B%d:B%d)", from + 1, to);
-    if (factor(from) != 1) terms += formatText(L"*%.15g", factor(from));
-  }
-  return terms;
-}
-
 void writeSum(OdDbTable& table, double total) {
   const int row = table.numRows() - 1;
   bool hasNumbers = row > firstRow;
@@ -100,7 +79,8 @@ void writeSum(OdDbTable& table, double total) {
   }
   table.setTextString(row, 0, sumLabel);
   if (hasNumbers) {
-    table.setField(row, 1, {formatText(L"%%<\\AcExpr (%s) \\f \"%s\">%%", sumOf(table, row), areaFormat(1)), {}});
+    const OdString format = areaFormat(1) + OdString(asShown);
+    table.setField(row, 1, {formatText(L"%%<\\AcExpr (Sum(B%d:B%d)) \\f \"%s\">%%", firstRow + 1, row, format), {}});
   } else {
     table.setTextString(row, 1, areaTableSettings().areaText(areaValueText(total)));
   }

@@ -130,6 +130,7 @@ void attachLink(OdDbObjectId id, const CellRange& range) {
 void updateLinks(OdDbObjectId id) {
   DataLinkUpdate update;
   update.updateTable(id);
+  update.updateExtractions();
   const auto [all, failed] = update.links();
   if (failed) {
     const OdString text = formatText(notUpdated, failed) + L"\r\n\r\n" + OdString(whyNotUpdated);
@@ -137,7 +138,6 @@ void updateLinks(OdDbObjectId id) {
   } else if (all) {
     kvutPrintf(L"\n" + formatText(linksUpdated, formatText(L"%d", all)) + L"\n");
   }
-  update.reportExtractions();
 }
 
 // False: the cells have several.

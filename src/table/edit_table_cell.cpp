@@ -234,7 +234,10 @@ HostStatus CKvEditTableCellCmd::operation() {
 void CKvEditTableCellCmd::insertField() {
   FieldText field;
   if (refuseLockedCells(&OdDbTable::isContentEditable)) return;
-  if (!askField(nullptr, field)) return;
+  const auto inCell = [&](const FieldText& typed) {
+    return open<OdDbTable>(table_, OdDb::kForWrite)->evaluate(top_, left_, typed);
+  };
+  if (!askField(nullptr, field, inCell)) return;
   change([&](OdDbTable& table) { return table.setField(top_, left_, field); });
 }
 

@@ -57,7 +57,7 @@ bool formulaFromText(const OdString& contents, const OdDbTable& table, FieldText
   const bool isAround = codes.starts_with(L'{') && codes.find(L'}') == codes.npos;
   codes = isAround ? OdString(codes.substr(1)) : OdString();
   codes.replace(usualFont, L"");
-  const OdString code = OdString(begin) + bound(expression) + L")>%";
+  const OdString code = OdString(begin) + bound(expression) + L") \\f \"" + OdString(asShown) + L"\">%";
   const OdDbDatabase* drawing = table.database() ? table.database() : table.tableStyle().database();
   field = FieldText::fromNumbers(codes.empty() ? code : OdString(L"{" + codes + code + L"}"), drawing);
   return true;

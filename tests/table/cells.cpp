@@ -97,6 +97,22 @@ TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
   EXPECT_EQ(open<OdDbTable>(second)->textString(2, 0), L"102");
 }
 
+// Areas in millimetres that show in square metres, and one that was typed over them.
+TEST(Tables, SumsTakeWhatShows) {
+  OdDbDatabase drawing;
+  auto made = grid(4, 1);
+  for (const int row : {0, 1}) {
+    OdValue area(row ? 6e6 : 14.64e6);
+    area.setFormat(L"%lu2%pr2%ct8[1e-06]%ps[, m2]");
+    made->setValue(row, 0, area);
+  }
+  made->setField(3, 0, {L"%<\\AcExpr (Sum(A1:A3)) \\f \"%lu2%pr2%ct8[1]\">%", {}});
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.64");
+  open<OdDbTable>(id, OdDb::kForWrite)->setValue(1, 0, OdValue(5.5));
+  EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.14");
+}
+
 // Rows and columns come and go: formulas go on meaning the same cells, also those of another table.
 TEST(Tables, FormulasFollowTheirCells) {
   const struct {
