@@ -492,7 +492,7 @@ OdString lostInVersion(const KvApDocument* document, const OdString& name, const
                : OdString();
 }
 
-OdString conflictOfSaving(const KvApDocument* document, const OdString& name) {
+static OdString conflictOfSaving(const KvApDocument* document, const OdString& name) {
   const OdString path = absolutePath(withUsualExtension(document, name));
   const auto known = files().find(document->database());
   if (!isSamePath(path, document->fileName()) || known == files().end()) {

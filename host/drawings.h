@@ -25,9 +25,8 @@ struct FileForm {
 // file lacks of the drawing counts as a problem, except for who takes it apart.
 OdString saveDrawing(KvApDocument* document, const OdString& path, const FileForm& form = {},
                      OdString* lacking = nullptr);
-// Why a save would take away what others did, or what couldn't be read, in a sentence; mostly empty.
-OdString conflictOfSaving(const KvApDocument* document, const OdString& path);
-// That, or what a save destroys that the user doesn't know of.
+// Why a save would take away what others did, what couldn't be read, or what the user doesn't know of, in a sentence;
+// mostly empty.
 OdString dangerOfSaving(KvApDocument* document, const OdString& path, const FileForm& form = {});
 // "version R12 cannot hold the sheet Second", before anything is written; empty when nothing would get lost.
 OdString lostInVersion(const KvApDocument* document, const OdString& path, const FileForm& form);

@@ -180,11 +180,9 @@ static bool mayReplace(KvApDocument* document, const OdString& typed, const File
                         lost.empty() ? OdString() : OdString(Text{7120106, L", and "}) + lost);
   }
   while (!danger.empty()) {
-    const bool isHarmful = isOther || !conflictOfSaving(document, path).empty();  // Enter isn't enough then
-    const UINT buttons = isHarmful ? MB_YESNO | MB_DEFBUTTON2 : MB_YESNO;
     const bool replaces = fileExists(path);
     if (ask(danger + OdString(replaces ? Text{7120107, L" Replace it?"} : Text{7120108, L" Save it there anyway?"}),
-            buttons,
+            MB_YESNO,
             replaces ? MessageVerbs{L"Replace", L"Don't replace"} : MessageVerbs{L"Save", L"Don't save"}) != IDYES) {
       if (!isOther || answersRanOut()) isDone(danger + OdString(Text{7120109, L" It was not saved."}));
       return false;

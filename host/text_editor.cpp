@@ -141,11 +141,6 @@ class KeepBox final : public QuestionBox {
  private:
   void chosen(int id) override { EndDialog(id); }
   void OnCancel() override { EndDialog(IDYES); }
-  // Hands that don't expect the question type the next command: none of its letters may answer.
-  BOOL PreTranslateMessage(MSG* m) override {
-    if (m->message == WM_KEYDOWN && std::iswalnum(wint_t(m->wParam)) && GetKeyState(VK_CONTROL) >= 0) return TRUE;
-    return QuestionBox::PreTranslateMessage(m);
-  }
 };
 }  // namespace
 

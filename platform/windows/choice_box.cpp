@@ -16,7 +16,6 @@ namespace {
 
 constexpr int iconId = 900, firstChoice = 1100;
 constexpr int usualWidth = 380, widestText = 700;
-constexpr int pauseAfterLetter = 300, pauseBeforeLoss = 700, pauseAfterWord = 1500;  // milliseconds
 
 // What a long name or path needs to stay in one piece.
 int widestWord(std::wstring_view text, const CFont& font) {
@@ -39,7 +38,7 @@ size_t endOfHeadline(const OdString& text) {
   return text.size();
 }
 
-// Each answer gets the first letter that no other one has, for Alt or alone.
+// Each answer gets the first letter that no other one has, for Alt.
 std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
   std::vector<OdString> out = captions;
   std::set<wchar_t> taken;
@@ -106,7 +105,7 @@ int QuestionBox::DoModal() {
   if (choices_.empty() && buttons_.size() > 1) captions = withLetters(captions);
   for (size_t i = 0; i < buttons_.size(); ++i)
     plan += formatText(L"%sbutton %d %s%s", i ? L" | " : L"", buttons_[i].id, quotedCaption(captions[i]),
-                       choices_.empty() && int(i) == first_ ? L" default" : L"");
+                       isQuestion() ? L"" : L" default");
   for (const auto& list : {choices_, buttons_})
     for (const Choice& c : list)
       if (c.id != IDCANCEL) on(BN_CLICKED, c.id, [this](int id) { chosen(id); });
@@ -117,40 +116,21 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  letter_ = 0, isWord_ = false;
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
-  if (choices_.empty() && !buttons_.empty()) return GotoDlgCtrl(GetDlgItem(buttons_[size_t(first_)].id)), FALSE;
-  if (!first_) return TRUE;
-  GetDlgItem(first_ < int(choices_.size()) ? firstChoice + first_ : IDCANCEL)->SetFocus();  // behind the last: Cancel
+  GotoDlgCtrl(isQuestion() ? this : GetDlgItem((choices_.empty() ? buttons_ : choices_)[0].id));
   return FALSE;
 }
 
-// Beside Cancel, No goes on without what was asked about.
-static int pauseAfter(int letter, const QuestionBox& box, size_t buttons) {
-  const bool mayLose = buttons > 2 && box.GetDlgItem(IDNO);
-  const bool isNo = mayLose && (letter == 'N' || letter == mnemonicOf(box.GetDlgItemText(IDNO)));
-  return isNo ? pauseBeforeLoss : pauseAfterLetter;
-}
-
-bool QuestionBox::holdsBack(const TypedKey& typed) {
-  const bool ends = typed.key == VK_RETURN || typed.key == VK_SPACE, isAfterLetters = letter_ || isWord_;
-  const bool isLetter = typed.letter > L' ' || (typed.key >= '0' && typed.key <= 'Z');
-  if (typed.message != WM_KEYDOWN || typed.held & (MOD_CONTROL | MOD_ALT)) return false;
-  if (!isLetter && !(ends && isAfterLetters)) return false;
-  if (ends && letter_) return OnTimer(0), true;
-  isWord_ = isWord_ || (letter_ && letter_ != typed.key);  // N pressed again and again is still an answer
-  letter_ = isWord_ ? 0 : typed.key, sign_ = typed.letter;
-  SetTimer(0, isWord_ && !ends ? pauseAfterWord : pauseAfter(letter_, *this, buttons_.size()));
-  return true;
-}
-
-void QuestionBox::OnTimer(uintptr_t) {
-  const int letter = std::exchange(letter_, 0);
-  isWord_ = letter;  // if it answers nothing, a slow hand has begun one
-  if (!letter) return KillTimer(0);
-  SetTimer(0, pauseAfterWord - pauseAfter(letter, *this, buttons_.size()));
-  if (focusWindow()) ::PostMessage(focusWindow()->handle, WM_KEYDOWN, WPARAM(letter), sign_);
+BOOL QuestionBox::PreTranslateMessage(MSG* m) {
+  const int key = int(m->wParam);
+  if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
+  if (isLetterKey(key)) return TRUE;
+  const Window* const focus = focusWindow();
+  if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;
+  if (focus == window() && key >= VK_LEFT && key <= VK_DOWN)
+    return SendMessage(WM_NEXTDLGCTL, key == VK_LEFT || key == VK_UP), TRUE;
+  return CKvUiDialog::PreTranslateMessage(m);
 }
 
 OdString QuestionBox::announcement() const {

@@ -2,20 +2,17 @@
 #pragma once
 #include "windows/host_dialog.h"
 
-struct TypedKey;
-
 // Titles messages that have neither a title nor a dialog below; empty: the name of the product does.
 extern OdString (*subjectOfWork)();
 
-// What every message shows: an icon, an instruction, an explanation, answers, and buttons.
+// What every message shows: an icon, an instruction, an explanation, answers, and buttons. Hands may type on without
+// looking: letters answer only with Alt, and of several answers none is chosen for Enter when it opens.
 class QuestionBox : public CKvUiDialog {
  public:
   explicit QuestionBox(CWnd* parent = nullptr);
   int DoModal() override;
   OdString announcement() const override;
-  // Hands that type on without looking don't answer it. Of what they type only a single letter counts, once no other
-  // one has followed; with Alt it counts at once.
-  bool holdsBack(const TypedKey& typed);
+  BOOL PreTranslateMessage(MSG*) override;
 
  protected:
   struct Choice {
@@ -25,21 +22,18 @@ class QuestionBox : public CKvUiDialog {
   BOOL OnInitDialog() override;
   virtual void chosen(int id) = 0;
   virtual void checked(bool) {}
-  void OnTimer(uintptr_t) override;
 
   OdString title_, instruction_, explanation_, checkText_;  // without a title it has that of the dialog below it
   std::vector<Choice> choices_, buttons_;
   int width_ = 400;  // with choices; otherwise it is as wide as its text
-  int first_ = 0;    // which choice or button Enter takes
   int icon_ = -1;    // a SystemIcon; otherwise what fits
   int checkId_ = 1000;
   bool isChecked_ = false;
 
  private:
+  bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
+
   const CWnd* above_;
-  int letter_ = 0;  // typed, that may become a word
-  wchar_t sign_ = 0;
-  bool isWord_ = false;
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {
@@ -54,7 +48,6 @@ class CKvSelectMessageboxDlg : public QuestionBox {
   void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }
   void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }  // at each click
   bool IsCheck() const { return isChecked_; }
-  void SetFirstItem(int index) { first_ = index; }                          // which choice Enter takes
   void EnableSelectedItem(int index, bool on);                              // while it is open
   void SetOkButtonText(std::wstring_view text) { okText_ = text; }          // for a box without choices
   void SetCancelButtonText(std::wstring_view text) { cancelText_ = text; }  // empty: no such button

@@ -7,6 +7,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/screen.h"
+#include "windows/user_input.h"
 #include "windows/window.h"
 
 int CPwUiBaseDialog::DoModal() {
@@ -26,6 +27,7 @@ CPwUiBaseDialog& CPwUiBaseDialog::whole() const {
 void CPwUiBaseDialog::BeginEditorCommand() {
   if (&whole() != this) return whole().BeginEditorCommand();
   if (away_++) return;
+  takeTypedKeys();
   focus_ = focusWindow() ? focusWindow()->handle : nullptr;
   for (HWND handle : modalWindows()) {
     Window* w = Window::of(handle);
@@ -40,6 +42,7 @@ void CPwUiBaseDialog::BeginEditorCommand() {
 void CPwUiBaseDialog::showAgain() {
   away_ = 0;
   if (hidden_.empty()) return;
+  takeTypedKeys();
   if (frameWasDisabled_ && !modalWindows().empty()) mainFrame()->EnableWindow(false);
   for (HWND handle : std::exchange(hidden_, {}))
     if (Window* w = Window::of(handle)) w->show(true), activate(w);
@@ -101,7 +104,7 @@ static ProfileKey placeKey(const OdString& name, int templateNumber) {
 }
 
 void CPwUiDialog::StorePixelData() const {
-  if (name_.empty() && !templateNumber()) return;
+  if ((name_.empty() && !templateNumber()) || window()->isMaximized) return;
   const CRect r = GetWindowRect();
   placeKey(name_, templateNumber())
       .setText(L"Bounds", formatText(L"%d,%d,%d,%d", r.left, r.top, r.Width(), r.Height()));

@@ -3,6 +3,7 @@
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/pointer_shapes.h"
+#include "windows/user_input.h"
 
 static const WindowKind<HeaderWindow> headerKind(L"Header");
 static const WindowKind<ListViewWindow> listViewKind(L"ListView");
@@ -256,6 +257,7 @@ void ListViewWindow::tickLike(int row, bool on) {
 void ListViewWindow::press(int key) {
   const int last = int(rows.size()) - 1;
   const int at = focused();
+  if (opensMenu(key) && has(at)) return reveal(at), clickRight(*this, rowRect(at).CenterPoint());
   switch (key) {
     case VK_F2:
       return style & LVS_EDITLABELS && has(at) ? editLabelNow(at) : void();

@@ -22,7 +22,6 @@ class MessageBox final : public QuestionBox {
     else
       buttons_ = {{IDOK, verb(verbs.yes, okText), {}}};
     if (answers_ == MB_OKCANCEL || answers_ == MB_YESNOCANCEL) buttons_.push_back({IDCANCEL, cancelText, {}});
-    first_ = int(std::min<size_t>(type >> 8 & 3, buttons_.size() - 1));
 
     // A cross stands for what has failed, a question mark for what can be answered.
     const UINT icon = type & 0xF0;
@@ -34,12 +33,11 @@ class MessageBox final : public QuestionBox {
     instruction_ = text;
   }
 
-  // Y and N answer whatever the buttons say, with Alt as well, unless one of them has the letter.
+  // Alt with Y and N answers whatever the buttons say, unless one of them has the letter.
   BOOL PreTranslateMessage(MSG* message) override {
     if (QuestionBox::PreTranslateMessage(message)) return TRUE;
     const int id = message->wParam == 'Y' ? IDYES : message->wParam == 'N' ? IDNO : 0;
-    const bool isPressed = message->message == WM_KEYDOWN || message->message == WM_SYSKEYDOWN;
-    if (!isPressed || !id || !window()->find(id)) return FALSE;
+    if (message->message != WM_SYSKEYDOWN || !id || !window()->find(id)) return FALSE;
     return EndDialog(id), TRUE;
   }
 

@@ -235,7 +235,7 @@ bool deliverOne() {
       for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU}) setKeyState(key, *next.held & modifierOf(key));
     if (next.typed) {
       const std::optional<HWND> target = targetOf(*next.typed);
-      if (!target || isHeldBack(*next.typed, *target)) return true;
+      if (!target) return true;
       next.message.hwnd = *target;
     }
     if (comesTooLate(next)) return true;

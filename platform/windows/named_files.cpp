@@ -127,7 +127,7 @@ void ask(std::vector<NamedFile> files) {
     if (const fs::path around = folderAround(pathOfWork(one.work), pathOf(one.file)); !holdsAllKinds(around))
       folders.insert(around);
   for (const fs::path& folder : folders) question += formatText(project, fromUtf8(folder.native()));
-  constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2;
+  constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION;
   if (KvUiMessageBox(nullptr, question.c_str(), form, {L"Read", L"Don't read"}) != IDYES) return;
   for (const fs::path& folder : folders) agreements().add(folder, folder);
   for (const NamedFile& one : files) letUse(one);

@@ -33,6 +33,7 @@ struct PropertyRecord {
   std::function<bool(OdString& value)> pick{};       // in the drawing or a dialog; what it gives goes to put
   int pickPicture = 0;                               // on that button, instead of three dots
   bool onlyPicked = false;                           // nothing can be typed
+  bool isNumber = false;
   std::function<OdString(const OdString& value, int by)> step{};  // by arrows: 1 up, -1 down
   std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};      // fills itself, instead of the choices
   struct {

@@ -7,6 +7,7 @@
 #include "windows/notification.h"
 #include "windows/scroll_mark.h"
 #include "windows/typed_name.h"
+#include "windows/user_input.h"
 #include "windows/window.h"
 
 struct TreeItem {
@@ -324,6 +325,7 @@ class TreeViewWindow final : public Window {
     if (all.empty()) return;
     int row = int(std::find(all.begin(), all.end(), selected) - all.begin());
     if (row == int(all.size())) row = -1;
+    if (opensMenu(key) && selected) return reveal(selected), clickRight(*this, textRect(selected).CenterPoint());
     switch (key) {
       case VK_UP:
         --row;

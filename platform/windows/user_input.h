@@ -7,24 +7,33 @@
 
 class Window;
 
-// A key finds what has the focus only when its turn comes: what is typed ahead is for the window that the keys before
-// it open, or for the one that comes forward when they close theirs.
+enum {
+  VK_APPS = 93,      // opens the menu of what is chosen
+  VK_DECIMAL = 110,  // of the number pad: types a comma on some keyboards, but "." in numbers everywhere
+};
+
+// A key is for the window that had the keyboard when it was pressed.
 struct TypedKey {
   UINT message;     // WM_KEYDOWN and its kin
   int key;          // a virtual one
   wchar_t letter;   // 0: none, or that of the key itself
   int held;         // HotKeyModifier
-  HWND seen;        // the top-level window that the desktop gave it to
+  HWND window;      // that had the keyboard
   bool isRepeated;  // because it is held down
-  DWORD at = GetTickCount();  // as the desktop counts
 };
+HWND windowWithKeyboard();  // the main one stands for all palettes, too
+void takeTypedKeys();       // all that were pressed so far, before another window gets the keyboard
 void postTyped(const TypedKey&);
 void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 
-// None: it was meant for a window that has gone, or would surprise in one that has just come.
+// What in that window has the focus when the turn of the key comes. Where it has closed meanwhile, or another one lies
+// over it, letters go to the command line, and Enter, Space, Delete and the like nowhere: none.
 std::optional<HWND> targetOf(const TypedKey&);
-bool isHeldBack(const TypedKey&, HWND target);  // by a question that nobody can have read yet
 
 Window* openMenu();
 bool isOpenAbove(const Window&);  // a menu, a list or a tip
 int modifierOf(int key);          // HotKeyModifier; 0: another key
+bool isLetterKey(int key);        // or that of a digit
+// The Menu key and Shift+F10 do what the right button does at that place.
+bool opensMenu(int key);
+void clickRight(const Window&, CPoint at);

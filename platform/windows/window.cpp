@@ -381,6 +381,7 @@ Window* nextTabStop(Window* top, Window* from, int step) {
   collectTabStops(top, stops);
   keepOneOfEachSet(stops, from);
   if (stops.empty()) return nullptr;
+  if (from == top) from = nullptr;
   // The place of the window itself, of the stop it belongs to, or of the first stop inside it.
   auto at = std::find_if(stops.begin(), stops.end(),
                          [&](Window* stop) { return from && (from->isInside(stop) || stop->isInside(from)); });

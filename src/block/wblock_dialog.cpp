@@ -232,7 +232,7 @@ bool CKvWblockDialog::checkFile() {
   if (!fileExists(fileName)) return true;
   if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, shownPath(fileName)));
   return shortVariable(L"EXPERT") >= 2 || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(fileName)).c_str(),
-                                                         MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+                                                         MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
 void CKvWblockDialog::OnOK() {

@@ -9,6 +9,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/user_input.h"
 
 namespace {
 
@@ -108,6 +109,7 @@ void LivePage::number(int edit, int spin, const Numbers& numbers, const Access<d
         double typed = 0;
         return !numbers.read(GetDlgItemText(edit), typed);
       });
+  rows_.back().isNumber = true;
 }
 
 void LivePage::text(int edit, const Access<OdString>& value, const OdString& forbidden) {
@@ -202,14 +204,16 @@ bool LivePage::goToWrongEdit() {
   return false;
 }
 
-// In a field Enter takes what was typed and Esc gives up what is wrong; only then they are for the whole dialog.
+// In a field Enter takes a number that was typed and Esc gives up what is wrong; only then they are for the whole
+// dialog.
 BOOL LivePage::PreTranslateMessage(MSG* message) {
   const int key = message->message == WM_KEYDOWN ? int(message->wParam) : 0;
-  const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE ? GetFocus() : nullptr;
+  const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE || key == VK_DECIMAL ? GetFocus() : nullptr;
   const auto row = std::ranges::find_if(
       rows_, [focus](const Row& row) { return row.isWrong && focus && focus->GetDlgCtrlID() == row.id; });
-  if (row == rows_.end() || focus->GetParent() != this ||
-      (!row->isWrong() && (key == VK_ESCAPE || !focus->SendMessage(EM_GETMODIFY))))
+  if (key == VK_DECIMAL && row != rows_.end() && row->isNumber) message->lParam = L'.';
+  if (row == rows_.end() || key == VK_DECIMAL || focus->GetParent() != this ||
+      (!row->isWrong() && (key == VK_ESCAPE || !row->isNumber || !focus->SendMessage(EM_GETMODIFY))))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
   if (row->isWrong()) SetDlgItemText(row->id, OdString(accepted_[row->id]));  // of "25x" the 25 has counted

@@ -82,6 +82,7 @@ class LivePage : public CKvUiTabChildDialog {
     int id;
     std::function<void()> show;
     std::function<bool()> isWrong;  // of an edit
+    bool isNumber = false;
   };
   void change(int id, const std::function<void()>& write);
   void addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong);

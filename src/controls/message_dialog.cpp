@@ -41,10 +41,13 @@ OdString CKvMessageDlg::announcement() const {
 
 BOOL CKvMessageDlg::OnInitDialog() {
   if (!allowClose_) ModifyStyle(WS_SYSMENU, 0);
-  return QuestionBox::OnInitDialog();
+  QuestionBox::OnInitDialog();
+  SetDefID(buttons_[0].id);  // what is asked here can be taken back
+  return GotoDlgCtrl(GetDlgItem(buttons_[0].id)), FALSE;
 }
 
 BOOL CKvMessageDlg::PreTranslateMessage(MSG* message) {
   if (!allowClose_ && message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE) return TRUE;
-  return QuestionBox::PreTranslateMessage(message);
+  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+  return isEnter ? CKvUiDialog::PreTranslateMessage(message) : QuestionBox::PreTranslateMessage(message);
 }

@@ -383,7 +383,7 @@ void PropertyList::setAnnotative(OdDbEntity& entity, bool on) {
   auto* annotative = query<OdDbAnnotativeObjectPE>(&entity);
   if (!annotative || annotative->annotative(&entity) == on) return;
   if (!on && !mayLoseScales_) {
-    mayLoseScales_ = KvUiMessageBox(nullptr, scalesMayChange, MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2);
+    mayLoseScales_ = KvUiMessageBox(nullptr, scalesMayChange, MB_OKCANCEL | MB_ICONEXCLAMATION);
   }
   if (on || mayLoseScales_ == IDOK) annotative->setAnnotative(&entity, on);
 }

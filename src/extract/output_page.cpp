@@ -89,8 +89,8 @@ class CKvEatTextSixPage final : public ExtractionPage {
     if (!folderExists(folderOf(absolutePath(path)))) return refuse(needsFolder);
     path = absolutePath(path);
     if (fileExists(path) && !results().hasValue(path) &&
-        KvUiMessageBox(saveAs, formatText(askReplace, shownPath(path)).c_str(),
-                       MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2, {L"Replace", L"Don't replace"}) != IDYES)
+        KvUiMessageBox(saveAs, formatText(askReplace, shownPath(path)).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+                       {L"Replace", L"Don't replace"}) != IDYES)
       return false;
     results().setInteger(path, 1);
     data_.outputFilePath = path;

@@ -269,8 +269,7 @@ void CKvAreaTableDlg::browse() {
 bool CKvAreaTableDlg::mayReplaceFile() {
   if (!settings_.exportToFile || !fileExists(settings_.exportPath)) return true;
   const OdString question = formatText(askReplace, shownPath(settings_.exportPath));
-  return KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2,
-                        {L"Replace", L"Don't replace"}) == IDYES;
+  return KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
 }
 
 void CKvAreaTableDlg::OnOK() {

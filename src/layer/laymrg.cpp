@@ -137,7 +137,7 @@ class MergeIntoDialog final : public LayerNameDialog {
     }
     const OdString question =
         mergePrefix(merged_).trim() + L" " + name + OdString(blocksChange_ ? askWithBlocks : askPlain);
-    return KvUiMessageBox(mergeTitle, question.c_str(), MB_YESNO | MB_DEFBUTTON2, {L"Merge", L"Don't merge"}) == IDYES;
+    return KvUiMessageBox(mergeTitle, question.c_str(), MB_YESNO, {L"Merge", L"Don't merge"}) == IDYES;
   }
   bool makeMissing(const OdString&) override {
     KvUiMessageBox(nullptr, noSuchLayer, MB_ICONEXCLAMATION);

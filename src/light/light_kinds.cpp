@@ -220,7 +220,6 @@ bool CKvDistantLightCmd::positionLight() {
     box.SetWarnningText(tooBright);
     box.AddSelectedItem(refuseIt);
     box.AddSelectedItem(allowIt);
-    box.SetFirstItem(1);  // as was asked for
     box.SetOnCheckChange([&] { box.EnableSelectedItem(0, !box.IsCheck()); });
     box.SetCheckButtonText(alwaysAllow);
     box.SetCancelButtonText(L"");

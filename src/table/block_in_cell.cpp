@@ -89,7 +89,6 @@ BlockSourceDialog::Redefinition CKvTableInsert::askRedefine() {
   question.SetWarnningText(isChanged);
   question.AddSelectedItem(redefineText);
   question.AddSelectedItem(keepText);
-  question.SetFirstItem(2);
   if (question.DoModal() != IDOK) return kGiveUp;
   return question.SelectResult() == 1 ? kKeep : kRedefine;
 }

@@ -403,8 +403,7 @@ void CXToolPaletteBar::deleteShownPalette() {
   if (!palette || palettes().size() < 2) return;
   const OdString question = formatText(askDeletePalette, palette->name());
   if (!getScheme().activeCatalog() &&
-      KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
-                     {L"Delete", {}}) != IDOK)
+      KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION, {L"Delete", {}}) != IDOK)
     return;
   getScheme().removePalette(palette);
 }

@@ -309,7 +309,7 @@ bool YbTcCommandTool::isAgreedTo() {
   OdString typed = withoutControls(macro_);
   typed.replace(L"\n", L";");  // means the same
   if (typed.size() > mostShown) return kvedRefuse(tooLong, name()), false;
-  if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
+  if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
   auto* kept = dynamic_cast<YbTcCommandTool*>(scheme().findById(id()));  // a copy may run in its place

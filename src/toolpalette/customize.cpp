@@ -309,9 +309,7 @@ void YbTcCustomPage::makePalette(const YbTcObject* before) {
 void YbTcCustomPage::deletePalette(YbTcPalette* palette) {
   if (!palette || !canRemove(palette) || scheme_.paletteTab().itemCount() < 2) return;
   const OdString question = formatText(askDelete, palette->name());
-  if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
-                     {L"Delete", {}}) != IDOK)
-    return;
+  if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION, {L"Delete", {}}) != IDOK) return;
   const YbTcObject* next = besides(scheme_.paletteTab(), palette);
   scheme_.paletteTab().deleteItem(palette);
   refill({next});
@@ -328,8 +326,8 @@ void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
   const OdString folder = askFolder(palette.name());
   if (folder.empty()) return;
   const bool isThere = fileExists(joinPath(exportedFolder(palette, folder), catalogFileName));
-  if (isThere && KvUiMessageBox(nullptr, askReplace, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2,
-                                {L"Replace", L"Don't replace"}) != IDYES)
+  if (isThere &&
+      KvUiMessageBox(nullptr, askReplace, MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) != IDYES)
     return;
   const OdString failed = exportPalette(palette, folder);
   if (!failed.empty()) KvUiMessageBox(nullptr, writingFailed(failed).c_str(), MB_ICONEXCLAMATION);

@@ -179,7 +179,7 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
 bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup) {
   const std::vector<NamedFile> others = files.includedFromElsewhere(setup);
   if (others.empty()) return true;
-  constexpr UINT form = MB_YESNOCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON3;  // Enter decides nothing
+  constexpr UINT form = MB_YESNOCANCEL | MB_ICONEXCLAMATION;
   const int answer = KvUiMessageBox(nullptr, questionAboutOthers(others).c_str(), form, {L"Include", L"Leave out"});
   if (answer == IDNO)
     for (const NamedFile& one : others) files.checkWithNeeded(*files.find(one.file), false);
@@ -188,9 +188,8 @@ bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup) {
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
-    const bool yes =
-        KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
-                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2, {L"Replace", L"Don't replace"}) == IDYES;
+    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
+                                    MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
     return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
   }
   CKvEtransmitConfirmReplaceDlg dialog(parent, existing, source);

@@ -136,10 +136,11 @@ TEST_F(Dialogs, OneOpenedFromAnotherHoldsThatBack) {
   EXPECT_FALSE(outer.inner.wasOuterFree);
 }
 
-// Fast hands type on: into the dialog that is about to open, and behind it where it has closed.
-TEST_F(Dialogs, KeysTypedAheadReachTheWindowOfTheirTurn) {
-  const auto type = [](int key, HWND seen, bool isRepeated = false) {
-    postTyped({WM_KEYDOWN, key, 0, 0, seen, isRepeated});
+// Fast hands type on while another window opens or closes: Enter there would answer what nobody has read yet, or repeat
+// the last command, and letters are for the command line.
+TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
+  const auto type = [](int key, HWND window, bool isRepeated = false) {
+    postTyped({WM_KEYDOWN, key, 0, 0, window, isRepeated});
   };
   struct Inner : ScaleDialog {
     std::function<void(HWND)> opened;
@@ -151,41 +152,40 @@ TEST_F(Dialogs, KeysTypedAheadReachTheWindowOfTheirTurn) {
       on(BN_CLICKED, 15, [this] { item<CEdit>(10).SetFocus(), inner.DoModal(); });
     }
   } outer;
+  CEdit line;
+  line.Create(L"Edit", L"", WS_CHILD | WS_VISIBLE, {}, commandLineWindow(), 1);
   outer.inner.opened = [&](HWND inner) {
-    type('5', outer.m_hWnd);
+    type(VK_RETURN, outer.m_hWnd);  // twice by habit
+    type('L', outer.m_hWnd);        // "LINE", begun before the dialog came
+    type('5', inner);
     type(VK_RETURN, inner);
     type(VK_RETURN, inner, true);  // held down a little longer
     type(VK_RETURN, inner);        // pressed once more while the dialog still showed
     type('7', outer.m_hWnd);
-    type(VK_RETURN, inner);  // the desktop told of the closed dialog late
+    type(VK_RETURN, outer.m_hWnd);
   };
   answerWindows({L"press 15"});
   EXPECT_EQ(outer.DoModal(), IDOK);
   EXPECT_EQ(outer.inner.factor, 5);
   EXPECT_EQ(outer.factor, 7);
+  EXPECT_EQ(line.GetWindowText(), L"l");
 }
 
-// "Save changes?" comes while the next command is typed: its N must not discard the drawing.
-TEST_F(Dialogs, WordsTypedAheadAnswerNoQuestion) {
-  const auto answered = [](std::string_view typed, std::wstring_view then) {
-    for (char c : typed) postTyped({WM_KEYDOWN, c, 0, 0, mainFrame()->m_hWnd, false});
-    answerWindows({L"wait 400", then});
+// "Save changes?" comes while the next command is typed, fast or slowly: its N must not discard the drawing, nor a
+// second Enter save it.
+TEST_F(Dialogs, QuestionsAreAnsweredByWhoeverHasChosen) {
+  const auto answered = [](UINT message, int held, std::string_view typed) {
+    runLater([=] {
+      for (char c : typed) postTyped({message, c, 0, held, windowWithKeyboard(), false});
+    });
+    answerWindows({L"wait 400", L"cancel"});
     return KvUiMessageBox(L"Plan", L"Save changes to it?", MB_YESNOCANCEL, {L"Save", L"Don't save"});
   };
   useVirtualTime(true);
-  for (const char* word : {"LINE", "NEW\r", "DIM 5\r", "SCALE"}) EXPECT_EQ(answered(word, L"Save"), IDYES) << word;
-  EXPECT_EQ(answered("N", L"Save"), IDYES);  // a slow hand may have begun a word
-  for (const char* letter : {"N", "D", "N\r", "NN"}) EXPECT_EQ(answered(letter, L"wait 400"), IDNO) << letter;
-  struct SlowHand : ScaleDialog {
-    std::string word = "LINE";
-    void OnTimer(uintptr_t) override {
-      if (!word.empty()) postTyped({WM_KEYDOWN, word[0], 0, 0, mainFrame()->m_hWnd, false});
-      word.erase(0, 1);
-    }
-  } hand;
-  hand.Create(901, nullptr);
-  hand.SetTimer(1, 700);
-  EXPECT_EQ(answered("", L"wait 5000"), IDCANCEL);
+  for (const char* word : {"N", "D", "LINE", "NN", "\r\r", " \r", "NEW\r"})
+    EXPECT_EQ(answered(WM_KEYDOWN, 0, word), IDCANCEL) << word;
+  for (const char* letter : {"N", "D"}) EXPECT_EQ(answered(WM_SYSKEYDOWN, MOD_ALT, letter), IDNO) << letter;
+  for (const char* keys : {"\t\r", "'\r", "\t\t\t\t "}) EXPECT_EQ(answered(WM_KEYDOWN, 0, keys), IDYES) << keys;
   useVirtualTime(false);
 }
 
@@ -205,38 +205,6 @@ TEST_F(Dialogs, BadInputIsToldAndLosesNothing) {
   EXPECT_NE(printed.find(L"Please enter a number."), printed.npos);
   EXPECT_NE(printed.find(L"= abc"), printed.npos);
   EXPECT_EQ(d.factor, 2);
-}
-
-// By habit: the question that the first press brings up hasn't been read yet.
-TEST_F(Dialogs, ASecondEnterAtOnceAnswersNoQuestion) {
-  struct Inner : ScaleDialog {
-    std::function<void()> opened;
-    BOOL OnInitDialog() override { return opened(), ScaleDialog::OnInitDialog(); }
-  };
-  struct Outer : ScaleDialog {
-    Inner question;
-    int answer = 0;
-    void OnOK() override { answer = question.DoModal(), ScaleDialog::OnOK(); }
-  } outer;
-  outer.question.opened = [&] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, outer.m_hWnd, false}); };
-  runLater([&] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, outer.m_hWnd, false}); });
-  answerWindows({L"cancel"});
-  EXPECT_EQ(outer.DoModal(), IDOK);
-  EXPECT_EQ(outer.answer, IDCANCEL);
-}
-
-// Nor does it press a button of the dialog that its command opens, and a third one doesn't repeat the command.
-TEST_F(Dialogs, EntersByHabitLeaveTheNewDialogOpen) {
-  const auto enter = [] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, mainFrame()->m_hWnd, false}); };
-  useVirtualTime(true);
-  mainFrame()->SetFocus();
-  enter();
-  pumpWaitingMessages();
-  ScaleDialog d;
-  enter(), enter();
-  answerWindows({L"wait 400", L"enter 10 7", L"cancel"});
-  EXPECT_EQ(d.DoModal(), IDCANCEL);
-  useVirtualTime(false);
 }
 
 TEST_F(Dialogs, KeysWorkLikeTheMouse) {
@@ -329,8 +297,10 @@ TEST_F(Dialogs, QuestionsAreAnsweredByTheirVerbsAndByYesAndNo) {
     answerWindows({line});
     return KvUiMessageBox(L"Plan", L"It exists. Replace it?", MB_YESNO, {L"Replace", L"Don't replace"});
   };
-  for (const wchar_t* line : {L"Replace", L"Yes", L"key R", L"key Y"}) EXPECT_EQ(answered(line), IDYES) << utf8(line);
-  for (const wchar_t* line : {L"Don't", L"press No", L"key D", L"key N"}) EXPECT_EQ(answered(line), IDNO) << utf8(line);
+  for (const wchar_t* line : {L"Replace", L"Yes", L"key Alt+R", L"key Alt+Y"})
+    EXPECT_EQ(answered(line), IDYES) << utf8(line);
+  for (const wchar_t* line : {L"Don't", L"press No", L"key Alt+D", L"key Alt+N"})
+    EXPECT_EQ(answered(line), IDNO) << utf8(line);
 }
 
 struct Page : CKvUiTabChildDialog {

@@ -65,25 +65,6 @@ TEST_F(Picks, ADoubleClickAsksOnce) {
   EXPECT_EQ(dialog.picks, 1);
 }
 
-// Enter ends a pick and brings the dialog back: the next one at once is for its button.
-TEST_F(Picks, EnterTwiceEndsTheDialogToo) {
-  struct Selecting : CKvUiDialog {
-    Selecting() : CKvUiDialog(921) {
-      on(BN_CLICKED, 5, [this] {
-        const auto enter = [] { postTyped({WM_KEYDOWN, VK_RETURN, 0, 0, mainFrame()->m_hWnd, false}); };
-        BeginEditorCommand();
-        mainFrame()->SetFocus();
-        enter(), pumpWaitingMessages();
-        CompleteEditorCommand();
-        item<CButton>(1).SetFocus();
-        enter(), pumpWaitingMessages();
-      });
-    }
-  } dialog;
-  script = {L"press Pick", L"cancel"};
-  EXPECT_EQ(dialog.DoModal(), IDOK);
-}
-
 TEST_F(Picks, WithoutAnAnswerThePickEndsTheDialog) {
   script = {L"press Pick"};
   BasePointDialog dialog;
