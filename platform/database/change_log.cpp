@@ -211,7 +211,7 @@ bool ChangeLog::forgetPassingChanges() {
     if (!std::holds_alternative<Entry::State>(entry.change)) return false;
     if (views.insert(entry.slot).second && !isSameView(entry)) return false;
   }
-  const bool isAny = begin < entries_.size();
+  const bool isAny = tookBack_ || begin < entries_.size();
   entries_.erase(entries_.begin() + ptrdiff_t(begin), entries_.end());
   return isAny;
 }
@@ -265,7 +265,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
     return;
   }
   database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(database_); });
-  wentBack_ = false;
+  wentBack_ = tookBack_ = false;
   freeRetired();
   stepBegin_ = entries_.size();
   marks_.clear();
@@ -382,6 +382,7 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
+  tookBack_ |= start < entries_.size();
   takeBack(std::min(start, entries_.size()), nullptr);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();

@@ -106,6 +106,7 @@ class ChangeLog {
   int disabled_ = 0, transactions_ = 0, depth_ = 0;
   bool joins_ = false;     // the outermost step goes on with the one before it
   bool wentBack_ = false;  // in this step
+  bool tookBack_ = false;  // a transaction, in this step
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;

@@ -9,6 +9,7 @@
 #include "controls/field_edit.h"
 #include "core/held.h"
 #include "database/block_record.h"
+#include "editor/document.h"
 #include "editor/text_editing.h"
 #include "tables/text_fields.h"
 #include "windows/controls.h"
@@ -78,11 +79,11 @@ class CKvEAttributeDlg final : public LivePage {
 class CKvEatteditDlg final : public CKvUiCmdTabMainDialog {
  public:
   CKvEatteditDlg(OdDbObjectId reference, OdDbObjectId attribute);
+  void keep() { reference_.keep(); }
 
  private:
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kTabs, tab_); }
   BOOL OnInitDialog() override;
-  void OnCancel() override;
   void showAttribute();
   void apply();
   void selectBlock();
@@ -144,22 +145,14 @@ void EditedReference::write() {
 }
 
 void EditedReference::keep() {
-  kept_.clear();
-  for (const Row& row : rows) {
-    const auto attribute = open<OdDbAttribute>(row.attribute);
-    kept_.push_back({row.attribute, std::make_unique<OdDbAttribute>(*attribute), textField(*attribute)});
-  }
+  if (trial_) trial_->end();
+  trial_ = std::make_unique<Transaction>(curDatabase());
   isChanged = false;
 }
 
-void EditedReference::restore() const {
-  if (!isChanged) return;
-  for (const Kept& kept : kept_) {
-    const auto attribute = open<OdDbAttribute>(kept.id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (!attribute) continue;
-    attribute->copyFrom(kept.copy.get());
-    if (attribute->hasFields() || !kept.field.isEmpty()) setTextField(*attribute, kept.field);
-  }
+void EditedReference::restore() {
+  trial_->abort();
+  keep();
 }
 
 OdString EditedReference::blockName() const { return open<OdDbBlockReference>(reference_)->blockName(); }
@@ -314,11 +307,6 @@ void CKvEatteditDlg::apply() {
   showAttribute();
 }
 
-void CKvEatteditDlg::OnCancel() {
-  reference_.restore();
-  CKvUiCmdTabMainDialog::OnCancel();
-}
-
 void CKvEatteditDlg::selectBlock() {
   if (reference_.isChanged) {
     const int answer = KvUiMessageBox(nullptr, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
@@ -339,4 +327,7 @@ void CKvEatteditDlg::selectBlock() {
   if (status == RTNORM && values_.IsWindowVisible()) values_.begin();
 }
 
-void runEattedit(OdDbObjectId reference, OdDbObjectId attribute) { CKvEatteditDlg(reference, attribute).DoModal(); }
+void runEattedit(OdDbObjectId reference, OdDbObjectId attribute) {
+  CKvEatteditDlg dialog(reference, attribute);
+  if (dialog.DoModal() == IDOK) dialog.keep();
+}

@@ -2,6 +2,7 @@
 // at once; Cancel takes back what was not applied.
 #pragma once
 #include "attribute/attribute_pages.h"
+#include "database/transactions.h"
 #include "tables/field_text.h"
 
 class OdDbAttribute;
@@ -16,7 +17,7 @@ class EditedReference {
   void reload();
   void select(int row);  // none: the first
   void keep();           // as it is now: later changes can be taken back to here
-  void restore() const;
+  void restore();
   OdString blockName() const;
   bool hasAnnotativeBlock() const;
 
@@ -33,13 +34,8 @@ class EditedReference {
 
  private:
   void write();
-  struct Kept {
-    OdDbObjectId id;
-    std::unique_ptr<OdDbAttribute> copy;
-    FieldText field;
-  };
   OdDbObjectId reference_;
-  std::vector<Kept> kept_;
+  std::unique_ptr<Transaction> trial_;  // what isn't kept when it goes is taken back
 };
 
 // Asks for a reference with attributes that can be edited. The attribute is the one that was picked, or null.
