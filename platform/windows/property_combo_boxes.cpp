@@ -112,7 +112,13 @@ void CKvUiLayerComboBox::OnAddItems() {
     if (layer && !layer->getName().empty()) names.push_back(layer->getName());
   }
   std::ranges::sort(names, [](const auto& a, const auto& b) { return compareForSorting(a, b) < 0; });
-  for (size_t i = 0; i < names.size(); ++i) AddItemToList(names[i], LPARAM(i));
+  int width = 0;
+  for (size_t i = 0; i < names.size(); ++i) {
+    AddItemToList(names[i], LPARAM(i));
+    width = std::max(width, textExtent(GetFont(), names[i]).cx);
+  }
+  constexpr int most = 600, besideText = 16;
+  SetDroppedWidth(std::min(width + besideText, most));  // also where the field is narrow
 }
 
 // Layers are frozen and thawed while the list stands.

@@ -25,6 +25,7 @@ namespace {
 constexpr Text ofReference{7120001, L"Layer \"%s\" belongs to an external reference and cannot be renamed."};
 constexpr Text noName{7120002, L"\"%s\" cannot be the name of a layer."},
     isTaken{7120003, L"There is a layer \"%s\" already."};
+constexpr Text askKeep{0, L"Keep the changes of the layers?"};
 constexpr Text keepsName{7120004, L"Layer \"%s\" cannot be renamed."};
 constexpr Text someStay{
     7120005,
@@ -43,6 +44,7 @@ class LayersDialog final : public CKvUiDialog {
   }
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
+  void OnClose() override;
   void listFilters();
   void chooseFilter(OdLyLayerFilter* filter);
   void fill(const OdString& selected = currentLayerName());
@@ -59,6 +61,7 @@ class LayersDialog final : public CKvUiDialog {
   std::unique_ptr<OdLyLayerFilter> allFilters_;
   OdLyLayerFilter* filter_ = nullptr;           // the one at work
   std::vector<OdLyLayerFilter*> shownFilters_;  // in the order of their list
+  bool isChanged_ = false;
 };
 
 // A filter by properties narrows down what the one above it shows; a group shows the groups below it, too.
@@ -87,7 +90,8 @@ LayersDialog::LayersDialog() : CKvUiDialog(274) {
 
 BOOL LayersDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  list_.onChange = [](const LayerInState& layer) {
+  list_.onChange = [this](const LayerInState& layer) {
+    isChanged_ = true;
     if (auto record = open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)) changeLayer(*record, layer);
   };
   auto names = EditedList::typed([this](LPARAM layer, const OdString& name) {
@@ -147,12 +151,20 @@ void LayersDialog::search() { fill(selected() < 0 ? OdString() : list_.LayerOf(s
 
 // Enter behind what is searched leads to the layers found.
 BOOL LayersDialog::PreTranslateMessage(MSG* message) {
+  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !list_.GetEditControl()) return OnClose(), TRUE;
   const bool isSearching = message->message == WM_KEYDOWN && item<CEdit>(kSearch).HasFocus();
   if (!isSearching || (message->wParam != VK_RETURN && message->wParam != VK_DOWN))
     return CKvUiDialog::PreTranslateMessage(message);
   list_.SetFocus();
   if (selected() < 0) select(0);
   return TRUE;
+}
+
+// By Esc or the desktop, which doesn't tell whether the layers are wanted.
+void LayersDialog::OnClose() {
+  const int answer = isChanged_ ? KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL, {L"Keep", L"Discard"}) : int(IDNO);
+  if (answer == IDYES) OnOK();
+  if (answer == IDNO) OnCancel();
 }
 
 bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
@@ -164,7 +176,7 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   if (other && other != layer.layer) return refuse(formatText(isTaken, name));
   if (open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)->setName(name) != eOk)
     return refuse(formatText(keepsName, layer.layerName));
-  layer.layerName = name;
+  layer.layerName = name, isChanged_ = true;
   list_.current = currentLayerName();
   showCurrent();
   return true;
@@ -177,6 +189,7 @@ void LayersDialog::makeNew() {
   OdString name;
   for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i) name = formatText(L"Layer%d", i);
   makeLayerLike(model, name);
+  isChanged_ = true;
   if (!isSearched(name)) SetDlgItemText(kSearch, L"");
   if (!isShownBy(*filter_, curDatabase()->getLayerTable()->getAt(name))) chooseFilter(allFilters_.get());
   fill(name);
@@ -194,7 +207,7 @@ void LayersDialog::deleteSelected() {
   curDatabase()->purge(layers);  // leaves those that nothing needs
   layers.remove(curDatabase()->clayer());
   layers.remove(curDatabase()->getLayerZeroId());
-  eraseLayers(layers);
+  isChanged_ |= !eraseLayers(layers).empty();
   fill(L"");
   select(std::min(first, list_.GetItemCount() - 1));
   if (layers.length() < wanted) AfxMessageBox(someStay);

@@ -8,7 +8,8 @@ struct SharedValue {
   PropertyValue value{};
   bool varies = false, editable = true;
 };
-// The properties that all of them have, with the value where they agree.
+constexpr int mostObjects = 30000;
+// The properties that all of them have, with the value where they agree; none of more objects than that.
 std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const ChosenVertices& vertices = {});
 
 // One undo step. What lies on locked layers stays as it is and is no longer selected; the user is told, as of objects

@@ -131,7 +131,7 @@ void ScaleListDialog::removeScales() {
     if (!isKept(*row)) scales().erase(scales().begin() + *row);
   }
   fill(rows[0]);
-  if (!item<CWnd>(controls_.remove).IsWindowEnabled()) list().SetFocus();
+  list().SetFocus();  // Enter doesn't go on deleting
 }
 
 void ScaleListDialog::labelEdited(Notification& notification) {
