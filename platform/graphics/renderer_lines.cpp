@@ -258,7 +258,11 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
                            const WideLineEnds& ends) {
   const LinePattern* pattern = context()->linePattern(look().lineType);
   double scale = context()->lineTypeScale * traits().lineTypeScale();
-  if (!pattern || pattern->length() * scale <= densestDashes * viewport().pixelSize()) {
+  constexpr double shortestDash = 0.1;  // for a half width of 1: dots show, too
+  const double enlarged = greatestScale(getModelToWorldTransform()),
+               widest = halfWidths.empty() ? 0 : enlarged * *std::ranges::max_element(halfWidths);
+  if (!pattern ||
+      pattern->length() * scale <= std::max(densestDashes * viewport().pixelSize(), shortestDash * widest)) {
     return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
   }
   const MeasuredLine whole(points);
@@ -271,7 +275,7 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
     return halfWidths[2 * i] * (1 - part) + halfWidths[2 * i + 1] * part;
   };
   const auto dash = [&](double from, double to) {
-    whole.cutPiece(from, std::max(to, from + widthAt(from) * 0.1), piece);
+    whole.cutPiece(from, std::max(to, from + widthAt(from) * enlarged * shortestDash), piece);
     std::vector<double> widths;
     double at = from;
     for (size_t i = 0; i + 1 < piece.size(); ++i) {
@@ -281,8 +285,7 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
     }
     if (piece.size() > 1) OdGiBaseVectorizer::wideLineOut(piece, widths, normal);
   };
-  const double widest = halfWidths.empty() ? 0 : *std::ranges::max_element(halfWidths);
-  const double margin = 4096 + widest * greatestScale(getModelToWorldTransform()) / viewport().pixelSize();
   layInSight(
-      points, whole, *pattern, scale, dash, [](double, const LinePattern::Dash&) {}, margin);
+      points, whole, *pattern, scale, dash, [](double, const LinePattern::Dash&) {},
+      4096 + widest / viewport().pixelSize());
 }

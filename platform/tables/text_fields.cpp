@@ -2,6 +2,8 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -42,12 +44,16 @@ static void setContents(OdDbEntity& text, const OdString& contents) {
   }
 }
 
-FieldText textField(const OdDbEntity& text) {
+// Empty where somebody wrote another text since.
+static FieldText keptField(const OdDbEntity& text) {
   const OdDbObjectId id = text.getField(textKey);
   if (!id) return {};
   const double known = shownChecksum(id);
-  if (known && known != checksum(contentsOf(text))) return {};
-  const FieldText field = storedField(id);
+  return known && known != checksum(contentsOf(text)) ? FieldText() : storedField(id);
+}
+
+FieldText textField(const OdDbEntity& text) {
+  const FieldText field = keptField(text);
   return evaluateField(field, nullptr, text.database()).isKnown ? field : FieldText();
 }
 
@@ -107,11 +113,12 @@ TypedText::~TypedText() {
 
 static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {}) {
   const auto text = open<OdDbEntity>(id);
-  const FieldText field = text && text->hasFields() ? textField(*text) : FieldText();
+  const FieldText field = text && text->hasFields() ? keptField(*text) : FieldText();
   if (field.isEmpty() || (sheet && !dependsOnSheet(field.code))) return;
   const int moments = momentsOfField(text->getField(textKey));
   if (!(moments & moment)) return;
   FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet));
+  if (!result.isKnown) return;
   if (moment != kWhenPlotted) keepPlotDate(text->getField(textKey), result);
   if (result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -121,6 +128,7 @@ static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {})
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   if (!(shortVariable(L"FIELDEVAL", 31) & moment)) return;
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
+    if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     const OdRxClass* type = id.objectClass();
     if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment, sheet);
   }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "entities/text.h"
@@ -35,6 +36,10 @@ TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   };
   const OdDbObjectId onDemand = add(32), whenSaved = add(kWhenSaved);
   updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
+  userBreak = 1;  // Esc
+  updateTextFields(drawing, kWhenSaved);
+  userBreak = 0;
   EXPECT_EQ(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
   updateTextFields(drawing, kWhenSaved);
   EXPECT_EQ(open<OdDbText>(onDemand)->textString(), L"21/04/2020");

@@ -109,15 +109,16 @@ TEST_F(Picture, DashesAndWidths) {
     EXPECT_EQ(at(50, 53) == 0xFFFF00, width > 0);
     open<OdDbPolyline>(id, OdDb::kForWrite)->erase();
   }
-  // However long the line; where rounding leaves no dashes it is whole.
-  for (auto [half, expected] : {std::pair(4e10, "- - -"), std::pair(4e17, "-----")}) {
-    auto line = std::make_unique<OdDbLine>(OdGePoint3d(-half, 50.5, 0), OdGePoint3d(half, 50.5, 0));
+  // However long the line; where rounding or its width leaves no gaps it is whole.
+  for (auto [half, width, expected] : {std::tuple(4e10, 0., "- - -"), {4e17, 0., "-----"}, {4e10, 1e10, "-----"}}) {
+    auto line = std::make_unique<OdDbPolyline>();
+    line->addVertexAt(0, {-half, 50.5}, 0, width, width), line->addVertexAt(1, {half, 50.5});
     line->setLinetype(pattern);
     const OdDbObjectId id = add(std::move(line), 2);
     std::string dashes;
     for (int x : {5, 20, 40, 60, 80}) dashes += at(x, 50) == 0xFFFF00 ? '-' : ' ';
     EXPECT_EQ(dashes, expected) << half;
-    open<OdDbLine>(id, OdDb::kForWrite)->erase();
+    open<OdDbPolyline>(id, OdDb::kForWrite)->erase();
   }
 }
 
