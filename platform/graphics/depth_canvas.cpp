@@ -592,6 +592,12 @@ double DepthCanvas::slantAt(int x, int y) const {
   return std::min(step(x - 1, y), step(x + 1, y)) + std::min(step(x, y - 1), step(x, y + 1));
 }
 
+bool DepthCanvas::isBehindFace(const OdGePoint3d& p) const {
+  const int x = floorOf(p.x), y = floorOf(p.y);
+  const auto depth = depthAt(x, y);
+  return depth && !isLine_[size_t(y) * pixels_.width + x] && *depth > p.z + usualLift + slantAt(x, y);
+}
+
 void DepthCanvas::draw(const Line& line) {
   if (const OdGeVector3d d = line.to - line.from; !(std::max(std::abs(d.x), std::abs(d.y)) < farOff)) {
     double from = 0, to = 1;

@@ -49,6 +49,7 @@ class DepthCanvas {
 
   std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
   bool isOpen(int x, int y) const;                    // to be drawn to
+  bool isBehindFace(const OdGePoint3d& p) const;
 
   int grain = 1;             // what is one pixel wide or long; thin upright and level lines fill whole ones
   size_t object = 0;         // whose faces and lines come next; asked for where two objects meet

@@ -235,6 +235,7 @@ TEST_F(Picture, SheetsShowTheModelThroughTheirViewports) {
 // One over another that is red all over: a blue body in its middle, and below a green mark on the sheet.
 TEST_F(Picture, ShadedViewportsCoverNothingButWhereTheirBodiesAre) {
   addSolid(0, 10, 1), addSolid(100, 110, 5);
+  add(std::make_unique<OdDbLine>(OdGePoint3d(4.7, 0, 0), OdGePoint3d(4.7, 10, 0)), 2);  // below the body
   space = drawing.getPaperSpaceId();
   for (const bool isShaded : {false, true}) {
     auto viewport = std::make_unique<OdDbViewport>();
@@ -248,7 +249,7 @@ TEST_F(Picture, ShadedViewportsCoverNothingButWhereTheirBodiesAre) {
   view.setView({50, 50, 1}, {50, 50, 0}, {0, 1, 0}, 100, 100), view.setSize(100, 100);
   Pixels onScreen = draw(), onPage(100, 100);
   const Pixels before = onScreen;
-  redrawPart(onScreen, view, space, {33, 90, 36, 93}, options);
+  redrawPart(onScreen, view, space, {33, 90, 60, 93}, options);
   EXPECT_EQ(onScreen.argb, before.argb);
   const OdString path = makeTemporaryFile(L"page.pdf");
   const auto page = Canvas::pdf(nativePath(path), 100, 100);

@@ -173,10 +173,10 @@ TEST(Program, TextsOfPagesCanBeSearched) {
 TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
   const Folder folder;
   std::ofstream(folder.path + "/script")
-      << "BOX 0,0,0 50,50 50\nTEXT 0,60 5 0\nRoom 17\n\nTEXT 5,5 5 0\nSecret\n\n"
-         "-STYLE A\nDejaVu Sans\n0\n1\n0\nN\nN\nTEXT 0,80 5 0\n\u05E9\u05DC\u05D5\u05DD\n\nTEXT 0,100 5 "
+      << "BOX 0,0,0 50,50 50\nTEXT 60,60 5 0\nRoom 17\n\nTEXT 5,5 5 0\nSecret\n\n"
+         "-STYLE A\nDejaVu Sans\n0\n1\n0\nN\nN\nTEXT 60,80 5 0\n\u05E9\u05DC\u05D5\u05DD\n\nTEXT 60,100 5 "
          "0\n\u0633\u0644\u0627\u0645\n\n";
-  std::ofstream(folder.path + "/hide") << "VSCURRENT H\n";
+  std::ofstream(folder.path + "/hide") << "VSCURRENT H\nVPOINT 0,-1,0.3\n";  // no letter hides itself
   ASSERT_EQ(run(folder, "--script script --stop --picture wires.pdf --save plan.dxf").status, 0);
   ASSERT_EQ(run(folder, "plan.dxf --script hide --stop --picture faces.pdf").status, 0);
   for (const std::string page : {"wires", "faces"}) {
