@@ -36,6 +36,9 @@ bool isModelSpace() {
   OdDbDatabase* database = workingDatabase();
   return !database || database->currentSpaceId() == database->getModelSpaceId();
 }
+OdDb::UnitsValue unitHere() {
+  return isModelSpace() ? OdDb::UnitsValue(shortVariable(L"INSUNITS")) : unitOfSheet(*workingDatabase());
+}
 bool isObjInCurrentSpace(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id);
   return entity && entity->blockId() == getCurrentSpaceId();
@@ -108,6 +111,5 @@ void updateObjReactors(OdDbObjectId id) {
 // On a sheet to the unit of its paper; but what notes that of the model is as large there as it is drawn.
 double kvedGetUnitsConversion(int insunits) {
   const int ofModel = shortVariable(L"INSUNITS");
-  const bool countsPaper = !lmutads::isModelSpace() && ofModel && insunits != ofModel;
-  return kvdbGetUnitsConversion(insunits, countsPaper ? int(unitOfSheet(*workingDatabase())) : ofModel);
+  return kvdbGetUnitsConversion(insunits, ofModel && insunits != ofModel ? int(lmutads::unitHere()) : ofModel);
 }

@@ -8,6 +8,9 @@
 
 class OdDbDatabase;
 class OdDbEntity;
+namespace OdDb {
+enum UnitsValue : int;
+}
 
 namespace lmutads {
 // Appends to the current space of the current (or given) drawing. Null when it failed; the object is gone then.
@@ -16,6 +19,7 @@ OdDbObjectId postToDb(std::unique_ptr<OdDbEntity> entity, const OdString& layer 
 OdDbObjectId getCurrentSpaceId();
 OdDbObjectId getCurrentPSpaceId();
 bool isModelSpace();
+OdDb::UnitsValue unitHere();  // that of the model or, on a sheet, of its paper
 bool isObjInCurrentSpace(OdDbObjectId id);
 
 bool isObjLocked(OdDbObjectId id);  // its layer is locked, or that of the block reference whose attribute it is

@@ -151,8 +151,8 @@ bool CPwUiDialog::exchangeFields(bool saving) {
       field->show(*this);
       continue;
     }
-    const CWnd* control = GetDlgItem(field->ids[0]);
-    if (control && control->IsWindowEnabled() && !takeField(field->ids[0])) return false;
+    const auto isEnabled = [this](int id) { return GetDlgItem(id) && GetDlgItem(id)->IsWindowEnabled(); };
+    if (std::ranges::any_of(field->ids, isEnabled) && !takeField(field->ids[0])) return false;
   }
   return true;
 }

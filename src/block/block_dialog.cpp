@@ -10,6 +10,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
+#include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "entities/previews.h"
@@ -125,7 +126,7 @@ bool tell(const Notice& notice) {  // true: OK was pressed
 
 KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
     : CKvUiCmdDialog(248), objectIds(std::move(selected)) {
-  insertUnits = shortVariable(L"INSUNITS");
+  insertUnits = lmutads::unitHere();
   field(kBaseOnScreen, basePointOnScreen, kept(L"BasePointOnScreen"));
   field(kX, basePoint.x, distance(), badCoordinates[0]);
   field(kY, basePoint.y, distance(), badCoordinates[1]);

@@ -78,7 +78,7 @@ static bool copyInto(OdDbObjectId block, OdDbObjectIdArray& ids, const OdGeMatri
 static void describe(OdDbBlockTableRecord& block, const OdString& description) {
   block.setComments(description);
   block.setOrigin({});
-  block.setBlockInsertUnits(block.database()->insunits());
+  block.setBlockInsertUnits(lmutads::unitHere());
 }
 
 bool leaveViewports(OdDbObjectIdArray& ids) {

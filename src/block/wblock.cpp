@@ -6,7 +6,7 @@
 #include "block/wblock_dialog.h"
 #include "core/path.h"
 #include "core/translation.h"
-#include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -35,13 +35,11 @@ OdDbObjectIdArray selectedObjects() {
 HostStatus convertToBlock(const CKvWblockDialog& dialog) {
   const OdString name = withoutExtension(fileName(dialog.fileName));
   const bool hasQuestions = hasPromptedAttributeDefinitions(dialog.objects);
-  {
-    const TemporaryVariable units(L"INSUNITS", dialog.insertUnits);
-    if (!createBlockFromSelection(name, dialog.objects, isBlockDefined(name), dialog.basePoint, false, false)) {
-      return RTERROR;
-    }
-  }
-  const OdDbObjectId reference = insertBlockInPlace(findBlockRecordId(name), dialog.basePoint);
+  if (!createBlockFromSelection(name, dialog.objects, isBlockDefined(name), dialog.basePoint, false, false))
+    return RTERROR;
+  const OdDbObjectId block = findBlockRecordId(name);
+  open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setBlockInsertUnits(OdDb::UnitsValue(dialog.insertUnits));
+  const OdDbObjectId reference = insertBlockInPlace(block, dialog.basePoint);
   if (hasQuestions && reference) attEditInvoke(reference);
   return RTNORM;
 }
@@ -56,7 +54,7 @@ int CKvWBlockCmd::execute() {
                     : dialog.source == CKvWblockDialog::kDrawing ? wholeDrawing()
                                                                  : drawingOfObjects(dialog.objects, dialog.basePoint);
   if (!made) return RTERROR;
-  if (dialog.isUnitChosen) made->setInsunits(OdDb::UnitsValue(dialog.insertUnits));
+  made->setInsunits(OdDb::UnitsValue(dialog.insertUnits));
   const HostStatus status = writeDrawing(*made, dialog.fileName, dialog.saveOptions);
   if (status != RTNORM || dialog.source != CKvWblockDialog::kObjects) return status;
   if (dialog.objectsAction == CKvWblockDialog::kConvert) return convertToBlock(dialog);

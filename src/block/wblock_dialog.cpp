@@ -8,6 +8,8 @@
 #include "controls/save_formats.h"
 #include "core/shown_path.h"
 #include "database/block_record.h"
+#include "database/database.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/selection.h"
@@ -78,7 +80,6 @@ bool tell(const OdString& title, const OdString& heading, const OdString& body =
 }  // namespace
 
 CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(127), objects(std::move(selected)) {
-  insertUnits = shortVariable(L"INSUNITS");
   field({kSourceBlock, kSourceDrawing, kSourceObjects}, source);
   field(kX, basePoint.x, distance(), badCoordinates[0]);
   field(kY, basePoint.y, distance(), badCoordinates[1]);
@@ -87,9 +88,8 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction,
         ProfileValue{dialogSettings() / settingsKey, L"ObjectsAction", kRetain});
   field(kUnits, insertUnits);
-  on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) { enableControls(); });
+  on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) { enableControls(), showUnit(); });
   on(CBN_SELCHANGE, kBlocks, &CKvWblockDialog::blockChosen);
-  on(CBN_SELCHANGE, kUnits, [this] { isUnitChosen = true; });
   on(BN_CLICKED, kPick, &CKvWblockDialog::pickBasePoint);
   on(BN_CLICKED, kSelect, &CKvWblockDialog::selectObjects);
   on(BN_CLICKED, kQuickSelect, &CKvWblockDialog::quickSelect);
@@ -127,6 +127,7 @@ BOOL CKvWblockDialog::OnInitDialog() {
   const size_t format = size_t(chosenFormat().get());
   if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
+  showUnit();
   EnableItems({kSourceBlock}, blocks.GetCount() > 0);
   showCount();
   files.SetFocus();
@@ -141,6 +142,14 @@ void CKvWblockDialog::enableControls() {
   ShowItems({kWarning}, IsDlgButtonChecked(kSourceObjects) && objects.isEmpty());
 }
 
+void CKvWblockDialog::showUnit() {
+  const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(GetDlgItemText(kBlocks)));
+  insertUnits = IsDlgButtonChecked(kSourceObjects)          ? lmutads::unitHere()
+                : IsDlgButtonChecked(kSourceBlock) && block ? block->blockInsertUnits()
+                                                            : curDatabase()->insunits();
+  showField(kUnits);
+}
+
 void CKvWblockDialog::showCount() {
   enableControls();
   SetDlgItemText(kCount, objects.isEmpty() ? OdString(noneSelected) : formatText(selectedCount, objects.length()));
@@ -151,7 +160,7 @@ void CKvWblockDialog::blockChosen() {
   const OdString name = blocks.GetCurSel() < 0 ? OdString() : blocks.GetLBText(blocks.GetCurSel());
   const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(name));
   if (!block) return;
-  insertUnits = block->blockInsertUnits(), isUnitChosen = false, showField(kUnits);
+  showUnit();
   const OdString file = GetDlgItemText(kFile);
   SetDlgItemText(kFile, shownPath(joinPath(folderOf(file), name) + fileExtension(file)));
 }

@@ -11,8 +11,7 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   enum Source { kBlock, kDrawing, kObjects };
   enum ObjectsAction { kRetain, kConvert, kDelete };
   int source = kObjects, objectsAction = kRetain, insertUnits = 0;
-  bool isUnitChosen = false;  // else it is that of what is written
-  OdGePoint3d basePoint;      // UCS
+  OdGePoint3d basePoint;  // UCS
   OdDbObjectIdArray objects;
   OdString fileName, blockName;
   WblockSaveOptions saveOptions;
@@ -21,6 +20,7 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void enableControls();
+  void showUnit();  // that of what is written
   void showCount();
   void blockChosen();
   void pickBasePoint();

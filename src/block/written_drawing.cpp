@@ -8,7 +8,6 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
-#include "database/layout.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -60,7 +59,7 @@ std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase) {
   lmutads::sortAarryByDrawOrder(ids);
   auto made = madeOrRefused(curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase)));
-  if (made && !lmutads::isModelSpace()) made->setInsunits(unitOfSheet(*curDatabase()));
+  if (made) made->setInsunits(lmutads::unitHere());
   return made;
 }
 

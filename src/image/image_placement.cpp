@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "images/raster_definition.h"
 #include "prompts/number_text.h"
@@ -29,8 +30,8 @@ ImagePlacement::ImagePlacement(const OdGePoint2d& pixels, const OdGePoint2d& pix
 void ImagePlacement::measure() {
   constexpr int millimeters = 4;
   size_ = {1, pixels_.y / pixels_.x};
-  if (pixelSize_.x <= 0 || !shortVariable(L"INSUNITS")) return;
-  const double unit = kvedGetUnitsConversion(millimeters);
+  if (pixelSize_.x <= 0 || !lmutads::unitHere()) return;
+  const double unit = kvdbGetUnitsConversion(millimeters, lmutads::unitHere());
   size_ = {pixels_.x * pixelSize_.x * unit, pixels_.y * pixelSize_.y * unit};
 }
 
@@ -49,10 +50,10 @@ bool ImagePlacement::askPoint() {
 }
 
 bool ImagePlacement::askScale() {
-  const bool hasUnits = pixelSize_.x > 0;
+  const bool hasUnits = pixelSize_.x > 0 && lmutads::isModelSpace();
   for (;;) {
     kvutPrintf(usualSize, formatDistanceDimzin1(size_.x, kDecimal, 6), formatDistanceDimzin1(size_.y, kDecimal, 6),
-               insertionUnitName(shortVariable(L"INSUNITS")));
+               insertionUnitName(lmutads::unitHere()));
     const int status = ask(kScale, hasUnits ? askFactorOrUnit : askFactor,
                            kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted, hasUnits ? L"Unit" : L"");
     if (status == kNull) scale_ = 1;
