@@ -5,8 +5,11 @@
 #include "annotation/hatch.h"
 #include "core/translation.h"
 #include "database/drawing_file.h"
+#include "database/group.h"
 #include "database/insertion_units.h"
+#include "database/proxy.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 
@@ -27,9 +30,10 @@ OdString kindsOf(const OdDbObjectIdArray& ids) {
   return all;
 }
 
-// "lineweights, transparency": of objects and layers, as far as DXF files of that version have no place for them.
-static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+// "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them.
+static OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
+  bool hasUnprinted = false, hasGroups = false, hasFields = false;
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
     hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
     hasExactColors |=
@@ -38,15 +42,23 @@ static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion versi
   };
   for (OdDbObjectId id : version < OdDb::k2004 ? drawing.objectIds() : OdDbObjectIdArray()) {
     const auto object = open<OdDbObject>(id);
+    const auto* layer = castTo<OdDbLayerTableRecord>(object.get());
     if (const auto* entity = castTo<OdDbEntity>(object.get()))
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
-    else if (const auto* layer = castTo<OdDbLayerTableRecord>(object.get()))
+    else if (layer)
       look(layer->color(), layer->transparency(), layer->lineWeight());
+    hasUnprinted |=
+        version < OdDb::k2000 && layer && !layer->isPlottable() && !equalNoCase(layer->getName(), L"Defpoints");
+    const auto* group = castTo<OdDbGroup>(object.get());
+    hasGroups |= version == OdDb::kR12 && group && !group->isAnonymous();
+    hasFields |= version == OdDb::kR12 && object && dxfNameOf(*object) == L"FIELD";
     const auto* hatch = castTo<OdDbHatch>(object.get());
     hasGradients |= version == OdDb::kR12 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
     const auto* viewport = castTo<OdDbViewport>(object.get());
     hasOutlines |= version == OdDb::kR12 && viewport && viewport->isNonRectClipOn();
   }
+  OdArray<OdString> states;
+  if (version == OdDb::kR12) drawing.getLayerStateManager()->getLayerStateNames(states, false, false);
   OdString all;
   const auto add = [&](bool isThere, const Text& name) {
     if (isThere) all += (all.empty() ? L"" : L", ") + OdString(name);
@@ -56,6 +68,10 @@ static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion versi
   add(hasTransparency, Text{7134154, L"transparency"});
   add(hasOutlines, Text{7134155, L"outlines of viewports"});
   add(hasGradients, Text{7134156, L"gradients"});
+  add(hasUnprinted, Text{0, L"which layers are not printed"});
+  add(states.length() > 0, Text{0, L"layer states"});
+  add(hasGroups, Text{0, L"groups"});
+  add(hasFields, Text{0, L"fields"});
   add(version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined, Text{7134157, L"the unit of the drawing"});
   return all;
 }
@@ -63,8 +79,8 @@ static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion versi
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   const OdString name = nameOfDxfVersion(version);
   OdString told;
-  if (const OdString looks = looksLacking(drawing, version); !looks.empty())
-    told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, looks);
+  if (const OdString parts = partsLacking(drawing, version); !parts.empty())
+    told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, parts);
   if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
     told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s has only simpler shapes for: %s."}
                                              : Text{7134150, L"\nPrograms of version %s may not show: %s."},

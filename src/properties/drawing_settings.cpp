@@ -16,6 +16,7 @@
 #include "entities/viewport.h"
 #include "plot/layout_manager.h"
 #include "plot/plot_settings.h"
+#include "plot/plot_style_table.h"
 #include "properties/drawing_property.h"
 #include "visualstyle/styles.h"
 
@@ -150,7 +151,8 @@ Values foundTables() {
   return names;
 }
 bool isFound(const OdString& table) {
-  return std::ranges::any_of(foundTables(), [&](const OdString& name) { return equalNoCase(name, table); });
+  OdArray<OdString> styles;
+  return readPlotStyleNames(*curDatabase(), table, styles);
 }
 bool styleTable(PropertyValue& value) {
   const auto layout = open<OdDbLayout>(currentLayoutId());

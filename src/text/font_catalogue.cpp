@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "core/path.h"
+#include "database/database.h"
+#include "database/followed_files.h"
+#include "editor/document.h"
 #include "graphics/font.h"
 #include "graphics/truetype.h"
 #include "services/folders.h"
@@ -77,6 +80,7 @@ void addFontFile(const OdString& name) {
   if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return;
   addShapeFile(path);
   sort();
+  if (name != fileName(name)) bringFile(*curDatabase(), path);  // styles keep its mere name
 }
 
 const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name) {

@@ -255,21 +255,26 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
   addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
-  const auto own = OdDb::DwgVersion(drawing.originalFileVersion());
-  const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
+  const auto stored = OdDb::DwgVersion(drawing.originalFileVersion());
   if (!equalNoCase(fileExtension(path), L".dxf")) {
     const OdString simpler = isSavedByOthers(file.path) ? simplerForOthers(drawing) : OdString();
     const int before = versionOfDwg(path);
-    if (drawing.saveAs(path, false, format ? OdDb::kShared : own) != eOk) return false;  // whoever gets it can read it
+    if (drawing.saveAs(path, false, format ? OdDb::kShared : stored) != eOk) return false;  // all can read it
     const int now = versionOfDwg(path);
     if (before > now && now) addFlaw(file, formatText(savedOlder, versionName(now), versionName(before)));
     addFlaw(file, simpler);
     return true;
   }
+  // Files that say nothing of their version may hold more than the oldest, and so may what was bound.
+  const bool isNewer =
+      stored == OdDb::kR12 && (countLeftOut(drawing, stored) || !newerThanVersion(drawing, stored).empty());
+  const auto own = isNewer ? OdDb::k2018 : stored;
+  const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
   // Rather not converted than without some of its objects; who asked for the version hears of it.
   const bool isLossy = wanted != own && countLeftOut(drawing, wanted);
   if (isLossy) addFlaw(file, formatText(keptVersion, versionName(own), versionName(wanted)));
-  if (!isLossy && wanted != own) addFlaw(file, simplerInLine(drawing, wanted));
+  if (isNewer && wanted == own) addFlaw(file, formatText(savedOlder, versionName(own), versionName(stored)));
+  if (!isLossy && (wanted != own || own == OdDb::kR12)) addFlaw(file, simplerInLine(drawing, wanted));
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 

@@ -370,10 +370,12 @@ void DrawingWriter::entities() {
 
 void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
   filer_.setInPaperSpace(record.isLayout() && record.objectId() != database_.getModelSpaceId());
+  const size_t simplerBefore = simpler_.size();
   for (OdDbObjectId id : record.newIterator()) {
     if (id.stub()->is(OdDbStub::kPassing)) continue;
     if (const auto object = open<OdDbObject>(id)) entity(*object);
   }
+  if (record.getName().starts_with(L"*D")) simpler_.resize(simplerBefore);  // dimensions draw it anew
   filer_.setInPaperSpace(false);
 }
 
