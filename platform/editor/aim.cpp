@@ -233,6 +233,7 @@ static Aim aimInSpace(const EditorSession& session, const PointRules& rules, con
   for (size_t i = 0; i < ways.size(); ++i)
     for (size_t j = 0; j < i; ++j) {
       if (isOnAxes && ways[i].kind != Way::kAxis) continue;
+      if (ways[i].kind == Way::kPolar && ways[j].kind == Way::kPolar) continue;  // they only meet where one is
       for (const OdGePoint2d& point : ways[i].crossings(ways[j])) {
         const Way& level = isFromMark(ways[i]) ? ways[j] : ways[i];  // from the base, if one is
         const double distance = point.distanceTo(seenFrom(level));
@@ -296,7 +297,9 @@ static int modesNow(const EditorSession& session, const PointRules& rules) {
 
 // A snap that the mouse isn't at, as the middle of the line that it slides along, leaves it on the way from a mark.
 static Aim aimForDistance(const EditorSession& session, const PointRules& rules) {
-  if (!session.hand) return aimAlongWays(session, rules, session.cursor);
+  // One that is snapped to where the way begins tells none, but the hand does.
+  const bool tellsNoWay = rules.base && rules.base->isEqualTo(session.cursor);
+  if (!session.hand || tellsNoWay) return aimAlongWays(session, rules, session.handThere().value_or(session.cursor));
   const Aim snapped{session.cursor, {}};
   const OdGePoint3d hand = *session.hand;
   OsnapPointRef snap;
@@ -338,18 +341,24 @@ bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes,
   if (question && question->chosen && isClose(ucs, question->chosen->hand, aperture))
     return found = question->chosen->snap, true;
   const bool isFound = snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
-  const bool isThere = isFound && isClose(ucs, kvdbWcs2Ucs(found.point), aperture);
-  if (!question || (isThere && found.snap != Snap::kNearest)) return isFound;
+  if (!question) return isFound;
+  bool isThere = isFound && found.snap != Snap::kNearest && isClose(ucs, kvdbWcs2Ucs(found.point), aperture);
   const auto isAtHand = [&](const PointQuestion::Center& center) {
     return (modes & center.modes) == center.modes && isClose(ucs, kvdbWcs2Ucs(center.snap.point), aperture);
   };
-  if (const auto center = std::ranges::find_if(question->centers, isAtHand); center != question->centers.end())
-    return found = center->snap, true;
-  if (const auto met = modes & kIntersectionSnap ? meetingAt(session, question->rules(), ucs) : std::nullopt) {
+  const auto center = std::ranges::find_if(question->centers, isAtHand);
+  if (!isThere && center != question->centers.end()) found = center->snap, isThere = true;
+  const auto distance = [hand = lmtfWorld2Screen(kvdbUcs2Wcs(ucs))](const OdGePoint3d& point) {
+    return lmtfWorld2Screen(point).distanceTo(hand);
+  };
+  const auto met = modes & kIntersectionSnap ? meetingAt(session, question->rules(), ucs) : std::nullopt;
+  constexpr double samePlace = 1e-6;  // pixels: there the point of the object is the sounder one
+  if (met && (!isThere || distance(kvdbUcs2Wcs(*met)) < distance(found.point) - samePlace)) {
     found = {};
     found.snap = Snap::kIntersection, found.point = kvdbUcs2Wcs(*met);
     return true;
   }
+  if (isThere) return true;
   const auto isKnown = [&](const PointQuestion::Center& center) { return center.snap.point.isEqualTo(found.point); };
   constexpr size_t most = 50;
   const bool isCenter = isFound && (found.snap == Snap::kCenter || found.snap == Snap::kGeometricCenter);
@@ -362,11 +371,13 @@ bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step) {
   PointQuestion* question = session.question;
   const int modes = question ? modesNow(session, question->rules()) : 0;
   if (!modes) return false;
-  const std::vector<OsnapPointRef> all = snapsNear(session, kvdbUcs2Wcs(hand), modes);
+  std::vector<OsnapPointRef> all = snapsNear(session, kvdbUcs2Wcs(hand), modes);
   OsnapPointRef now;
-  if (all.size() < 2 || !snapAtHand(session, hand, modes, now)) return false;
-  const auto at = std::ranges::find(all, now.point, &OsnapPointRef::point);
-  const int place = at == all.end() ? 0 : int(at - all.begin()), count = int(all.size());
+  if (!snapAtHand(session, hand, modes, now)) return false;
+  auto at = std::ranges::find(all, now.point, &OsnapPointRef::point);
+  if (at == all.end()) at = all.insert(all.begin(), now);  // where a way leads
+  if (all.size() < 2) return false;
+  const int place = int(at - all.begin()), count = int(all.size());
   question->chosen = {all[size_t((place + step + count) % count)], hand};
   return true;
 }

@@ -250,7 +250,8 @@ int snapModes(std::wstring_view text) {
 }
 
 int runningSnaps() {
-  const int modes = shortVariable(L"OSMODE");
+  int modes = shortVariable(L"OSMODE");
+  if (session().deferred == Deferred::kRefusedTangent) modes &= ~kTangentBit;
   return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 7) << 20;
 }
 

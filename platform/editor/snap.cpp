@@ -22,7 +22,7 @@ HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3
 
 bool isDeferred(Deferred kind, Snap snap) {
   if (snap == Snap::kTangent) return kind != Deferred::kNone;
-  return snap == Snap::kPerpendicular && kind != Deferred::kNone && kind != Deferred::kTangentOnly;
+  return snap == Snap::kPerpendicular && (kind == Deferred::kPerpendicularOrTangent || kind == Deferred::kBoth);
 }
 
 std::unique_ptr<OdDbEntity> entityOf(const OsnapPointRef& snap) {

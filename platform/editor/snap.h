@@ -47,7 +47,8 @@ struct DeferredSnap {
   OdDbObjectId id;
   std::unique_ptr<OdDbEntity> entity;  // a copy
 };
-enum class Deferred { kNone = 0, kPerpendicularOrTangent = 1, kTangentOnly = 2, kBoth = 3 };
+// kRefusedTangent: one can't be solved there. It comes only when asked for by name, to be refused.
+enum class Deferred { kNone = 0, kPerpendicularOrTangent = 1, kTangentOnly = 2, kBoth = 3, kRefusedTangent = 4 };
 HostStatus kvedGetPointEx(Deferred kind, const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point,
                           DeferredSnap& snap);
 // The same around a drag.

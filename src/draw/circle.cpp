@@ -197,7 +197,7 @@ HostStatus CKvCircleCmd::drawOnDiameter() {
   OdGePoint3d first;
   for (DeferredSnap touched;;) {
     kvedInitGet(kNoEnter);
-    const HostStatus status = kvedGetPointEx(Deferred::kTangentOnly, nullptr, askDiameterEnd[0], first, touched);
+    const HostStatus status = kvedGetPointEx(Deferred::kRefusedTangent, nullptr, askDiameterEnd[0], first, touched);
     if (status != RTNORM) return status;
     if (touched.snap == Snap::kNone) break;
     kvedRefuse(noTangents);
@@ -206,7 +206,7 @@ HostStatus CKvCircleCmd::drawOnDiameter() {
   jig.setDispPrompt(askDiameterEnd[1]);
   for (;;) {
     OdGePoint3d second;
-    kvedBeginOsnapEx(Deferred::kTangentOnly);
+    kvedBeginOsnapEx(Deferred::kRefusedTangent);
     const int status = jig.drag();
     const DeferredSnap touched = kvedGetOsnapEx(second);
     kvedEndOsnapEx();

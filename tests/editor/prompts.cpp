@@ -149,6 +149,11 @@ TEST_F(Prompts, ClicksFollowTheAxes) {
   type(L"5\n");  // a distance goes toward the cursor
   EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
   EXPECT_TRUE(point == OdGePoint3d(1, 6, 0));
+  lmutads::setVar(L"ORTHOMODE", 0);
+  document->input().move(base, OdGePoint3d(1, 1.1, 0));  // or the hand, while the cursor is snapped to the base
+  type(L"5\n");
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(point == OdGePoint3d(1, 6, 0));
 }
 
 TEST_F(Prompts, RawInputGivesEveryKeyAndMove) {
