@@ -676,7 +676,7 @@ TopoDS_Shape moved(const TopoDS_Shape& feature, const std::vector<TopoDS_Shape>&
     before.push_back(whole), after.push_back(isOneOf(face, walls) ? there(whole) : whole);
   }
   const Handle(IntTools_Context) context = new IntTools_Context;
-  std::set<std::vector<bool>> filled;
+  std::set<std::vector<bool>> filled, empty;
   TopTools_ListOfShape parts;
   for (const bool isMoved : {false, true}) {
     const std::vector<TopoDS_Shape>& surfaces = isMoved ? after : before;
@@ -687,8 +687,12 @@ TopoDS_Shape moved(const TopoDS_Shape& feature, const std::vector<TopoDS_Shape>&
     for (const TopoDS_Shape& cell : pieces(cells.Shape(), TopAbs_SOLID)) {
       const gp_Pnt point = pointIn(cell, 1e-5 * reach, context);
       const std::vector<bool> sides = sidesAt(point, surfaces, context);
-      if (isMoved && filled.contains(sides)) parts.Append(cell);
-      if (!isMoved && BRepClass3d_SolidClassifier(feature, point, 1e-7).State() == TopAbs_IN) filled.insert(sides);
+      if (!isMoved)
+        (BRepClass3d_SolidClassifier(feature, point, 1e-7).State() == TopAbs_IN ? filled : empty).insert(sides);
+      else if (filled.contains(sides) && empty.contains(sides))  // what a rounding took away looks like the rest
+        throw Standard_Failure(cannotFollow);
+      else if (filled.contains(sides))
+        parts.Append(cell);
     }
   }
   return joined(parts);
