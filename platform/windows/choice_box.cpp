@@ -44,7 +44,7 @@ std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
   std::set<wchar_t> taken;
   for (const OdString& caption : captions) taken.insert(mnemonicOf(caption));
   for (OdString& caption : out) {
-    if (mnemonicOf(caption) || caption == L"OK" || caption == L"Cancel") continue;  // they have Enter and Esc
+    if (mnemonicOf(caption) || caption == L"Cancel") continue;  // that has Esc
     for (size_t i = 0; i < caption.size(); ++i) {
       if (caption[i] > L'z' || !std::iswalpha(wint_t(caption[i])) || !taken.insert(foldCase(caption[i])).second)
         continue;

@@ -1,8 +1,7 @@
 #include "windows/device_context.h"
 
 #include "windows/glyphs.h"
-#include "windows/message_loop.h"
-#include "windows/screen.h"
+#include "windows/user_input.h"
 
 static bool dark;
 
@@ -362,8 +361,7 @@ int CDC::DrawText(std::wstring_view text, CRect& rect, UINT format) {
                                       : rect.left;
     TextOut(x, y, line);
     const int at = underlined - start;
-    const bool isShown = !screen() || GetKeyState(VK_MENU) < 0;  // on a desktop they show while Alt is held
-    if (isShown && at >= 0 && at < line.getLength()) {
+    if (showsLetters() && at >= 0 && at < line.getLength()) {
       const int from = x + GetTextExtent(line.left(at)).cx, to = x + GetTextExtent(line.left(at + 1)).cx;
       const int below = y + fontMetrics(state_.font).ascent + 1;
       FillSolidRect({from, below, to, below + 1}, state_.text);

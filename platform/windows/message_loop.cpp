@@ -144,12 +144,10 @@ void toCaptor(MSG& m) {
   m.hwnd = captor->handle, m.lParam = MAKELPARAM(at.x, at.y);
 }
 
-// Underlined letters come and go with Alt.
-void followAlt() {
-  static bool wasHeld = false;
-  const bool isHeld = GetKeyState(VK_MENU) < 0;
-  if (isHeld == wasHeld) return;
-  wasHeld = isHeld;
+void followLetters() {
+  static bool wereShown = false;
+  if (showsLetters() == wereShown) return;
+  wereShown = !wereShown;
   for (Window* window : topLevelWindows()) window->invalidateWithParts();  // also one that has stepped aside
 }
 
@@ -167,7 +165,7 @@ bool isForOpenList(const MSG& m) {
 void deliver(MSG m) {
   const bool isNewWork = m.message == WM_KEYDOWN || m.message == WM_SYSKEYDOWN || m.message == WM_LBUTTONDOWN;
   if (isNewWork) userBreak = 0;
-  if (screen()) followAlt();
+  if (screen()) followLetters();
   // Escape gives up what is being dragged, and nothing else.
   const bool isEscape = m.message == WM_KEYDOWN && m.wParam == VK_ESCAPE;
   if (isEscape && captureWindow() && SendMessage(captureWindow()->handle, WM_CANCELMODE)) return;

@@ -12,6 +12,10 @@ int modifierOf(int key) {
   return key == VK_SHIFT ? MOD_SHIFT : key == VK_CONTROL ? MOD_CONTROL : key == VK_MENU ? MOD_ALT : 0;
 }
 
+bool showsLetters() {
+  return !screen() || GetKeyState(VK_MENU) < 0 || (focusWindow() && focusWindow()->kind == L"Dialog");
+}
+
 bool isLetterKey(int key) { return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z'); }
 
 bool opensMenu(int key) { return key == VK_APPS || (key == VK_F10 && GetKeyState(VK_SHIFT) < 0); }

@@ -33,6 +33,7 @@ std::optional<HWND> targetOf(const TypedKey&);
 Window* openMenu();
 bool isOpenAbove(const Window&);  // a menu, a list or a tip
 int modifierOf(int key);          // HotKeyModifier; 0: another key
+bool showsLetters();              // underlined, for Alt: while it is held, or a question waits without a chosen answer
 bool isLetterKey(int key);        // or that of a digit
 // The Menu key and Shift+F10 do what the right button does at that place.
 bool opensMenu(int key);

@@ -41,13 +41,10 @@ OdString CKvMessageDlg::announcement() const {
 
 BOOL CKvMessageDlg::OnInitDialog() {
   if (!allowClose_) ModifyStyle(WS_SYSMENU, 0);
-  QuestionBox::OnInitDialog();
-  SetDefID(buttons_[0].id);  // what is asked here can be taken back
-  return GotoDlgCtrl(GetDlgItem(buttons_[0].id)), FALSE;
+  return QuestionBox::OnInitDialog();
 }
 
 BOOL CKvMessageDlg::PreTranslateMessage(MSG* message) {
   if (!allowClose_ && message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE) return TRUE;
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-  return isEnter ? CKvUiDialog::PreTranslateMessage(message) : QuestionBox::PreTranslateMessage(message);
+  return QuestionBox::PreTranslateMessage(message);
 }

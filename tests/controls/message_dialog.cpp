@@ -28,6 +28,7 @@ TEST(MessageDialog, CanInsistOnAnAnswer) {
   Message message;
   message.setAllowClose(false);
   EXPECT_EQ(message.answered({L"key Esc", L"close", L"press OK"}), IDOK);
+  EXPECT_EQ(message.answered({L"key Enter", L"press Cancel"}), IDCANCEL);  // one typed without looking
   Message alone;
   alone.setShowOkButton(false);
   EXPECT_EQ(alone.answered({L"key Enter"}), IDCANCEL);  // the only button is the default one
@@ -38,7 +39,7 @@ TEST(MessageDialog, RemembersTheCheckBoxWhateverEndsIt) {
   for (Message* m : {&message, &undecided}) m->setShowCheckBox(true), m->setCheckBoxCaption(L"Don't ask again");
   EXPECT_EQ(message.answered({L"tick 177 on", L"key Esc"}), IDCANCEL);
   EXPECT_TRUE(message.getCheckState());
-  EXPECT_EQ(undecided.answered({L"press 177 2", L"key Enter"}), IDOK);
+  EXPECT_EQ(undecided.answered({L"press 177 2", L"key Enter", L"key Tab", L"key Enter"}), IDOK);
   EXPECT_FALSE(undecided.getCheckState());
 }
 
