@@ -131,10 +131,11 @@ bool readAmount(const OdString& text, const OdString& symbol, AmountText& amount
   const OdString whole = trimmed(text).upper();
   const size_t at = whole.find(symbol);
   if (at == whole.npos) return false;
-  const OdString number = whole.substr(0, at) + whole.substr(at + symbol.size());
+  const OdString before = whole.substr(0, at), after = whole.substr(at + symbol.size()), number = before + after;
   NumberKind kind;
   if (!isRealNumberText(number, kind)) return false;
-  const bool symbolFollows = std::any_of(whole.begin(), whole.begin() + long(at), isDigit);  // not in -$5
+  const bool symbolFollows = std::ranges::any_of(before, isDigit);         // not in -$5
+  if (symbolFollows && std::ranges::any_of(after, isDigit)) return false;  // 3€50 isn't 350
   amount = {symbol, textToReal(number), symbolFollows, isIntegerText(number)};
   return true;
 }
@@ -215,6 +216,19 @@ bool parseCurrencyText(const OdString& typed, AmountText& amount) {
                              [&](const OdString& symbol) { return readAmount(text, symbol, amount); });
 }
 bool parsePercentText(const OdString& text, AmountText& amount) { return readAmount(text, L"%", amount); }
+
+bool parseQuantityText(const OdString& typed, AmountText& amount) {
+  const OdString text = withoutThousands(trimmed(typed));
+  if (text.empty() || parseCurrencyText(text, amount)) return !text.empty();
+  if (distanceFromText(text, amount.value)) return amount.symbol.clear(), true;
+  const size_t unit =
+      size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());
+  if (!unit || !distanceFromText(trimmed(text.substr(0, unit)), amount.value)) return false;
+  amount.symbol = text.substr(unit);
+  const bool isApart = text[unit - 1] == L' ';  // "2 m2", but not "2x4"
+  return std::ranges::none_of(amount.symbol,
+                              [&](wchar_t c) { return std::iswspace(wint_t(c)) || (!isApart && isDigit(c)); });
+}
 
 bool isDateTimeText(const OdString& text, int& form) {
   Moment moment;

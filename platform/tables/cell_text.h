@@ -27,6 +27,7 @@ struct AmountText {
 };
 bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
+bool parseQuantityText(const OdString& text, AmountText& amount);  // a number, also with a currency or one word: 3.5 m²
 
 // Dates have a year of four digits, first or last. The order of the numbers and what there is of a time, as a number:
 // 1 year first, 2 month first, 3 day first; 4 hours and minutes, 5 with seconds; 6 to 8 dates with hours and minutes,

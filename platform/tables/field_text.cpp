@@ -14,6 +14,7 @@
 #include "database/database.h"
 #include "database/layout.h"
 #include "packages/workbook.h"
+#include "tables/cell_text.h"
 #include "tables/drawing_fields.h"
 
 bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
@@ -178,7 +179,8 @@ class Expression {
     if (!take(L'(')) {
       if (!readCellAddress(name, row, column)) return fail(Text{0, L"\"%s\" is neither a cell nor a function."}, name);
       double value = 0;
-      valueOf(table, row, column, true, value);
+      OdString unit;
+      valueOf(table, row, column, true, value, unit);
       return value;
     }
     const bool isSum = equalNoCase(name, L"Sum"), isCount = equalNoCase(name, L"Count");
@@ -186,6 +188,7 @@ class Expression {
       return fail(Text{0, L"Cannot find function \"%s\"."}, name);
     double total = 0;
     int64_t count = 0;
+    OdString common;  // unit
     do {
       skipBlanks();
       const size_t start = at_;
@@ -198,10 +201,15 @@ class Expression {
         if (column > lastColumn) std::swap(column, lastColumn);
         // The last cell first: a range beyond the table isn't walked through.
         double value = 0;
-        valueOf(table, lastRow, lastColumn, false, value);
+        OdString unit;
+        valueOf(table, lastRow, lastColumn, false, value, unit);
         for (int r = row; r <= lastRow && problem_.empty(); ++r) {
           for (int c = column; c <= lastColumn && problem_.empty(); ++c) {
-            if (valueOf(table, r, c, false, value)) total += value, ++count;
+            if (!valueOf(table, r, c, false, value, unit)) continue;
+            total += value, ++count;
+            if (common.empty()) common = unit;
+            if (!isCount && !unit.empty() && unit != common)
+              fail(Text{0, L"The cells are in different units: %s and %s."}, common, unit);
           }
         }
       } else {
@@ -216,8 +224,9 @@ class Expression {
   }
 
   // True: the cell holds a number.
-  bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, double& number) {
+  bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, double& number, OdString& unit) {
     OdValue value;
+    unit.clear();
     OdString problem;
     if (!cells_ || !cells_->cell(table, row, column, value, problem)) {
       fail(L"%s", problem.empty() ? OdString(Text{0, L"There are no cells to refer to."}) : problem);
@@ -225,16 +234,19 @@ class Expression {
     }
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
       number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
-      if (takesShown_) number *= ValueFormat(value.getFormat()).factor;
+      if (takesShown_) {
+        const ValueFormat shown(value.getFormat());
+        number *= shown.factor, unit = OdString(shown.prefix + shown.suffix).trim();
+      }
       if (value.dataType() != OdValue::kDate) return true;
       if (!hasDates_) dateFormat_ = value.getFormat();
       hasDates_ = true, number += shift_;
       return true;
     }
-    if (value.dataType() == OdValue::kString && numberFromCellText(value.text(), number)) return true;
     const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
-    const bool isLikeNumber = words.find_first_of(L"0123456789") != words.npos &&
-                              std::ranges::none_of(words, [](wchar_t c) { return std::iswalpha(wint_t(c)); });
+    if (AmountText amount; parseQuantityText(words, amount)) return number = amount.value, unit = amount.symbol, true;
+    const auto first = std::ranges::find_if(words, [](wchar_t c) { return std::iswalnum(wint_t(c)); });
+    const bool isLikeNumber = first != words.end() && std::iswdigit(wint_t(*first));
     if (isNeeded || isLikeNumber) fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
     return false;
   }

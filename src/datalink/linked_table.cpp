@@ -109,8 +109,7 @@ double roomForWords(std::wstring_view text, double width, const std::function<do
 
 // Also an amount, a percentage, a date or a time.
 bool isOneNumber(const OdString& text) {
-  double number;
-  if (numberFromCellText(text, number)) return true;
+  if (AmountText amount; parseQuantityText(text, amount)) return true;
   return text.find_first_of(L"0123456789") != text.npos &&
          std::ranges::none_of(text, [](wchar_t c) { return std::iswalpha(wint_t(c)) || std::iswspace(wint_t(c)); });
 }

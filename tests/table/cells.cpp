@@ -113,6 +113,26 @@ TEST(Tables, SumsTakeWhatShows) {
   EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.14");
 }
 
+// As linked lists hold them. What begins like a number and can't be added is told.
+TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
+  const struct {
+    const wchar_t *first, *second, *third, *sum;
+  } cases[] = {{L"1,003.5 m²", L"4 m²", L"2.25m²", L"1009.75"},
+               {L"Hall 2", L"3 pcs", L"7", L"10"},
+               {L"3 m", L"50 cm", L"", L"####"},
+               {L"€5", L"5 $", L"", L"####"},
+               {L"2x4", L"1", L"", L"####"},
+               {L"2 more rooms", L"1", L"", L"####"}};
+  for (const auto& one : cases) {
+    OdDbDatabase drawing;
+    auto made = grid(4, 1);
+    int row = 0;
+    for (const wchar_t* text : {one.first, one.second, one.third}) made->setTextString(row++, 0, text);
+    made->setField(row, 0, {L"%<\\AcExpr (Sum(A1:A3))>%", {}});
+    EXPECT_EQ(open<OdDbTable>(addTable(drawing, std::move(made)))->textString(row, 0), one.sum) << utf8(one.first);
+  }
+}
+
 // Rows and columns come and go: formulas go on meaning the same cells, also those of another table.
 TEST(Tables, FormulasFollowTheirCells) {
   const struct {

@@ -46,7 +46,7 @@ TEST(CellText, PointsAnglesAndAmounts) {
   ASSERT_TRUE(parseCurrencyText(L"12.5 eur", amount));
   EXPECT_EQ(amount.symbol, L"EUR");
   EXPECT_TRUE(amount.value == 12.5 && amount.symbolFollows && !amount.isWhole);
-  EXPECT_FALSE(parseCurrencyText(L"12.5", amount));
+  for (const wchar_t* text : {L"12.5", L"3€50"}) EXPECT_FALSE(parseCurrencyText(text, amount)) << utf8(text);
   ASSERT_TRUE(parsePercentText(L"%12", amount));
   EXPECT_TRUE(amount.value == 12 && !amount.symbolFollows && amount.isWhole);
 }
