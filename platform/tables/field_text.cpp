@@ -366,6 +366,8 @@ size_t endOfCode(const OdString& text, size_t start) {
 
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId owner) {
   FieldResult result;
+  // Copied to another drawing it leaves its objects behind.
+  result.isKnown = std::ranges::none_of(field.objects, [](OdDbObjectId id) { return id.isNull(); });
   size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   while (true) {
@@ -488,7 +490,7 @@ class MovedFormula {
     if (row > lastRow) std::swap(row, lastRow);
     if (column > lastColumn) std::swap(column, lastColumn);
     const CellAddresses before{row, column, lastRow, lastColumn};
-    if (!move_(row, column, lastRow, lastColumn)) return void(result_ += L"#REF");
+    if (!move_(row, column, lastRow, lastColumn, isRange)) return void(result_ += L"#REF");
     if (before == CellAddresses{row, column, lastRow, lastColumn})
       return void(result_ += text_.substr(start, at_ - start));
     result_ += columnLetters(column) + std::to_wstring(row + 1);

@@ -33,7 +33,7 @@ struct FieldText {
 
   // Cells of a table have moved: formulas go on meaning them. Null table: the one that holds the formula. What the
   // function returns false for is gone, and shows as #REF. False: nothing has changed.
-  using Mover = std::function<bool(int& firstRow, int& firstColumn, int& lastRow, int& lastColumn)>;
+  using Mover = std::function<bool(int& firstRow, int& firstColumn, int& lastRow, int& lastColumn, bool isRange)>;
   bool moveCells(OdDbObjectId table, const Mover& move);
 };
 

@@ -160,7 +160,7 @@ void OdDbTable::moveReferences(bool isRows, int at, int count) {
   std::erase_if(links_, [&](Link& link) {
     return isRows ? !move(link.range.top, link.range.bottom) : !move(link.range.left, link.range.right);
   });
-  const FieldText::Mover moveCells = [&](int& top, int& left, int& bottom, int& right) {
+  const FieldText::Mover moveCells = [&](int& top, int& left, int& bottom, int& right, bool) {
     return isRows ? move(top, bottom) : move(left, right);
   };
   moveInAllFormulas(moveCells);

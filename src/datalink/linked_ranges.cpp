@@ -1,8 +1,10 @@
 #include "datalink/linked_ranges.h"
 
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "tables/data_link.h"
 
 namespace {
@@ -152,12 +154,18 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
     }
     if (column <= wanted.right) table.insertColumns(column, wanted.right - column + 1, column - 1);
   }
-  // Sums down to the end of the list go on doing so.
-  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right) {
-    const bool isToEnd = left >= old.left && right <= old.right && top >= old.top && top < bottom;
-    if (isToEnd && bottom == old.bottom) bottom = std::max(top, wanted.bottom);
+  // Sums down to the end of the list go on doing so. Who can tell what others mean now?
+  int others = 0;
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
+    if (!old.has(top, left)) return true;
+    const bool isToEnd = isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
+    if (isToEnd) bottom = std::max(top, wanted.bottom);
+    others += !isToEnd || wanted.right != old.right;
     return true;
   });
+  if (others && wanted != old)
+    kvutPrintf(Text{0, L"\nReferences to parts of a linked list that has another size now: %d. Check the formulas."},
+               others);
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, old));
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, wanted));
   if (table.isLinked(old.top, old.left)) table.removeDataLink(old.top, old.left);

@@ -82,6 +82,10 @@ TEST_F(LinkedTables, TotalsCoverTheListThatGrowsAndShrinks) {
   updateAll();
   open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
   EXPECT_EQ(cells(), "Name,Price;Bolt,7;,7;");
+  fill({{L"Name", L"Price"}, {L"Bolt", L"7"}, {L"Nut", L"3"}});
+  updateAll();
+  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
+  EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
 }
 
 // The one that is filled first pushes the other aside.
