@@ -143,7 +143,14 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
   if (wanted.bottom > old.bottom) {
     int row = old.bottom + 1;
     const int right = std::min(std::max(old.right, wanted.right), table.numColumns() - 1);
-    while (row <= wanted.bottom && row < table.numRows() && isFree(table, {row, old.left, row, right})) ++row;
+    // What somebody has typed beside the list, below its end, stays below it.
+    const auto isFreeRow = [&](int row) {
+      for (int column = 0; column < table.numColumns(); ++column)
+        if (!isFree(table, row, column) && (!table.isLinked(row, column) || (column >= old.left && column <= right)))
+          return false;
+      return true;
+    };
+    while (row <= wanted.bottom && row < table.numRows() && isFreeRow(row)) ++row;
     if (row <= wanted.bottom) table.insertRows(row, wanted.bottom - row + 1, row - 1);
   }
   if (wanted.right > old.right) {

@@ -11,6 +11,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "services/folders.h"
+#include "tables/cell_text.h"
 #include "tables/data_link.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
@@ -36,6 +37,16 @@ OdString inOneLine(OdString text) {
   return text;
 }
 
+// A cell that shows the unit itself takes the number: there "4.25 m2" is one, however many decimals show.
+OdString textFor(Sheet& sheet, int row, int column, const OdString& text) {
+  AmountText typed, one;
+  if (!parseQuantityText(text, typed) || typed.symbol.empty()) return text;
+  sheet.setText(row, column, L"1");
+  const bool showsUnit =
+      parseQuantityText(sheet.text(row, column), one) && one.value == 1 && one.symbol == typed.symbol;
+  return showsUnit ? OdString(formatText(L"%.15g", typed.value)) : text;
+}
+
 // A workbook that says all of it already is left alone.
 bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
   const OdString file = resolveDataLinkFilePath(record);
@@ -53,7 +64,7 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
       if (isHiddenCell(*sheet, toRow, toColumn)) continue;
       const OdString text = shownText(table, row, column);
       if (inOneLine(sheet->text(toRow, toColumn)) == inOneLine(text)) continue;
-      sheet->setText(toRow, toColumn, text);
+      sheet->setText(toRow, toColumn, textFor(*sheet, toRow, toColumn, text));
       changed = true;
     }
   }

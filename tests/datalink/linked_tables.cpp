@@ -88,6 +88,15 @@ TEST_F(LinkedTables, TotalsCoverTheListThatGrowsAndShrinks) {
   EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
 }
 
+TEST_F(LinkedTables, LeaveTotalsBesideThemBelowTheirEnd) {
+  open<OdDbTable>(table, OdDb::kForWrite)->insertRows(3, 1, 2);
+  open<OdDbTable>(table, OdDb::kForWrite)->insertColumns(2, 1, 1);
+  open<OdDbTable>(table, OdDb::kForWrite)->setTextString(3, 2, L"total");
+  fill({{L"Name", L"Price"}, {L"Bolt", L"12.5"}, {L"Nut", L"3"}, {L"Pin", L"2"}});
+  updateAll();
+  EXPECT_EQ(cells(), "Name,Price,;Bolt,12.5,;Nut,3,;Pin,2,;,,total;");
+}
+
 // The one that is filled first pushes the other aside.
 TEST_F(LinkedTables, FindLinksThatMoveMeanwhile) {
   {
