@@ -453,8 +453,6 @@ void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPr
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& best,
                       const std::function<bool(OdDbObjectId)>& isWanted, bool picturesWithin) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
-  OdDbObjectId found;
-  const auto placeOf = drawingPlaces(block);
   const auto forEach = [&](const std::function<void(OdDbObjectId)>& test) {
     const auto look = [&](OdDbObjectId id) {
       if (!isWanted || isWanted(id)) test(id);
@@ -462,16 +460,21 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
     };
     visit(block, region, look), visitSigns(block, view, region, look);
   };
+  std::vector<std::pair<OdDbObjectId, Hit>> seen;
   eachSeen(
-      forEach, view, context, region,
-      [&](OdDbObjectId id, Hit&& at) {
-        const double closer = best.distance - at.distance;
-        const double tie = std::max({1e-6 * view.pixelSize(), at.slack, best.slack});
-        if (found.isNull() || closer > tie ||
-            (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
-          best = std::move(at), found = id;
-        }
-      },
+      forEach, view, context, region, [&](OdDbObjectId id, Hit&& at) { seen.emplace_back(id, std::move(at)); },
       picturesWithin);
-  return found;
+  const auto keepLeast = [&](const auto& valueOf) {
+    const auto slackOf = [&](const Hit& at) { return std::max(1e-6 * view.pixelSize(), at.slack); };
+    double most = std::numeric_limits<double>::infinity();
+    for (const auto& [id, at] : seen) most = std::min(most, valueOf(at) + slackOf(at));
+    std::erase_if(seen, [&](const auto& one) { return valueOf(one.second) - slackOf(one.second) > most; });
+  };
+  keepLeast([](const Hit& at) { return at.distance; });
+  if (view.faces) keepLeast([](const Hit& at) { return -at.depth; });
+  const auto placeOf = drawingPlaces(block);
+  const auto last = std::ranges::max_element(seen, {}, [&](const auto& one) { return placeOf(one.first); });
+  if (last == seen.end()) return {};
+  best = std::move(last->second);
+  return last->first;
 }

@@ -34,6 +34,7 @@ void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region
 // edges, or anywhere within.
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
                 const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin = false);
-// The entity under the cursor: of several the nearest, the topmost of equals. Null when there is none.
+// The entity under the cursor: of several the nearest, of equals the one drawn last, where faces show the one in front.
+// Null when there is none.
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& hit,
                       const std::function<bool(OdDbObjectId)>& isWanted = {}, bool picturesWithin = false);
