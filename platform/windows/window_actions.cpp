@@ -58,25 +58,27 @@ Window* buttonFor(Window* question, const OdString& answer) {
   return nullptr;
 }
 
+// "图层" is enough for "图层(L):", as in prompts, and "Open" for "Open...".
+bool isCalled(const OdString& caption, const OdString& name) {
+  const auto plain = [](const OdString& text) {
+    const OdString words = OdString(text).trimRight(L" :：.…<>");
+    return words.empty() ? text : words;
+  };
+  const OdString shown = plain(caption), wanted = plain(name);
+  const size_t length = wanted.size();
+  const bool hasLetter = shown.size() == length + 3 && shown[length] == L'(' && shown.ends_with(L')');
+  return equalNoCase(std::wstring_view(shown).substr(0, hasLetter ? length : shown.npos), wanted);
+}
+
 Window& findControl(Window* top, Line& line) {
   if (line.atEnd()) throw Obstacle{Text{0, L"Which control? Its number or its caption is missing."}};
   const bool byNumber = line.isNumber() && !line.isQuoted();
-  const OdString name = line.word();
-  const auto plain = [](const OdString& caption) {
-    const OdString words = OdString(caption).trimRight(L" :：.…<");
-    return words.empty() ? caption : words;
-  };
-  const OdString wanted = plain(withoutMnemonic(name));
-  const auto isWanted = [&](const OdString& caption) {  // "图层" is enough for "图层(L)", as in prompts
-    const size_t length = wanted.size();
-    const bool hasLetter = caption.size() == length + 3 && caption[length] == L'(' && caption.ends_with(L')');
-    return equalNoCase(std::wstring_view(caption).substr(0, hasLetter ? length : caption.npos), wanted);
-  };
+  const OdString name = line.word(), wanted = withoutMnemonic(name);
   const int number = int(std::wcstol(name.c_str(), nullptr, 10));
   Window* found = nullptr;
   for (Window* w : controlsOf(top)) {
     const bool matches = byNumber ? w->id == number && w->kind != L"Dialog"  // a page has the number of its template
-                                  : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && isWanted(plain(nameOf(*w)));
+                                  : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && isCalled(nameOf(*w), wanted);
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
   if (!found && !byNumber) found = buttonFor(top, wanted);
@@ -172,6 +174,8 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
   }
   const OdString text = line.isQuoted() ? line.word() : line.all();
   int item = entryCalled(text);
+  for (int i = 0; item < 0 && i < w.itemCount(); ++i)
+    if (isCalled(withoutMnemonic(w.itemText(i)), text)) item = i;
   if (item < 0 && text.ends_with(L'/')) item = entryCalled(text.left(text.getLength() - 1));  // a folder
   if (item >= 0) return item;
   throw Obstacle{w.itemCount() == 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
