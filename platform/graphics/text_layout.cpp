@@ -23,6 +23,7 @@ struct Format {
   std::optional<OdCmEntityColor> color;
   int lineAlignment = 0;  // 0 bottom, 1 middle, 2 top
   std::shared_ptr<const Paragraph> paragraph;
+  bool operator==(const Format&) const = default;
 };
 
 enum class Kind { word, blank, tab, stack, lineEnd };
@@ -32,7 +33,7 @@ struct Piece {
   Kind kind = Kind::word;
   OdString text, below;  // of a fraction both parts
   wchar_t separator = 0;
-  Format format;
+  std::shared_ptr<const Format> format;
   double width = 0;
   bool mayBreakAfter = false;
   size_t begin = 0;                    // in the contents
@@ -131,7 +132,8 @@ class Reader {
     if (!word_.empty()) add(Kind::word, std::exchange(word_, {})).begin = wordBegin_;
   }
   Piece& add(Kind kind, OdString text) {
-    Piece piece{kind, std::move(text), {}, 0, now_, 0, kind == Kind::blank, start_};
+    if (!last_ || *last_ != now_) last_ = std::make_shared<const Format>(now_);
+    Piece piece{kind, std::move(text), {}, 0, last_, 0, kind == Kind::blank, start_};
     const OdGePoint2d end = measureText(now_.style, piece.text).end;
     piece.width = end.x - end.y;  // one of them is 0: vertical text runs downwards
     pieces_.push_back(std::move(piece));
@@ -417,6 +419,7 @@ class Reader {
   std::vector<EditedLetter>* const edited_;
   bool isInStack_ = false;
   Format now_;
+  std::shared_ptr<const Format> last_;  // of the last piece
   OdString word_;
   std::vector<Piece> pieces_;
 };
@@ -468,7 +471,7 @@ class Composer {
   void begin(const std::vector<Piece>& pieces, size_t first) {
     // A format that is set before the first letter counts for the whole paragraph.
     paragraph_ =
-        first < pieces.size() && pieces[first].format.paragraph ? *pieces[first].format.paragraph : Paragraph();
+        first < pieces.size() && pieces[first].format->paragraph ? *pieces[first].format->paragraph : Paragraph();
     const double unit = format_.style.textSize;
     left_ = (paragraph_.left + (isParagraphStart_ ? paragraph_.first : 0)) * unit, right_ = paragraph_.right * unit;
     if (format_.width > 0 && left_ + right_ >= format_.width) left_ = right_ = 0;
@@ -518,8 +521,8 @@ class Composer {
 
     // The letters set the height of the line, fractions reach beyond it.
     double height = 0, above = 0, below = 0;
-    for (size_t i = first; i < end; ++i) height = std::max(height, pieces[i].format.style.textSize);
-    if (height == 0) height = first < pieces.size() ? pieces[first].format.style.textSize : format_.style.textSize;
+    for (size_t i = first; i < end; ++i) height = std::max(height, pieces[i].format->style.textSize);
+    if (height == 0) height = first < pieces.size() ? pieces[first].format->style.textSize : format_.style.textSize;
     for (size_t i = first; i < end; ++i) {
       if (pieces[i].kind != Kind::stack) continue;
       auto [low, high] = stackReach(pieces[i], height);
@@ -550,7 +553,7 @@ class Composer {
     const double widerBlank = isParagraphEnd && !paragraph_.isSpread ? 0 : roomBetweenWords(pieces, first, visibleEnd);
     for (size_t i = first; i < visibleEnd; ++i) {
       const Piece& piece = pieces[i];
-      const Format& format = piece.format;
+      const Format& format = *piece.format;
       double size = format.style.textSize, shift = (height - size) * format.lineAlignment / 2;
       if (format_.tellsPlaces) {
         const double width = widthAt(pieces, i, line.width);
@@ -596,28 +599,28 @@ class Composer {
 
   // How far a fraction reaches from the baseline.
   static std::pair<double, double> stackReach(const Piece& piece, double lineHeight) {
-    double size = piece.format.style.textSize, whole = size * (2 + (piece.separator == '#' ? -0.4 : stackGap));
-    double low = (lineHeight - whole) * piece.format.lineAlignment / 2;
+    double size = piece.format->style.textSize, whole = size * (2 + (piece.separator == '#' ? -0.4 : stackGap));
+    double low = (lineHeight - whole) * piece.format->lineAlignment / 2;
     return {low, low + whole};
   }
 
   void placeStack(const Piece& piece, double x, double lineHeight) {
-    const OdGiTextStyle& style = piece.format.style;
+    const OdGiTextStyle& style = piece.format->style;
     double size = style.textSize, low = baseline_ + stackReach(piece, lineHeight).first;
     double high = baseline_ + stackReach(piece, lineHeight).second - size;
     double upper = measureText(style, piece.text).end.x, lower = measureText(style, piece.below).end.x;
     double upperX = x + piece.indent, lowerX = x + piece.belowIndent;
     if (piece.separator == '#') {
       lowerX = x + upper + size * 0.4;
-      out_.bars.push_back({{x + upper - size * 0.1, low}, {lowerX + size * 0.1, high + size}, piece.format.color});
+      out_.bars.push_back({{x + upper - size * 0.1, low}, {lowerX + size * 0.1, high + size}, piece.format->color});
     } else if (piece.separator == '/') {
       upperX += (piece.width - upper) / 2, lowerX += (piece.width - lower) / 2;
       double middle = (low + size + high) / 2;
       const double gap = std::min(size * 0.1, piece.width / 8);  // to the letter before and behind
-      out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format.color});
+      out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format->color});
     }
-    out_.runs.push_back({piece.text, style, piece.format.color, {upperX, high}, upper});
-    out_.runs.push_back({piece.below, style, piece.format.color, {lowerX, low}, lower});
+    out_.runs.push_back({piece.text, style, piece.format->color, {upperX, high}, upper});
+    out_.runs.push_back({piece.below, style, piece.format->color, {lowerX, low}, lower});
   }
 
   void shift(size_t line, const OdGeVector2d& by) {

@@ -23,6 +23,7 @@ class OdGiTextStyle {
   double trackingPercent = 1;  // factor on the distance between letters
   bool isBackward = false, isUpsideDown = false, isVertical = false;
   bool isUnderlined = false, isOverlined = false, isStrikethrough = false;
+  bool operator==(const OdGiTextStyle&) const = default;
 
   void setFileName(const OdString& name) { fileName = name, typeface.clear(); }
   void setFont(const OdString& face, bool isBold, bool isItalic, int set = 0, int pitch = 0) {

@@ -119,8 +119,9 @@ void keepPattern(const OdDbHatch& hatch) {
     for (double dash : dashes) text += formatText(L",%.12g", scaled(dash));
     text += L"\n";
   }
-  if (const OdString path = joinPath(folders[0], name + L".pat"); createFolder(folders[0]) && !fileExists(path))
-    writeFile(path, utf8(text));
+  // One called like the files of all patterns would take their place.
+  const OdString file = name + L".pat";
+  if (findSettingsFile(file).empty() && createFolder(folders[0])) writeFile(joinPath(folders[0], file), utf8(text));
 }
 
 bool getSupportFolders(std::vector<OdString>& folders) {
