@@ -65,3 +65,10 @@ TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
   std::filesystem::remove(nativePath(joinPath(home.path(), L".config\\user-dirs.dirs")));
   EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf"), make(L"Downloads\\passwords.csv")}));
 }
+
+TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
+  const OdString folder = fromUtf8(std::filesystem::temp_directory_path().native());
+  setenv("HOME", "/nowhere", 1);
+  EXPECT_FALSE(mayUse({joinPath(folder, L"plan.dxf"), joinPath(folder, L"pay.csv")}));
+  EXPECT_TRUE(mayUse({joinPath(folder, L"house\\plan.dxf"), joinPath(folder, L"house\\rooms.csv")}));
+}
