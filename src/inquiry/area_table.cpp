@@ -243,12 +243,6 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
 
 // ---- Texts
 
-// Annotative ones are so high on paper.
-static double heightOfTexts(const AreaTableSettings& settings) {
-  const double scale = getObjectIdAnnotative(settings.textStyle) ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
-  return scale > 0 ? settings.textHeight / scale : settings.textHeight;
-}
-
 static void write(OdDbEntity& text, const FieldText& field) {
   if (!field.isEmpty()) setTextField(text, field);
 }
@@ -268,7 +262,7 @@ HostStatus CKvAreaTableCmd::addText(const OdDbEntity& measured, const OdString& 
     text->setOblique(style->obliquingAngle());
     text->setWidthFactor(style->xScale());
   }
-  text->setHeight(heightOfTexts(settings_));
+  text->setHeight(settings_.heightInDrawing());
   const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), text->normal());
   text->setRotation(std::atan2(along.y, along.x));
   text->setTextString(content);
@@ -291,7 +285,7 @@ HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& 
   std::unique_ptr<OdDbLeader> leader = newLeader();
   if (!leader) return RTERROR;
   leader->setDimtad(0);
-  leader->setDimasz(heightOfTexts(settings_));
+  leader->setDimasz(settings_.heightInDrawing());
   const int most = std::clamp(limits.pointLimit, QleaderSettings::fewestPoints, QleaderSettings::mostPoints);
   DimAssocPointRefs picks;
   while (leader->numVertices() < most) {
@@ -309,7 +303,7 @@ HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& 
   constexpr LeaderAttachment middle;
   auto text = annotation.newText(middle);
   text->setTextStyle(settings_.textStyle);
-  text->setTextHeight(heightOfTexts(settings_));
+  text->setTextHeight(settings_.heightInDrawing());
   text->setContents(content);
   annotation.place(*text, middle);
   annotation.add(std::move(text));
@@ -357,6 +351,11 @@ ANNOUNCE_COMMAND(CKvAreaTableCmd);
 AreaTableSettings& areaTableSettings() {
   static AreaTableSettings settings;
   return settings;
+}
+
+double AreaTableSettings::heightInDrawing() const {
+  const double scale = getObjectIdAnnotative(textStyle) ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  return scale > 0 ? textHeight / scale : textHeight;
 }
 
 // 9 is followed by 10, z by a.

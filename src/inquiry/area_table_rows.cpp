@@ -60,7 +60,7 @@ void setTextHeight(OdDbTable& table, int row) {
   CellFormat format;
   format.own = CellFormat::kTextHeight | CellFormat::kAlignment | CellFormat::kLeftMargin | CellFormat::kTopMargin |
                CellFormat::kRightMargin | CellFormat::kBottomMargin;
-  format.textHeight = areaTableSettings().textHeight;
+  format.textHeight = areaTableSettings().heightInDrawing();
   const double most = format.textHeight / 3;  // beside a line of text in a row of twice its height
   for (int column : {0, 1}) {
     format.margins = table.format(row, column).margins;
@@ -104,13 +104,13 @@ bool AreaTableRows::create(const OdGePoint3d& place) {
       std::max({settings.title.size() / 2, settings.numberHeading.size(), settings.areaHeading.size(), size_t(4)});
   NewTable plan;
   plan.rows = settings.addSum;
-  plan.columnWidth = 2 * settings.textHeight * double(longest);
+  plan.columnWidth = 2 * settings.heightInDrawing() * double(longest);
   plan.style = settings.tableStyle;
   auto table = plan.make(place, nullptr);
   if (!table) return false;
   for (int row = 0; row < table->numRows(); ++row) {
     setTextHeight(*table, row);
-    table->setRowHeight(row, 2 * settings.textHeight);
+    table->setRowHeight(row, 2 * settings.heightInDrawing());
   }
   table->setTextString(0, 0, settings.title);
   table->setTextString(1, 0, settings.numberHeading);
@@ -181,7 +181,7 @@ void AreaTableRows::add(const AreaRecord& record, const FieldText& number, const
   table->insertRows(row, 1, like);
   table->setCellStyle(row, -1, OdDbTableStyle::kData);
   setTextHeight(*table, row);
-  table->setRowHeight(row, 2 * areaTableSettings().textHeight);
+  table->setRowHeight(row, 2 * areaTableSettings().heightInDrawing());
   if (number.isEmpty()) {
     table->setTextString(row, 0, record.number);
   } else {
@@ -195,7 +195,7 @@ void AreaTableRows::add(const AreaRecord& record, const FieldText& number, const
     table->setField(row, 1, area);
   }
   if (hasSum) writeSum(*table, total);
-  const double width = 2 * areaTableSettings().textHeight * double(std::max(record.number.size(), record.area.size()));
+  const double width = 2 * areaTableSettings().heightInDrawing() * double(std::max(record.number.size(), record.area.size()));
   if (!isNew_ || width <= table->width()) return;
   for (int column : {0, 1}) table->setColumnWidth(column, width);
 }

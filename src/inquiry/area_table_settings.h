@@ -27,6 +27,7 @@ struct AreaTableSettings {
   int drawingUnit = 5, areaUnit = 5;       // in the list of units
   double drawingScale = 1, areaScale = 1;  // so much in the drawing is so much in the area unit
 
+  double heightInDrawing() const;  // annotative texts are as high on paper as the settings say
   void stepNumber();
   OdString numberText() const { return numberPrefix + number + numberSuffix; }
   OdString areaText(const OdString& value) const { return areaPrefix + value + areaSuffix; }
