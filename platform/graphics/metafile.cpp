@@ -106,10 +106,8 @@ class Translator {
   void put(Building&& building) { out_.push_back(building.done()); }
 
   int newPlace() {
-    int place = 0;
-    while (used_.count(place)) ++place;
-    used_.insert(place);
-    return place + 1;  // enhanced ones count from 1
+    // Enhanced ones count from 1.
+    return free_.empty() ? ++places_ : free_.extract(free_.begin()).value() + 1;
   }
 
   void points(int type, std::string_view p, size_t from, int count) {
@@ -198,7 +196,7 @@ class Translator {
         if (auto page = pages_.find(n(0)); page != pages_.end()) page_ = page->second;
         return put(std::move(Building(EMR_SELECTOBJECT).add(n(0) + 1)));
       case META_DELETEOBJECT:
-        used_.erase(n(0));
+        if (n(0) >= 0 && n(0) < places_) free_.insert(n(0));
         pages_.erase(n(0));
         return put(std::move(Building(EMR_DELETEOBJECT).add(n(0) + 1)));
       case META_CREATEPENINDIRECT:
@@ -227,7 +225,8 @@ class Translator {
   }
 
   std::vector<MetafileRecord>& out_;
-  std::set<int> used_;             // places of objects
+  int places_ = 0;  // of objects
+  std::set<int> free_;
   std::map<int, OdString> pages_;  // code pages of fonts
   OdString page_ = L"ANSI_1252";
 };

@@ -228,7 +228,8 @@ void OldWorkbook::readLooks(const Record& record) {
     formats_.add(L"numFmt").set(L"numFmtId", formatText(L"%d", record.at(0))).set(L"formatCode", textIn(record, 2));
   }
   if (record.type == kPalette) {
-    for (size_t i = 0; i < record.at(0); ++i) palette_.push_back(record.at<uint32_t>(2 + 4 * i));
+    for (size_t i = 0; i < record.at(0) && record.data.size() >= 6 + 4 * i; ++i)
+      palette_.push_back(record.at<uint32_t>(2 + 4 * i));
   }
 }
 

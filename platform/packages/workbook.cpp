@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cwctype>
+#include <set>
 #include <unordered_set>
 
 #include <pugixml.hpp>
@@ -61,7 +62,7 @@ OdString textBelow(xml_node node) {
   for (xml_node child : node.children()) {
     const std::string_view name = child.name();
     if (name == "t") text += fromUtf8(child.text().get());
-    if (name == "r") text += textBelow(child);
+    if (name == "r") text += fromUtf8(child.child("t").text().get());
   }
   return text;
 }
@@ -273,7 +274,8 @@ struct Workbook::Styles {
     }
     std::map<int, OdString> numbers;
     for (xml_node format : root.child("numFmts").children("numFmt")) {
-      numbers[format.attribute("numFmtId").as_int()] = fromUtf8(format.attribute("formatCode").value());
+      constexpr int longest = 255;  // that spreadsheet programs take
+      numbers[format.attribute("numFmtId").as_int()] = fromUtf8(format.attribute("formatCode").value()).left(longest);
     }
     formats.clear();
     for (xml_node xf : root.child("cellXfs").children("xf")) {
@@ -666,12 +668,13 @@ bool Workbook::load() {
   }
   files_.erase("");  // where a workbook lacks one of these
   from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();
+  std::set<std::string> read;  // many sheets in one place would grow without end
   for (xml_node entry : book.document_element().child("sheets").children("sheet")) {
     const pugi::xml_attribute id = entry.find_attribute(
         [](const pugi::xml_attribute& attribute) { return std::string_view(attribute.name()).ends_with(":id"); });
     const std::string& path = targets[id.value()];
     auto sheet = std::unique_ptr<Sheet>(new Sheet(*this));
-    if (!files_.count(path) || !parse(sheet->parts_->document, files_[path])) continue;
+    if (!files_.count(path) || !read.insert(path).second || !parse(sheet->parts_->document, files_[path])) continue;
     if (std::string_view(sheet->parts_->document.document_element().name()) != "worksheet") continue;  // a chart
     sheet->name_ = fromUtf8(entry.attribute("name").value());
     sheet->parts_->path = path;
@@ -682,8 +685,9 @@ bool Workbook::load() {
                        protection.attribute("scenarios").as_bool());
     for (const auto& [place, cell] : sheet->parts_->cells) {
       const auto [row, column] = place;
-      sheet->used_ = joined(sheet->used_, sheet->mergedArea(row, column));
+      sheet->used_ = joined(sheet->used_, {row, column, row, column});
     }
+    for (const CellArea& area : sheet->parts_->merged) sheet->used_ = joined(sheet->used_, area);
     sheets_.push_back(std::move(sheet));
   }
   unknownResults_ = 0;

@@ -89,6 +89,27 @@ TEST_F(Packages, WorkbooksOfOthersAreReadAndChanged) {
             " Gewinde <M8> & Mutter|13|#,##0.00 \"€\"|=B2*2|1.5|Arial|1|A5:B6|None\n");
 }
 
+// A small file may ask for more than any machine has.
+TEST_F(Packages, WorkbooksOfStrangersTakeLittle) {
+  const auto many = [](const std::string& text) {
+    std::string all;
+    for (int i = 0; i < 300000; ++i) all += text;
+    return all;
+  };
+  ArchiveWriter writer(path(L"large.xlsx"));
+  writer.add(L"xl/workbook.xml", "<workbook><sheets>" + many("<sheet r:id='a'/>") + "</sheets></workbook>");
+  writer.add(L"xl/_rels/workbook.xml.rels",
+             "<Relationships><Relationship Id='a' Type='/worksheet' Target='a.xml'/>"
+             "<Relationship Id='t' Type='/sharedStrings' Target='t.xml'/></Relationships>");
+  writer.add(L"xl/a.xml", "<worksheet><sheetData><row><c t='s'><v>0</v></c></row></sheetData></worksheet>");
+  writer.add(L"xl/t.xml", "<sst><si><t>Bolt</t>" + many("<r>") + many("</r>") + "</si></sst>");
+  ASSERT_TRUE(writer.close()) << utf8(writer.error());
+  Workbook book;
+  ASSERT_TRUE(book.open(path(L"large.xlsx"))) << utf8(book.error());
+  EXPECT_EQ(book.sheetCount(), 1);
+  EXPECT_EQ(book.sheet(0).text(1, 1), L"Bolt");
+}
+
 TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
   const OdString file = path(L"parts.xlsx");
   ASSERT_EQ(std::system(("tests/packages/workbook.py make " + nativePath(file)).c_str()), 0);
