@@ -45,6 +45,7 @@ struct Page {
   double unitsInMillimetre = 1;
   OdGeExtents2d part;  // nothing beyond is printed
   bool isFitted = false;
+  OdGeVector2d all = {};  // how large everything is there, in millimetres
 };
 
 static ViewValues fromAbove() {
@@ -194,7 +195,7 @@ static Page pageForAll(const OdDbLayout& layout, const ViewValues& view) {
   if (isFitted) unit = std::max(size.x / paper.width, size.y / paper.height) * border;
   if (!(unit > 0)) unit = 1;  // a single point
   const OdGePoint2d corner = lerp(all.minPoint, all.maxPoint, 0.5) - OdGeVector2d(paper.width, paper.height) * unit / 2;
-  return {corner, paper.width, paper.height, unit, {}, isFitted};
+  return {corner, paper.width, paper.height, unit, {}, isFitted, size / unit};
 }
 
 static OdString nameOfPaper(double width, double height) {
@@ -209,9 +210,14 @@ static OdString nameOfPaper(double width, double height) {
 }
 
 static void tellScale(const OdDbLayout& model, const Page& page) {
+  const double unit = millimetresInPaperUnit(model);
   const OdString paper = nameOfPaper(page.width, page.height),
-                 scale = nameOfScale(model.database(), 1 / (page.unitsInMillimetre * millimetresInPaperUnit(model)));
-  kvutPrintf(page.isFitted ? Text{0, L"\n%s, fitted: %s; sheets print to scale"} : Text{0, L"\n%s, %s"}, paper, scale);
+                 scale = nameOfScale(model.database(), 1 / (page.unitsInMillimetre * unit));
+  if (page.isFitted) return kvutPrintf(Text{0, L"\n%s, fitted: %s; sheets print to scale"}, paper, scale);
+  kvutPrintf(L"\n%s, %s", paper, scale);
+  // "1:50" of a plan in metres may have been meant otherwise.
+  if (!page.all.isZeroLength())
+    kvutPrintf(L" (%.4g x %.4g %s)", page.all.x / unit, page.all.y / unit, unit == 1 ? L"mm" : L"in");
 }
 
 // Of its plot style table, which goes by colours or by the styles that objects and layers have.
