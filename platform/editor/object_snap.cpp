@@ -5,6 +5,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/seen_layers.h"
 #include "core/variables.h"
+#include "editor/aim.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/picking.h"
@@ -353,7 +354,8 @@ static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, in
     if (picked) std::erase_if(objects, [&](const SelectedObject& object) { return object.id != picked; });
     return objects;
   };
-  const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
+  const PointRules rules = session.question ? session.question->rules() : PointRules();
+  const OdGePoint3d last = kvdbUcs2Wcs(rules.base ? *rules.base : session.lastPoint);
   const OdGsView view = currentGsView();
   Nearest nearest(point, aperture * view.pixelSize(), found);
   nearest.all = all;
