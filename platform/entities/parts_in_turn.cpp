@@ -8,10 +8,11 @@ PartsInTurn::PartsInTurn(const OdGiWorldDraw* draw)
   PlaceInParts &at = drawing->at_, &from = drawing->from_;
   level_ = at.size();
   const size_t number = drawing->loops_[level_]++;
-  if (drawing->known_ == level_ && level_ < from.size() && number <= from[level_].number) {
+  if (!from.empty()) {
     const bool isIt = number == from[level_].number;
     first_ = isIt ? from[level_].part : SIZE_MAX;
-    if (isIt) ids = std::move(from[level_].ids), drawing->known_ = level_ + 1;
+    if (isIt) ids = std::move(from[level_].ids);
+    if (isIt && level_ + 1 == from.size()) from.clear();
   }
   at.push_back({number, first_});
   drawing->loops_.push_back(0);
@@ -24,7 +25,6 @@ PartsInTurn::~PartsInTurn() {
     return;
   }
   drawing->at_.pop_back(), drawing->loops_.pop_back();
-  drawing->known_ = std::min(drawing->known_, level_);
 }
 
 bool PartsInTurn::goesOnTo(size_t part) {
@@ -32,7 +32,7 @@ bool PartsInTurn::goesOnTo(size_t part) {
   if (!isGradual_) return true;
   drawing->at_[level_].part = part, drawing->loops_[level_ + 1] = 0;
   if (part == first_) return true;
-  drawing->known_ = std::min(drawing->known_, level_);
+  drawing->from_.clear();
   constexpr int some = 4;  // between two looks at the clock
   if (++drawing->looks_ % some == 0 && GradualRenderer::Clock::now() >= drawing->end_) drawing->isOver_ = true;
   return !drawing->isOver_;
@@ -44,8 +44,19 @@ bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place
     ~Turn() { ::drawing = outer; }
   } turn;
   ::drawing = this;
-  from_ = std::exchange(place, {}), at_ = {}, loops_ = {0}, known_ = 0, end_ = end;
+  from_ = std::exchange(place, {}), at_ = {}, loops_ = {0}, end_ = end;
   draw(&drawable);
   if (isOver_) place = std::move(at_);
+  from_.clear();
   return !std::exchange(isOver_, false);
+}
+
+// One with many corners may take longer than anybody waits.
+void GradualRenderer::strokeOut(Canvas::Line line, double width) {
+  constexpr size_t some = 1000;  // corners: to get back there takes time, too
+  if (::drawing != this || line.size() <= some || !mayBeParted(width))
+    return isItsTurn() ? Renderer::strokeOut(line, width) : void();
+  PartsInTurn parts(this);
+  for (size_t i = parts.first(); i < (line.size() - 2) / some + 1 && parts.goesOnTo(i); ++i)
+    Renderer::strokeOut(line.subspan(i * some, std::min(some + 1, line.size() - i * some)), width);
 }

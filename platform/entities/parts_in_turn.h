@@ -45,9 +45,19 @@ class GradualRenderer final : public Renderer {
 
  private:
   friend PartsInTurn;
-  PlaceInParts from_, at_;
+  void strokeOut(Canvas::Line line, double width) override;
+  void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
+    if (isItsTurn()) Renderer::fillOut(loops, fill);
+  }
+  void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                const std::shared_ptr<const Pixels>& pixels) override {
+    if (isItsTurn()) Renderer::imageOut(origin, u, v, pixels);
+  }
+  bool isItsTurn() const { return !isOver_ && from_.empty(); }
+
+  PlaceInParts from_;  // where it stopped, until it is there again: what comes before has been drawn
+  PlaceInParts at_;
   std::vector<size_t> loops_;  // begun in the part at hand of each level
-  size_t known_ = 0;           // so many levels stand where it stopped
   Clock::time_point end_;
   int looks_ = 0;
   bool isOver_ = false;

@@ -76,6 +76,9 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override;
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                 const OdGiFaceData* faceData) override;
+  // A line in pixels. Half transparent wide ones would show where parts of them meet.
+  virtual void strokeOut(Canvas::Line line, double width) { canvas_.line(line, width); }
+  bool mayBeParted(double width) const { return width <= 1 || pen_ >> 24 == 255; }
   bool lettersOut(const TextShape& shape, const OdGiTextStyle& style, const OdGeMatrix3d& placed) override;
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                 const std::shared_ptr<const Pixels>& pixels) override;

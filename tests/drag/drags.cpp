@@ -90,6 +90,35 @@ TEST_F(DraggedObjects, AreDrawnBitByBitAsTheyWillLook) {
   }
 }
 
+// One object may take longer than anybody waits. What it draws before its long line doesn't cover that later.
+TEST_F(DraggedObjects, LongLinesAreDrawnBitByBit) {
+  struct MaskedLines : OdGiDrawable {
+    bool subWorldDraw(OdGiWorldDraw* draw) const override {
+      OdGiArea mask;
+      mask.inBackgroundColor = true;
+      mask.loops = {{{20, 20, 0}, {80, 20, 0}, {80, 60, 0}, {20, 60, 0}}};
+      for (double right : {90.0, 50.0}) {
+        OdGePoint3dArray line;
+        for (int i = 0; i < 15000; ++i) line.push_back({i % 2 * right, i * 0.005, 0});
+        draw->geometry().area(mask), draw->geometry().polyline(line);
+      }
+      return true;
+    }
+  } const lines;
+  OdGsView view;
+  view.setSize(400, 300);
+  view.setView({50, 40, 1}, {50, 40, 0}, OdGeVector3d::kYAxis, 200, 150);
+  Pixels bits(400, 300, 0xFF000000), whole = bits;
+  GradualDrawing drawing;
+  int steps = 1;
+  while (!drawing.drawMore(bits, view, lines, 0)) ++steps;
+  drawOnto(whole, view, {&lines}, 0xFF000000, true);
+  EXPECT_GT(steps, 5);
+  int differing = 0;
+  for (size_t i = 0; i < whole.argb.size(); ++i) differing += bits.argb[i] != whole.argb[i];
+  EXPECT_LE(differing, 4 * steps) << "but for the ends of the parts";
+}
+
 TEST_F(DraggedObjects, CornerIsInTheUcs) {
   kvedSetCurrentUCS(OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis));
   OdGePoint3d corner;
