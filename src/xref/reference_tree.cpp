@@ -67,11 +67,11 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   if (status != kUnloaded) readFileInfo(node);
 }
 
-void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition) {
+void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool isRead) {
   node.kind = kRasterImage;
   node.savedPath = definition.sourceFileName();
   node.foundPath = definition.foundFile();
-  const ImageInfo file = definition.fileInfo();
+  const ImageInfo file = isRead ? definition.fileInfo() : ImageInfo();
   node.colorDepth = file.depth;
   setStatus(node, node.instances.isEmpty() ? kUnreferenced
                   : node.foundPath.empty() ? kNotFound
@@ -127,6 +127,7 @@ std::map<OdDbObjectId, OdDbObjectIdArray> definedInstances(const OdDbDatabase& d
 
 class TreeBuilder {
  public:
+  explicit TreeBuilder(bool readsPictures) : readsPictures_(readsPictures) {}
   void fill(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
     node.isMultiplyReferenced = from.incoming.size() > 1;
     if (from.btrId) fillDrawing(node, from);
@@ -143,7 +144,7 @@ class TreeBuilder {
     return node;
   }
 
-  static void addDefinitions(XrefTreeNode& parent, const OdDbDatabase& drawing) {
+  void addDefinitions(XrefTreeNode& parent, const OdDbDatabase& drawing) const {
     std::map<OdDbObjectId, OdDbObjectIdArray> instances;
     for (const wchar_t* key : {dgnDefinitionsKey, pdfDefinitionsKey, L"ACAD_IMAGE_DICT", dwfDefinitionsKey}) {
       const auto definitions = open<OdDbDictionary>(drawing.getDictionaryId(key));
@@ -160,16 +161,18 @@ class TreeBuilder {
         node.name = name;
         node.fullName = parent.kind == kHostDrawing ? name : OdString(parent.fullName + L"|" + name);
         node.instances = instances[id];
-        if (image) fillImage(node, *image);
+        if (image) fillImage(node, *image, readsPictures_);
         if (underlay) fillUnderlay(node, *underlay);
       }
     }
   }
+
+  const bool readsPictures_;
 };
 
 }  // namespace
 
-std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing) {
+std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing, bool readsPictures) {
   OdDbXrefGraph graph;
   if (kvdbGetHostDwgXrefGraph(&drawing, graph)) return nullptr;
   auto root = std::make_unique<XrefTreeNode>();
@@ -179,7 +182,7 @@ std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing) {
   root->typeText = isCurrent, root->statusText = isOpened;
   root->foundPath = drawing.getFilename();
   readFileInfo(*root);
-  TreeBuilder().fill(*root, *graph.rootNode());
+  TreeBuilder(readsPictures).fill(*root, *graph.rootNode());
   return root;
 }
 

@@ -51,7 +51,8 @@ struct XrefTreeNode {
     return isOwn || (kind == kDrawing && (foundPath.empty() || status == kNeedsRepair));  // wherever it is shown
   }
 };
-std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing);
+// Pictures are read for their colours and format, which may take long.
+std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing, bool readsPictures = true);
 // Each entry before those below it, the ones of a level side by side.
 std::vector<XrefTreeNode*> allReferences(XrefTreeNode* root);
 

@@ -52,7 +52,7 @@ class CKvExternalReferencesCloseCmd final : public RxCommand {
 
 OdDbObjectIdArray unresolvedReferences(OdDbDatabase& drawing) {
   OdDbObjectIdArray missing;
-  const std::unique_ptr<XrefTreeNode> tree = referenceTree(drawing);
+  const std::unique_ptr<XrefTreeNode> tree = referenceTree(drawing, false);
   for (const XrefTreeNode* node : allReferences(tree.get())) {
     const bool isMissing = node->kind == kDrawing ? node->status == kNotFound || node->status == kNeedsRepair
                                                   : node->isTopLevel() && node->foundPath.empty();
