@@ -13,12 +13,12 @@
 void tellChangedReferences() {
   static DWORD last = GetTickCount();
   static OdString told;
-  const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME", 300)) * 1000;
+  const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;
   if (GetTickCount() - last < interval || !curDatabase() || session().isBusy()) return;
   last = GetTickCount();
   const InBackground background;
   OdDbObjectIdArray changed;
-  if (!shortVariable(L"XREFNOTIFY", 1) || !kvdbGetXrefNeedReloadList(curDatabase(), changed)) return;
+  if (!shortVariable(L"XREFNOTIFY") || !kvdbGetXrefNeedReloadList(curDatabase(), changed)) return;
   OdString names;
   for (OdDbObjectId id : changed)
     names += (names.empty() ? L"\"" : L", \"") + open<OdDbBlockTableRecord>(id)->getName() + L"\"";

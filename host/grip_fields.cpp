@@ -23,8 +23,8 @@ std::vector<GripField> gripFields(const StretchedEnd& end) {
   const OdString texts[] = {kvdbRToS(ends.now.length()), kvdbRToS(ends.now.length() - ends.before.length()),
                             kvdbAngToS(ends.now.angle()), kvdbAngToS(ends.now.angle() - ends.before.angle()),
                             kvdbRToS(end.radius)};
-  const int shown = shortVariable(L"DYNDIVIS", 1);
-  const int chosen = shown == kChosen ? shortVariable(L"DYNDIGRIP", 31) : shown == kOnlyChange ? 2 : 3;
+  const int shown = shortVariable(L"DYNDIVIS");
+  const int chosen = shown == kChosen ? shortVariable(L"DYNDIGRIP") : shown == kOnlyChange ? 2 : 3;
   std::vector<GripField> fields;
   for (int kind = 0; kind < int(std::size(texts)); ++kind) {
     const bool exists = kind != GripField::kRadius || end.radius > 0;

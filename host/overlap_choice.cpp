@@ -29,7 +29,7 @@ static PopupList::Row rowOf(OdDbObjectId id) {
 static CPoint placeFor(CSize list) {
   const CRect drawing = drawingView()->GetWindowRect();
   if (shortVariable(L"SELCYCDOCKFIXED")) return {drawing.left + 8, drawing.top + 8};
-  const int away = shortVariable(L"SELCYCDOCKOFFSET", 25), quadrant = shortVariable(L"SELCYCDOCKQUAD", 1);
+  const int away = shortVariable(L"SELCYCDOCKOFFSET"), quadrant = shortVariable(L"SELCYCDOCKQUAD");
   enum { kLeft = 1, kBelow = 2 };  // of the four quadrants
   const CPoint mouse = GetCursorPos();
   const CPoint place{quadrant & kLeft ? mouse.x - away - list.cx : mouse.x + away,
@@ -53,7 +53,7 @@ static int chooseOverlapping(const OdArray<SelectedObject>& objects) {
   };
   list.pointed = [&](int row) { standOut(row < 0 ? OdDbObjectId() : objects[row].id); };
   list.chosen = [&](int row) { chosen = row, list.close(); };
-  const OdString heading = shortVariable(L"SELCYCSHOWTITLE", 1) ? OdString(title) : OdString();
+  const OdString heading = shortVariable(L"SELCYCSHOWTITLE") ? OdString(title) : OdString();
   const CPoint corner = placeFor(list.sizeFor(rows, heading));
   list.open(std::move(rows), corner, false, heading);
   runModal(list.m_hWnd, [&] { return !list.isOpen(); });

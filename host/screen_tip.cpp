@@ -41,7 +41,7 @@ class SeeThrough {
 }  // namespace
 
 ScreenTip::ScreenTip(Pixels& screen, bool isForInput) : screen_(screen) {
-  if (!isForInput && !shortVariable(L"DYNTOOLTIPS", 1)) return;
+  if (!isForInput && !shortVariable(L"DYNTOOLTIPS")) return;
   const ProfileKey look = currentProfile() / L"Tooltip";
   font_.height -= std::clamp(int(look.integer(L"Size", 0)), -3, 6);
   transparency_ = std::clamp(int(look.integer(L"Transparency", 0)), 0, 100);

@@ -54,7 +54,7 @@ struct Writing {
 
 void Writing::useCurrentStyle() {
   lmutads::getVar(L"TEXTSTYLE", style);
-  height = realVariable(L"TEXTSIZE", 2.5);
+  height = realVariable(L"TEXTSIZE");
   auto record = open<OdDbTextStyleTableRecord>(styleId());
   fixedHeight = record && record->textSize() > 0;
   if (fixedHeight) height = record->textSize();

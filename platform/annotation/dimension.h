@@ -24,7 +24,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   // The contents of the text that stands for the value; `own` is what a user wrote in its place.
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
   const OdString& dimensionText() const { return text_; }  // empty: the measured text; "<>" stands for it
-  const OdString& dimensionTextConst() const { return text_; }
   OdResult setDimensionText(const OdString& text) { return change(text_, text); }
 
   OdGePoint3d textPosition() const;
@@ -65,9 +64,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult setInspectionLabel(const OdString& label) { return change(inspection_.label, label); }
   const OdString& inspectionRate() const { return inspection_.rate; }
   OdResult setInspectionRate(const OdString& rate) { return change(inspection_.rate, rate); }
-
-  bool isConstraintDynamic() const { return isDynamic_; }  // shown while something is dragged, never stored
-  OdResult setDynamicDimension(bool on) { return change(isDynamic_, on); }
 
   // What an association keeps in place, by the index of its references. Null: this one has no such point.
   virtual const OdGePoint3d* associationPoint(int index) const = 0;
@@ -200,7 +196,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdGeVector3d normal_{0, 0, 1};
   double textRotation_ = 0, horizontalRotation_ = 0, spacingFactor_ = 1;
   int attachment_ = 5, spacingStyle_ = 1;
-  bool isTextPlaced_ = false, isDynamic_ = false;
+  bool isTextPlaced_ = false;
   bool textMoved_ = false;  // since the parts were made
   bool flipped_[2] = {};
   Inspection inspection_;

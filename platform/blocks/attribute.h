@@ -22,7 +22,6 @@ class OdDbAttributeDefinition : public OdDbText {
   const OdString& tagConst() const { return data_.tag; }
   OdResult setTag(const OdString& tag);
   const OdString& prompt() const { return prompt_; }
-  const OdString& promptConst() const { return prompt_; }
   OdResult setPrompt(const OdString& prompt);
   int fieldLength() const { return data_.fieldLength; }
   bool isInvisible() const { return data_.invisible; }

@@ -234,7 +234,7 @@ bool readDegMinSec(NumberReader& in, double& degrees) {
 bool (*isSheetInMillimetres)() = nullptr;
 
 int lengthUnit() {
-  const int unit = shortVariable(L"LUNITS", kDecimal);
+  const int unit = shortVariable(L"LUNITS");
   const bool isInFeet = unit == kEngineering || unit == kArchitectural;
   return isInFeet && isSheetInMillimetres && isSheetInMillimetres() ? int(kDecimal) : unit;
 }
@@ -242,7 +242,7 @@ int lengthUnit() {
 bool isInFeetAndInches() { return lengthUnit() == kEngineering || lengthUnit() == kArchitectural; }
 
 NumberStyle linearStyle(int unit, int precision) {
-  return {unit < 0 ? lengthUnit() : unit, precision < 0 ? shortVariable(L"LUPREC", 4) : precision,
+  return {unit < 0 ? lengthUnit() : unit, precision < 0 ? shortVariable(L"LUPREC") : precision,
           shortVariable(L"DIMZIN"), shortVariable(L"UNITMODE") == 1};
 }
 NumberStyle angularStyle(int unit, int precision) {

@@ -45,8 +45,6 @@ HostStatus kvdbAngToF2(int kind, const OdString& text, int unit, double& radians
 namespace lmutads {
 inline OdString FormatReal(double value) { return kvdbRToS(value); }
 inline OdString FormatAngle(double radians) { return kvdbAngToS(radians); }
-inline OdString kvxdbRToS(double value, int unit, int precision) { return kvdbRToS(value, unit, precision); }
-inline OdString angleF2S(double radians, int unit, int precision) { return kvdbAngToS(radians, unit, precision); }
 OdString formatRealOf3dsolid(double value);  // scientific from 1e11 on
 }  // namespace lmutads
 

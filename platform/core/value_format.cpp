@@ -149,16 +149,16 @@ OdString ValueFormat::format() const {
 OdString ValueFormat::distance(double value) const {
   constexpr double longest = 1e11;
   const bool isDrawings = linearUnits == drawingLinearUnits;
-  NumberStyle style = linearUnits == 0 ? linearStyle(kDecimal, 6)
-                                       : linearStyle(isDrawings ? shortVariable(L"LUNITS", kDecimal) : linearUnits,
-                                                     isDrawings ? -1 : precision);
+  NumberStyle style =
+      linearUnits == 0 ? linearStyle(kDecimal, 6)
+                       : linearStyle(isDrawings ? shortVariable(L"LUNITS") : linearUnits, isDrawings ? -1 : precision);
   if (std::abs(value) > longest && linearUnits) style.unit = kScientific;
   style.dimzin = dimzinOf(zeros);
   return ::distanceText(value, style);
 }
 
 OdString ValueFormat::withSigns(OdString text, bool isGrouped) const {
-  const int unit = linearUnits == drawingLinearUnits ? shortVariable(L"LUNITS", kDecimal) : linearUnits;
+  const int unit = linearUnits == drawingLinearUnits ? shortVariable(L"LUNITS") : linearUnits;
   const size_t point = text.find(L'.');
   if (isGrouped && !thousandsSign.empty() && text.find(L'E') == text.npos) {
     const size_t end = unit == kFractional                              ? text.find(L' ')

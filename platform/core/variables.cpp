@@ -280,14 +280,12 @@ HostStatus setVar(const wchar_t* name, const OdString& value, bool force) {
 
 }  // namespace lmutads
 
-int shortVariable(const wchar_t* name, int fallback) {
-  lmutads::getVar(name, fallback);
-  return fallback;
+static OdResBuf valueOrInitial(const wchar_t* name) {
+  OdResBuf value;
+  return getVariable(name, value) ? value : findVariable(name)->initialValue();
 }
-double realVariable(const wchar_t* name, double fallback) {
-  lmutads::getVar(name, fallback);
-  return fallback;
-}
+int shortVariable(const wchar_t* name) { return int(valueOrInitial(name).integer()); }
+double realVariable(const wchar_t* name) { return valueOrInitial(name).real(); }
 
 TemporaryVariable::TemporaryVariable(const wchar_t* name) : name_(name), known_(getVariable(name, kept_)) {}
 TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value) : TemporaryVariable(name) {

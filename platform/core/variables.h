@@ -73,12 +73,9 @@ inline HostStatus setVar(const wchar_t* name, const wchar_t* value, bool force =
 }
 }  // namespace lmutads
 
-// The value as a number, for code that only asks: shortVariable(L"OSMODE").
-int shortVariable(const wchar_t* name, int fallback = 0);
-double realVariable(const wchar_t* name, double fallback = 0);
-
-inline HostStatus kvedGetVarI(const wchar_t* name, int& value) { return lmutads::getVar(name, value); }
-inline HostStatus kvedGetVarB(const wchar_t* name, bool& value) { return lmutads::getVar(name, value); }
+// The value as a number, for code that only asks: shortVariable(L"OSMODE"). Without a drawing that of a new one.
+int shortVariable(const wchar_t* name);
+double realVariable(const wchar_t* name);
 
 // Changes a variable and puts it back at the end of the scope.
 class TemporaryVariable {

@@ -120,7 +120,6 @@ class OdDbDatabase : public OdRxObject {
 
   OdDbObjectId clayer() const;
   OdResult setClayer(OdDbObjectId id);  // a frozen layer is refused
-  OdResult setCLAYER(OdDbObjectId id) { return setClayer(id); }
   OdCmColor cecolor() const;
   OdResult setCecolor(const OdCmColor& color);
   OdDbObjectId celtype() const;
@@ -182,8 +181,6 @@ class OdDbDatabase : public OdRxObject {
   OdResult setCurrentUCS(OdDb::OrthographicView view);
   OdResult setCurrentUCS(OdDbObjectId ucs);
   OdResult setCurrentUCS(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis);
-
-  OdDb::LineWeight getNearestLineWeight(int hundredths) const { return OdDb::nearestLineWeight(hundredths); }
 
   // ---- Undo ----
   // The editor brackets each command, LISP call and palette edit with its closing notifications. A null name joins

@@ -25,7 +25,6 @@ HostStatus kvdbEntMod(const OdResBufList& groups);
 // A new entity in the current space, with the current layer, colour … for groups that are left out; or a new record of
 // a table ("LAYER", "LTYPE" …). Entities with parts of their own (POLYLINE, INSERT with attributes) are refused.
 HostStatus kvdbEntMake(const OdResBufList& groups, OdDbObjectId* made = nullptr);
-inline HostStatus kvdbEntMakeX(const OdResBufList& groups, OdDbObjectId& made) { return kvdbEntMake(groups, &made); }
 
 // Live entities of the current space, in the order of being added. Null when there is none.
 OdDbObjectId kvdbEntLast();

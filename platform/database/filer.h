@@ -72,12 +72,6 @@ class OdDbFiler : public OdRxObject {
   virtual OdDb::FilerType filerType() const { return OdDb::kFileFiler; }
   virtual OdDbDatabase* database() const { return nullptr; }
   virtual OdDb::DwgVersion dwgVersion() const { return OdDb::k2018; }
-  OdResult filerStatus() const { return status_; }
-  void setFilerStatus(OdResult status) { status_ = status; }
-  void resetFilerStatus() { status_ = eOk; }
-
- private:
-  OdResult status_ = eOk;
 };
 
 // One group as it was read. Text stays in the form of its source until it is asked for.
@@ -102,11 +96,8 @@ class OdDbDxfFiler : public OdDbFiler {
   void wrString(int group, std::wstring_view value) { writeString(group, value); }
   void wrBool(int group, bool value) { writeBool(group, value); }
   void wrInt8(int group, int8_t value) { writeInteger(group, value); }
-  void wrUInt8(int group, uint8_t value) { writeInteger(group, value); }
   void wrInt16(int group, int16_t value) { writeInteger(group, value); }
-  void wrUInt16(int group, uint16_t value) { writeInteger(group, value); }
   void wrInt32(int group, int32_t value) { writeInteger(group, value); }
-  void wrUInt32(int group, uint32_t value) { writeInteger(group, value); }
   void wrInt64(int group, int64_t value) { writeInteger(group, value); }
   void wrDouble(int group, double value) { writeDouble(group, value); }
   void wrAngle(int group, double radians) { writeAngle(group, radians); }  // degrees in files, radians elsewhere
@@ -200,7 +191,6 @@ class OdDbDxfFiler : public OdDbFiler {
   OdGePoint3d rdPoint3d() const;
   OdGePoint2d rdPoint2d() const { return rdPoint3d().convert2d(); }
   OdGeVector3d rdVector3d() const { return rdPoint3d().asVector(); }
-  OdGeVector2d rdVector2d() const { return rdPoint2d().asVector(); }
   std::vector<uint8_t> rdBytes();  // with the groups that go on behind a full one
   static constexpr size_t kLargestChunk = 127;
   OdDbHandle rdHandle() const;

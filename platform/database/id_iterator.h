@@ -17,8 +17,7 @@ class IdIterator {
   bool done() const { return at_ >= ids_->size(); }
   void step(bool forward = true) { at_ += forward ? 1 : -1, settle(forward); }
   OdDbObjectId objectId() const { return done() ? OdDbObjectId() : (*ids_)[at_]; }
-  bool seek(OdDbObjectId id);                                         // false, and done, when it is not there
-  void setSkipHidden(bool skip) { skipHidden_ = skip, start(true); }  // layers only
+  bool seek(OdDbObjectId id);  // false, and done, when it is not there
 
   IdIterator& begin() { return *this; }
   std::default_sentinel_t end() const { return {}; }

@@ -67,9 +67,6 @@ class OdRxEventReactor {
  public:
   virtual ~OdRxEventReactor() = default;
   virtual void saveComplete(OdDbDatabase*, const OdString& /*actualName*/) {}
-  virtual void beginRestore(OdDbDatabase* /*to*/, const OdString& /*path*/, OdDbDatabase* /*from*/) {}
-  virtual void endRestore(OdDbDatabase*) {}
-  virtual void xrefSubcommandBindItem(OdDbDatabase*, int /*activity*/, OdDbObjectId /*block*/) {}
 };
 
 class OdEditorReactor : public OdRxEventReactor {

@@ -18,7 +18,8 @@ OdString validSymbolName(OdString text) {
 
 OdString storedName(OdString name) {
   std::replace(name.begin(), name.end(), L'?', L'_');
-  // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it anew.
+  // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
+  // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';
   return name;
 }
@@ -26,7 +27,7 @@ OdString storedName(OdString name) {
 HostStatus kvdbSNValid(const wchar_t* name, int /*flags*/) {
   if (!name || !isValidSymbolName(name)) return RTERROR;
   const bool isLong = std::wcslen(name) > 31;
-  return isLong && !shortVariable(L"EXTNAMES", 1) ? RTERROR : RTNORM;
+  return isLong && !shortVariable(L"EXTNAMES") ? RTERROR : RTNORM;
 }
 
 namespace symbol {

@@ -15,7 +15,7 @@
 #include "entities/xline.h"
 #include "windows/message_loop.h"
 
-static double reach() { return shortVariable(L"APERTURE", 10) / pixelsPerUnit(); }
+static double reach() { return shortVariable(L"APERTURE") / pixelsPerUnit(); }
 
 static OdGeVector2d directionOf(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
@@ -304,7 +304,7 @@ static Aim aimForDistance(const EditorSession& session, const PointRules& rules)
   const OdGePoint3d hand = *session.hand;
   OsnapPointRef snap;
   const bool isOnWay = snapAtHand(session, hand, modesNow(session, rules), snap) && snap.paths.isEmpty();
-  if (rules.base && !isOnWay && isClose(hand, session.cursor, shortVariable(L"APERTURE", 10))) return snapped;
+  if (rules.base && !isOnWay && isClose(hand, session.cursor, shortVariable(L"APERTURE"))) return snapped;
   const Aim aim = aimAlongWays(session, rules, hand);
   const bool isMarked = aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar;
   return isMarked ? aim : snapped;
@@ -337,7 +337,7 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
 
 bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
   PointQuestion* question = session.question;
-  const int aperture = shortVariable(L"APERTURE", 10);
+  const int aperture = shortVariable(L"APERTURE");
   if (question && question->chosen && isClose(ucs, question->chosen->hand, aperture))
     return found = question->chosen->snap, true;
   const bool isFound = snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
@@ -419,7 +419,7 @@ static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
 
 // The direction of the line under the mouse.
 static std::optional<OdGeVector3d> lineAt(const OdGePoint3d& point) {
-  for (const SelectedObject& object : objectsNear(point, shortVariable(L"APERTURE", 10))) {
+  for (const SelectedObject& object : objectsNear(point, shortVariable(L"APERTURE"))) {
     OsnapPointRef there;
     there.paths.append(object.path.isEmpty() ? OdDbObjectIdArray{object.id} : object.path);
     there.transforms.append(object.transform);

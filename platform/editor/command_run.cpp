@@ -46,7 +46,7 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   if (command.flags & kNotInsideOthers && !session.running.empty()) {
     return formatText(Text{9300055, L"\n%s cannot run inside another command."}, command.globalName.upper());
   }
-  const bool model = shortVariable(L"TILEMODE", 1), sheet = !model && shortVariable(L"CVPORT", 1) == 1;
+  const bool model = shortVariable(L"TILEMODE"), sheet = !model && shortVariable(L"CVPORT") == 1;
   const wchar_t* where = nullptr;
   if (command.flags & kNoTiledModelSpace && model) where = Text{9300056, L"the model tab"};
   if (command.flags & kNoPaperSpace && sheet) where = Text{9300057, L"paper space"};

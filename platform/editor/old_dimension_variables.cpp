@@ -3,7 +3,7 @@
 #include "database/styles/old_dimension_values.h"
 
 static OdResBuf dimunit() {
-  return OdResBuf(RTSHORT, dimunitOf({shortVariable(L"DIMLUNIT", 2), shortVariable(L"DIMFRAC")}));
+  return OdResBuf(RTSHORT, dimunitOf({shortVariable(L"DIMLUNIT"), shortVariable(L"DIMFRAC")}));
 }
 static bool setDimunit(const OdResBuf& value) {
   const DimensionUnit unit = unitOfDimunit(int(value.integer()));
@@ -12,7 +12,7 @@ static bool setDimunit(const OdResBuf& value) {
 }
 
 static OdResBuf dimfit() {
-  return OdResBuf(RTSHORT, dimfitOf({shortVariable(L"DIMATFIT", 3), shortVariable(L"DIMTMOVE")}));
+  return OdResBuf(RTSHORT, dimfitOf({shortVariable(L"DIMATFIT"), shortVariable(L"DIMTMOVE")}));
 }
 static bool setDimfit(const OdResBuf& value) {
   const DimensionFit fit = fitOfDimfit(int(value.integer()));

@@ -57,7 +57,7 @@ void say(const OdString& text) {
   }
 }
 
-bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO", 1); }
+bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO"); }
 
 // What a command tells is wanted also by programs that care for no questions; not what it does through others.
 void printUnlessSilent(const wchar_t* text) {

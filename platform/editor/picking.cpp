@@ -201,7 +201,7 @@ static struct {
 } turned;
 
 bool isObjectTurnedTo(const OdGePoint3d& point) {
-  if (turned.by && !kvedPixelIsClosed(kvdbUcs2Wcs(point), turned.at, shortVariable(L"PICKBOX", 3))) turned.by = 0;
+  if (turned.by && !kvedPixelIsClosed(kvdbUcs2Wcs(point), turned.at, shortVariable(L"PICKBOX"))) turned.by = 0;
   return turned.by > 0;
 }
 
@@ -218,7 +218,7 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   if (!isInReach(wcs)) return objects;
   OdGsView view = currentGsView();
   if (what & kFacesOfWires && !view.faces) view.faces.emplace().alpha = 0;  // wires have faces, too, but hide nothing
-  const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX", 3));
+  const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX"));
   if (what & kEverythingInBox) {
     for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
     return objects;
@@ -281,9 +281,8 @@ OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
   forEachViewportAt(onSheet, [&](const OdDbViewport& viewport, const OdGsView& view) {
     const OdGePoint3d inModel = viewport.modelToPaper().inverse() * onSheet;
     Found found;
-    found.id =
-        entityAt(viewport.database()->getModelSpaceId(), view,
-                 ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX", 3)), found.hit, {}, picturesWithin);
+    found.id = entityAt(viewport.database()->getModelSpaceId(), view,
+                        ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX")), found.hit, {}, picturesWithin);
     if (!found.id) return true;
     shown = pickedObject(found, found.hit.point, kInnermostParts);
     id = viewport.objectId();

@@ -210,7 +210,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       if (found.isEmpty()) setErrno(kMissed);
       break;
     case SelectBy::kPickfirst:
-      if (shortVariable(L"PICKFIRST", 1)) found = stillThere(session_.pickfirst);
+      if (shortVariable(L"PICKFIRST")) found = stillThere(session_.pickfirst);
       if (!session_.running.empty()) session_.running.back().hasReadPickfirst = true;
       break;
     case SelectBy::kPrevious:
@@ -245,7 +245,7 @@ OdString SelectionRun::promptText() const {
 
 // What was selected before the command answers its first question for objects, unless the command looked there itself.
 bool SelectionRun::takePickfirst() {
-  if (session_.running.empty() || mode_.has(L'S') || mode_.has(L'N') || !shortVariable(L"PICKFIRST", 1)) return false;
+  if (session_.running.empty() || mode_.has(L'S') || mode_.has(L'N') || !shortVariable(L"PICKFIRST")) return false;
   RunningCommand& command = session_.running.back();
   if (!(command.flags & kUsesPickSet) || std::exchange(command.hasReadPickfirst, true)) return false;
   const SelectionSet found = stillThere(session_.pickfirst);
@@ -478,7 +478,7 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
 }
 
 void SelectionRun::addGroups(SelectionSet& found) const {
-  if (!(shortVariable(L"PICKSTYLE", 1) & 1) || mode_.has(L'N')) return;
+  if (!(shortVariable(L"PICKSTYLE") & 1) || mode_.has(L'N')) return;
   OdDbObjectIdArray groups;
   for (OdDbObjectId member : found.ids()) {
     for (OdDbObjectId id : lmutads::getEntityGroup(member)) {
@@ -544,7 +544,7 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   locked_ = filtered_ = elsewhere_ = 0;
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
-  const int pickadd = shortVariable(L"PICKADD", 1);
+  const int pickadd = shortVariable(L"PICKADD");
   const bool takesOut = byHand && session_.shiftHeld && pickadd && !mode_.has(L'S');  // one pick: Shift is the caller's
   const bool removing = removing_ || takesOut;
   Step step{{}, removing, {}};
@@ -608,7 +608,7 @@ void SelectionRun::report(int found, int duplicates, int removed) {
 }
 
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer) {
-  if (!shortVariable(L"PICKFIRST", 1) || answer.kind == Answer::kMove) return {};
+  if (!shortVariable(L"PICKFIRST") || answer.kind == Answer::kMove) return {};
   if (answer.kind == Answer::kClick && takeGrip(session, answer)) return {};
   SelectionSet found = answer.set;
   if (answer.kind != Answer::kSet) {
@@ -621,7 +621,7 @@ OdString pickWithoutCommand(EditorSession& session, const Answer& answer) {
   }
   if (found.isEmpty()) return {};
   // With PICKADD 0 each pick replaces the selection, and Shift adds to it or takes out again.
-  const bool adds = shortVariable(L"PICKADD", 1);
+  const bool adds = shortVariable(L"PICKADD");
   SelectionSet set = adds || session.shiftHeld ? session.pickfirst : SelectionSet();
   if (session.shiftHeld && (adds || set.contains(found[0].id))) {
     set.remove(found);

@@ -46,6 +46,4 @@ HostStatus kvedVPLayer(OdDbObjectId viewport, const OdDbObjectIdArray& layers, b
 OdDbObjectId lastActiveViewport();  // of the current sheet, whose model was worked in last; else null
 HostStatus kvedMspace();
 HostStatus kvedPspace();
-inline void kvedVports2VportTableRecords() {}  // the records are the truth
-inline void kvedVportTableRecords2Vports() {}
 OdDbObjectId kvdbGetBeditBlockTableRecord();  // the block being edited, or null

@@ -37,7 +37,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   quickText = number(L"QTEXTMODE", 0) != 0;
   attributeMode = int(number(L"ATTMODE", 1));
   lineWeights = number(L"LWDISPLAY", 0) != 0;
-  defaultLineWeight = OdDb::nearestLineWeight(shortVariable(L"LWDEFAULT", OdDb::kLnWt025));
+  defaultLineWeight = OdDb::nearestLineWeight(shortVariable(L"LWDEFAULT"));
 }
 
 const OdGiDrawable* OdGiContextForDbDatabase::shown(const OdGiDrawable* drawable,

@@ -117,7 +117,7 @@ OdResult OdDbLight::setPhysicalIntensity(double value) {
   return change(physicalIntensity_, value), eOk;
 }
 double OdDbLight::candela() const {
-  const Photometry photometry{type_ == kSpot, shortVariable(L"LIGHTINGUNITS", 2) != 1};
+  const Photometry photometry{type_ == kSpot, shortVariable(L"LIGHTINGUNITS") != 1};
   if (method_ == kLumen) return photometry.candelaOfLumen(physicalIntensity_);
   double candela = physicalIntensity_;
   if (method_ == kIlluminance) photometry.candelaOfIlluminance(physicalIntensity_, illuminanceDistance_, candela);

@@ -46,7 +46,7 @@ static OdDbDatabase* drawingOf(const OdArray<const OdGiDrawable*>& drawables) {
 class LightFinder final : public OdGiBaseVectorizer {
  public:
   LightFinder(const OdGsView& view, const OdGiContext& context)
-      : OdGiBaseVectorizer(view, &context), isPhotometric_(shortVariable(L"LIGHTINGUNITS", 2) != 0) {}
+      : OdGiBaseVectorizer(view, &context), isPhotometric_(shortVariable(L"LIGHTINGUNITS") != 0) {}
   std::vector<LightSource> lights;
 
   void draw(const OdGiDrawable* drawable) override {
@@ -71,7 +71,7 @@ class LightFinder final : public OdGiBaseVectorizer {
 
 // The lights of the model, unless its views are lit by default.
 static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, OdDbObjectId viewport, bool isShaded) {
-  if (!isShaded || shortVariable(L"DEFAULTLIGHTING", 1) != 0) return std::nullopt;
+  if (!isShaded || shortVariable(L"DEFAULTLIGHTING") != 0) return std::nullopt;
   const auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return std::vector<LightSource>();
   const OdGsView view;

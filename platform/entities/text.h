@@ -16,7 +16,6 @@ class OdDbText : public OdDbEntity {
            double rotation = 0);
 
   const OdString& textString() const { return text_; }  // with control codes
-  const OdString& textStringConst() const { return text_; }
   virtual OdResult setTextString(const OdString& text);
 
   // World points. Left on the baseline only the position counts; otherwise the alignment point governs and the

@@ -119,7 +119,6 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setShadePlot(OdDb::ShadePlotType type, OdDbObjectId style = {});
   int circleSides() const { return settings_.circleSides; }
   OdResult setCircleSides(int sides);
-  void updateDisplay() const { draw(); }
 
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;

@@ -9,7 +9,6 @@ class OdGePolyline3d : public OdGeCompositeCurve3d {
   explicit OdGePolyline3d(const OdGePoint3dArray& points, bool closed = false);
   OdGePolyline3d(const OdGePoint3dArray& points, const OdGeDoubleArray& bulges, const OdGeVector3d& normal,
                  bool closed = false);
-  int numPoints() const { return numPieces() ? numPieces() + 1 : 0; }
   OdGePoint3d pointAt(int i) const { return evalPoint(i); }
 
   OdGeType type() const override { return OdGeType::polyline; }

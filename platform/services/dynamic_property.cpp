@@ -61,7 +61,7 @@ static OdString areaText(double area) {
 static OdString numberText(double number, int unit) {
   constexpr int most = 8;
   constexpr double unseen = 0.005;  // of the value
-  int places = shortVariable(L"LUPREC", 4);
+  int places = shortVariable(L"LUPREC");
   const auto fault = [&] {
     const double step = std::pow(10.0, places);
     return std::abs(std::round(number * step) / step - number);

@@ -329,7 +329,7 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
     traits.setSelectionMarker(markerOf(part));
   };
   const bool hasIsolines = !display || display->showsIsolines();
-  const int isolines = shortVariable(L"ISOLINES", 4);
+  const int isolines = shortVariable(L"ISOLINES");
   if (display && display->isPicture() && traits.thickness() == 0) {
     const auto lines =
         linesOf(body, draw->deviation(kOdGiMaxDevForCurve, OdGePoint3d::kOrigin), hasIsolines ? isolines : -1);

@@ -37,7 +37,6 @@ class OdDb3dSolid : public BodyEntity {
   OdResult getMassProp(BodyMeasures& measures) const;  // about the world's origin and axes, density 1
   // This one keeps a piece, the others come back.
   OdResult separateBody(OdArray<std::unique_ptr<OdDb3dSolid>>& newSolids);
-  OdResult cleanBody() { return take(modeller().clean(shape())); }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResBufList xData(const OdString& application = {}) const override;  // with what is said of its making

@@ -646,7 +646,7 @@ static OdString formatOfResult(double value) {
   constexpr int fewest = 2, usual = 4, most = 8;
   const double shifted = std::abs(value) * 1e4;
   const bool endsSoon = std::abs(shifted - std::round(shifted)) <= 1e-11 * std::max(1.0, shifted);
-  int decimals = endsSoon ? usual : std::clamp<int>(shortVariable(L"LUPREC", usual), fewest, most);
+  int decimals = endsSoon ? usual : std::clamp<int>(shortVariable(L"LUPREC"), fewest, most);
   // Small ones keep two digits.
   while (!endsSoon && decimals < most && std::abs(value) * std::pow(10, decimals - 1) < 1) ++decimals;
   return formatText(L"%%lu2%%pr%d%%zs8", decimals);

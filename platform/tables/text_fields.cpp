@@ -126,7 +126,7 @@ static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {})
 }
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
-  if (!(shortVariable(L"FIELDEVAL", 31) & moment)) return;
+  if (!(shortVariable(L"FIELDEVAL") & moment)) return;
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     const OdRxClass* type = id.objectClass();

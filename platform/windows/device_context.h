@@ -72,7 +72,6 @@ class CDC {
   COLORREF SetTextColor(COLORREF color);
   int SetBkMode(int mode);
   COLORREF GetTextColor() const { return state_.text; }
-  COLORREF GetBkColor() const { return state_.background; }
   int SaveDC();
   void RestoreDC(int saved = -1);
   void IntersectClipRect(const CRect& rect);

@@ -21,7 +21,6 @@ class CKvUiNavDialog : public CKvUiDialog {
 
   CNavFilterArray filters;
   void SetDialogCaption(std::wstring_view caption) { caption_ = caption; }
-  const OdString& GetDialogCaption() const { return caption_; }
   void SetCreatingFile(bool on) { creating_ = on; }  // a new name is welcome
   bool GetCreatingFile() const { return creating_; }
   void SetConfirmReplace(bool on) { confirms_ = on; }  // asks before an existing file is chosen to be written

@@ -13,7 +13,7 @@ void CPwUiEdit::Convert() const {
   };
   double value, again;
   if (mask_ == kText || !read(typed, value)) return;
-  const int first = shortVariable(mask_ == kAngle ? L"AUPREC" : L"LUPREC", 4);
+  const int first = shortVariable(mask_ == kAngle ? L"AUPREC" : L"LUPREC");
   for (int precision = first; precision <= std::max(first, 8); ++precision) {
     const OdString text =
         mask_ == kAngle ? kvdbAngToS(value, kCurrentUnit, precision) : kvdbRToS(value, kCurrentUnit, precision);

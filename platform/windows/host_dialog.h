@@ -61,13 +61,11 @@ class CPwUiDialog : public CPwUiBaseDialog {
 
   void LockDialogHeight() { heightLocked_ = true, keepLocked(); }
   void LockDialogWidth() { widthLocked_ = true, keepLocked(); }
-  void SetDialogMaxExtents(int width, int height) { most_ = {width, height}; }
 
   // How a control follows the size of the dialog, in percent of the change. Calls for one control add up; a missing
   // control is passed over.
   void StretchControlX(int id, int percent) { anchor(id, {0, 0, percent, 0}); }
   void StretchControlY(int id, int percent) { anchor(id, {0, 0, 0, percent}); }
-  void StretchControlXY(int id, int percentX, int percentY) { anchor(id, {0, 0, percentX, percentY}); }
   void MoveControlX(int id, int percent) { anchor(id, {percent, 0, 0, 0}); }
   void MoveControlY(int id, int percent) { anchor(id, {0, percent, 0, 0}); }
   void MoveControlXY(int id, int percentX, int percentY) { anchor(id, {percentX, percentY, 0, 0}); }

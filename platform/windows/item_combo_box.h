@@ -38,7 +38,6 @@ class CKvUiMRUComboBox : public CKvUiComboBox {
   void SetUseByBlock(bool on) { use(byBlock_, on); }
   void SetUseDefault(bool on) { use(default_, on); }
   void SetUseOther(bool on) { use(other_, on); }
-  void SetLastSelection(int index) { last_ = index; }
   int GetLastSelection() const { return last_; }  // before "Other…" was chosen
   virtual OdString GetOtherName() const { return L"Other..."; }
 

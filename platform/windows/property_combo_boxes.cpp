@@ -17,7 +17,7 @@ OdString lineWeightLabel(int weight) {
   if (weight == OdDb::kLnWtByLayer) return L"ByLayer";
   if (weight == OdDb::kLnWtByBlock) return L"ByBlock";
   if (weight == OdDb::kLnWtByLwDefault) return translatedCaption(L"Default");
-  return shortVariable(L"LWUNITS", 1) ? formatText(L"%.2f mm", weight / 100.0) : formatText(L"%.3f\"", weight / 2540.0);
+  return shortVariable(L"LWUNITS") ? formatText(L"%.2f mm", weight / 100.0) : formatText(L"%.3f\"", weight / 2540.0);
 }
 
 void CKvUiLineWeightComboBox::OnAddItems() {
@@ -138,13 +138,13 @@ void CKvUiLayerComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
 
 void CKvUiPlotStyleNamesComboBox::PreSubclassWindow() {
   CKvUiMRUComboBox::PreSubclassWindow();
-  if (shortVariable(L"PSTYLEMODE", 1) == 0) return;
+  if (shortVariable(L"PSTYLEMODE") == 0) return;
   SetCurSel(0);  // the colour decides, there is nothing to choose
   EnableWindow(false);
 }
 
 void CKvUiPlotStyleNamesComboBox::OnAddItems() {
-  if (shortVariable(L"PSTYLEMODE", 1) != 0) return void(AddItemToList(L"ByColor", 0));
+  if (shortVariable(L"PSTYLEMODE") != 0) return void(AddItemToList(L"ByColor", 0));
   AddItemToList(L"ByLayer", 0);
   AddItemToList(L"ByBlock", 1);
   AddItemToList(L"Normal", 2);

@@ -110,7 +110,7 @@ bool kvedLineWeightDialog(int current, bool byLayerAndBlock, int& chosen) {
 }
 
 bool kvedPlotstyleDialog(const OdString& current, const OdArray<OdString>& styles, OdString& chosen) {
-  if (!workingDatabase() || shortVariable(L"PSTYLEMODE", 1) != 0) return false;
+  if (!workingDatabase() || shortVariable(L"PSTYLEMODE") != 0) return false;
   PlotStyleDialog dialog(current, styles);
   if (dialog.DoModal() != IDOK) return false;
   chosen = dialog.style;

@@ -62,7 +62,6 @@ class CPwUiTabMainDialog : public CKvUiCmdDialog {
  public:
   using CKvUiCmdDialog::CKvUiCmdDialog;
   void SetTarnTabPointer(CPwUiTab* tab) { tab_ = tab; }
-  CPwUiTab* GetTabControl() const { return tab_; }
   int AddTab(int index, std::wstring_view caption, int pageTemplate, CPwUiTabChildDialog& page) {
     return tab_ ? tab_->AddTab(index, caption, pageTemplate, page) : -1;
   }
@@ -71,7 +70,6 @@ class CPwUiTabMainDialog : public CKvUiCmdDialog {
   }
   // Once all pages are there: shows this one, or without a number the one that OK has kept under the name.
   void StartWithTab(int index = -1, const wchar_t* kept = L"ActiveTab");
-  void SetDefaultButton(int id) { SetDefID(id); }
 
   void OnOK() override;      // tells every page and takes over its data; one that refuses keeps the dialog open
   void OnCancel() override;  // tells every page

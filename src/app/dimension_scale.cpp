@@ -7,6 +7,6 @@
 
 double dimensionScale() {
   if (getObjectIdAnnotative(curDatabase()->dimstyle())) return modelPerPaper(*curDatabase());
-  const double scale = realVariable(L"DIMSCALE", 1);
+  const double scale = realVariable(L"DIMSCALE");
   return scale ? scale : 1;
 }

@@ -169,7 +169,7 @@ bool ShownArrayGrips::subWorldDraw(OdGiWorldDraw* draw) const {
 }
 
 std::optional<ArrayGrip> arrayGripAt(OdDbObjectId body, const OdGePoint3d& point) {
-  const int reach = std::max(1, shortVariable(L"PICKBOX", 3));
+  const int reach = std::max(1, shortVariable(L"PICKBOX"));
   for (const ArrayGrip& grip : arrayGrips(body)) {
     if (kvedPixelIsClosed(grip.point, point, reach)) return grip;
   }

@@ -54,7 +54,7 @@ OdResBufList arrayableObjects() {
 }
 
 void filterViewportClipObjects(OdDbObjectIdArray& ids) {
-  if (shortVariable(L"TILEMODE", 1) == 1) return;
+  if (shortVariable(L"TILEMODE") == 1) return;
   auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
   if (!space) return;
   bool found = false;

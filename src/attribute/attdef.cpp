@@ -42,7 +42,7 @@ void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
 bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   const JustificationName& hangs = *dialog.justification;
   // An annotative text has this height on paper.
-  const double scale = dialog.annotative && !hangs.needsTwoPoints() ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  const double scale = dialog.annotative && !hangs.needsTwoPoints() ? realVariable(L"CANNOSCALEVALUE") : 1;
   const double height = scale > 0 ? dialog.height / scale : dialog.height;
   definition.setHeight(height);
   if (hangs.needsTwoPoints()) return askBaseline(definition, hangs.horizontal) == RTNORM;

@@ -157,13 +157,13 @@ int CKvSubAttdefCmd::execute() {
 
 void CKvSubAttdefCmd::printModes() const {
   const auto shown = [&](int mode) { return modes_ & mode ? L"Y" : L"N"; };
-  kvedPromptF(OdString(shortVariable(L"ATTMULTI", 1) ? modesAre : modesOfOneLine), shown(kInvisible), shown(kConstant),
+  kvedPromptF(OdString(shortVariable(L"ATTMULTI") ? modesAre : modesOfOneLine), shown(kInvisible), shown(kConstant),
               shown(kVerify), shown(kPreset), shown(kLockedPosition), isAnnotative_ ? L"Y" : L"N",
               shown(kSeveralLines));
 }
 
 bool CKvSubAttdefCmd::askAllModes() {
-  const bool offersLines = shortVariable(L"ATTMULTI", 1);
+  const bool offersLines = shortVariable(L"ATTMULTI");
   Keywords options = offersLines ? modeOptions : modeOptionsOfOneLine;
   for (;;) {
     printModes();
@@ -223,7 +223,7 @@ HostStatus CKvSubAttdefCmd::askTextStyle() {
   for (;;) {
     OdString name, current;
     lmutads::getVar(L"TEXTSTYLE", current);
-    if (kvedGetString(shortVariable(L"EXTNAMES", 1), formatText(askStyleName, current), name) == RTCAN) return RTCAN;
+    if (kvedGetString(shortVariable(L"EXTNAMES"), formatText(askStyleName, current), name) == RTCAN) return RTCAN;
     name.trim();
     if (name.empty()) return RTNONE;
     const bool ofLines = modes_ & kSeveralLines;
@@ -308,7 +308,7 @@ HostStatus CKvSubAttdefCmd::askTextHeight(const OdGePoint3d& ucsPoint) {
 }
 
 double CKvSubAttdefCmd::drawnHeight() const {
-  const double scale = isAnnotative_ || styleIsAnnotative_ ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  const double scale = isAnnotative_ || styleIsAnnotative_ ? realVariable(L"CANNOSCALEVALUE") : 1;
   return scale > 0 ? height_ / scale : height_;
 }
 

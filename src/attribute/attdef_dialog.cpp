@@ -118,7 +118,7 @@ BOOL CKvAttdefDlg::OnInitDialog() {
   lmutads::getVar(L"TEXTSTYLE", styleName);
   styles.SetCurSel(styles.FindStringExact(-1, styleName));
   fillJustificationList(item<CComboBox>(kJustification), hasSeveralLines());
-  ShowItems({kLinesBox, kWidth, kPickWidth, 1055}, shortVariable(L"ATTMULTI", 1) != 0);
+  ShowItems({kLinesBox, kWidth, kPickWidth, 1055}, shortVariable(L"ATTMULTI") != 0);
   styleChosen();
   SetDefID(kOk);
   GetDlgItem(kTag)->SetFocus();

@@ -33,7 +33,7 @@ OdDbObjectIdArray referencesInLayouts() {
 }
 
 int CKvAttdispCmd::execute() {
-  const int old = std::clamp(shortVariable(L"ATTMODE", 1), 0, 2);
+  const int old = std::clamp(shortVariable(L"ATTMODE"), 0, 2);
   OdString word;
   kvedInitGet(0, modes);
   const HostStatus status = kvedGetKword(formatText(askMode, modeNames[old]), word);
@@ -42,7 +42,7 @@ int CKvAttdispCmd::execute() {
   lmutads::setVar(L"ATTMODE", mode);
   if (mode == old) return RTNORM;
   const bool isTransparent = shortVariable(L"CMDACTIVE") & 2;
-  if (!isTransparent && !shortVariable(L"REGENMODE", 1)) return RTNORM;
+  if (!isTransparent && !shortVariable(L"REGENMODE")) return RTNORM;
   const OdDbObjectIdArray references = referencesInLayouts();
   if (references.isEmpty()) return RTNORM;
   if (isTransparent) {

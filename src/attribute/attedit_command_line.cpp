@@ -184,7 +184,7 @@ HostStatus CKvSubAtteditCmd::selectAttributes() {
 }
 
 bool isShown(const OdDbAttribute& attribute) {
-  const int mode = shortVariable(L"ATTMODE", 1);
+  const int mode = shortVariable(L"ATTMODE");
   const OdDbObjectId id = attribute.objectId();
   return mode && (mode == 2 || !attribute.isInvisible()) && !lmutads::isObjOffed(id) && !lmutads::isObjFrozened(id);
 }

@@ -174,7 +174,7 @@ void CKvBattmanCmd_MainDlg::pickBlock() {
 }
 
 void CKvBattmanCmd_MainDlg::countReferences() const {
-  const bool isModel = shortVariable(L"TILEMODE", 1);
+  const bool isModel = shortVariable(L"TILEMODE");
   if (!isModel) SetDlgItemText(kHereLabel, foundInLayout);
   const OdDbObjectId space = isModel ? curDatabase()->getModelSpaceId() : curDatabase()->getPaperSpaceId();
   const OdDbObjectIdArray references = referencesWithAttributes(definitions_.block());

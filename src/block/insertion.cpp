@@ -397,7 +397,7 @@ HostStatus CKvInsertBlockRefJig::finish() {
   const bool hasQuestions = hasPromptedAttributeDefinitions({reference_->blockTableRecord()});
   inserted_ = appendBlockReference(std::move(reference_));
   if (inserted_.isNull()) return RTERROR;
-  if (hasQuestions && shortVariable(L"ATTREQ", 1) == 1 && enterAttributes() == RTCAN) return RTCAN;
+  if (hasQuestions && shortVariable(L"ATTREQ") == 1 && enterAttributes() == RTCAN) return RTCAN;
   if (!isExternalReferenceBlockName(blockName_)) setInsName(blockName_);  // INSERT offers it the next time
   return RTNORM;
 }

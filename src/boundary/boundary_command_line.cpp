@@ -144,7 +144,7 @@ HostStatus CKvSubBoundaryCmd::askBoundarySet() {
 
 HostStatus CKvSubBoundaryCmd::askIslandDetection() {
   bool yes = true;
-  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE", 1), yes);
+  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE"), yes);
   if (status != RTNORM && status != RTNONE) return status;
   if (!yes) return askRayCasting();
   builder_.setLoopChoiceByType();

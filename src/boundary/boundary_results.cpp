@@ -27,7 +27,7 @@ constexpr Text noBoundary{21710, L"No valid hatch boundary found."};
 }  // namespace
 
 void createPickedBoundaries(CKvHatchLoopBuilder& builder, bool asPolylines) {
-  const bool lightweight = shortVariable(L"PLINETYPE", 1);
+  const bool lightweight = shortVariable(L"PLINETYPE");
   const int count =
       builder.createBoundaryObjects(ucsNormalVector(), getUcsPlaneElevation(), asPolylines, lightweight, false)
           .length();

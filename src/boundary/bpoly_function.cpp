@@ -21,7 +21,7 @@ OdDbObjectId boundaryAround(const OdGePoint3d& point) {
     return {};
   }
   if (!builder.loopsAreLinesAndArcs()) return {};
-  const bool lightweight = shortVariable(L"PLINETYPE", 1) > 0;
+  const bool lightweight = shortVariable(L"PLINETYPE") > 0;
   const OdDbObjectIdArray made = builder.createBoundaryObjects(normal, getUcsPlaneElevation(), true, lightweight, true);
   return made.isEmpty() ? OdDbObjectId() : made.first();
 }

@@ -229,7 +229,7 @@ void CKvHatchLoopBuilder::loadHatchLoops(const OdDbHatch& hatch, double elevatio
 
 OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity) {
   const OdDbObjectId id = lmutads::postToDb(std::move(entity));
-  const bool light = shortVariable(L"PLINETYPE", 2) > 0;
+  const bool light = shortVariable(L"PLINETYPE") > 0;
   if (id.objectClass() == OdDbPolyline::desc() && !light && convertTo2dPolyline(id)) {
     kvutPrintf(L"\n   --- convert Polyline To 2dPolyline Failed, create Ent as Polyline.");
   }

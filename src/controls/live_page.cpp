@@ -23,7 +23,7 @@ OdString exactText(double value, int leastPlaces, auto write, auto read) {
 }
 
 double stepOf(bool isDistance) {
-  const int precision = shortVariable(L"LUPREC", 4), unit = lengthUnit();
+  const int precision = shortVariable(L"LUPREC"), unit = lengthUnit();
   const bool isFraction = isDistance && (unit == kArchitectural || unit == kFractional);
   return isFraction ? std::pow(2, -precision) : 5 * std::pow(0.1, precision);
 }
@@ -53,11 +53,11 @@ OdString LivePage::Numbers::show(double value) const {
   const int unit = kind == kFactor ? kDecimal : kCurrentUnit;
   if (kind == kDistance || kind == kFactor) {
     return exactText(
-        value, shortVariable(L"LUPREC", 4), [=](double x, int places) { return kvdbRToS(x, unit, places); },
+        value, shortVariable(L"LUPREC"), [=](double x, int places) { return kvdbRToS(x, unit, places); },
         [=](const OdString& text, double& x) { return kvdbDisToF(text, unit, x); });
   }
   return exactText(
-      value, shortVariable(L"AUPREC", 0),
+      value, shortVariable(L"AUPREC"),
       [this](double x, int places) {
         return kind == kAngle ? kvdbRawAngToS(x, kCurrentUnit, places) : kvdbAngToS(x, kCurrentUnit, places);
       },

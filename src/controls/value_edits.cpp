@@ -17,7 +17,7 @@ namespace {
 OdString trimTrailingZeros(OdString text) {
   const size_t point = text.find(L'.');
   if (point == text.npos) return text;
-  const size_t least = point + 1 + size_t(std::max(shortVariable(L"LUPREC", 4), 0));
+  const size_t least = point + 1 + size_t(std::max(shortVariable(L"LUPREC"), 0));
   while (text.size() > least && text.back() == L'0') text.pop_back();
   if (text.back() == L'.') text.pop_back();
   return text;
@@ -238,12 +238,12 @@ void CKvUiDimdoubleSpin::setBuddyEdit(CKvUiDimdoubleEdit* edit) {
 }
 
 void CKvUiDimdoubleSpin::updateIncrement() {
-  const int unit = lengthUnit(), precision = shortVariable(L"LUPREC", 4);
+  const int unit = lengthUnit(), precision = shortVariable(L"LUPREC");
   if (unit >= kScientific && unit <= kEngineering) step_ = 5 * std::pow(0.1, precision);
   if (unit == kArchitectural || unit == kFractional) step_ = std::pow(2, -precision);
 }
 
-void CKvUiDimScaledoubleSpin::updateIncrement() { step_ = 5 * std::pow(0.1, shortVariable(L"LUPREC", 4)); }
+void CKvUiDimScaledoubleSpin::updateIncrement() { step_ = 5 * std::pow(0.1, shortVariable(L"LUPREC")); }
 
 void CKvUiDimdoubleSpin::stepped(Notification& notification) {
   takeStep(*this, edit_, &CKvUiDimdoubleEdit::stepValue, step_, notification);

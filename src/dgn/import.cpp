@@ -136,7 +136,7 @@ HostStatus browseDgnFile(OdString& path) {
 }
 
 HostStatus askDgnFile(bool mayBrowse, OdString& path) {
-  if (mayBrowse && shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) return browseDgnFile(path);
+  if (mayBrowse && shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx()) return browseDgnFile(path);
   for (;;) {
     OdString typed;
     const HostStatus status = kvedGetString(true, askFile, typed);

@@ -191,7 +191,7 @@ std::optional<int> mappedLineweight(const OdString& text) {
 
 OdString shownLineweight(int weight) {
   if (weight < 0) return weight == -1 ? L"ByLayer" : L"ByBlock";
-  if (shortVariable(L"LWUNITS", 1)) return formatText(L"%.2f %s", weight / 100.0, millimetres);
+  if (shortVariable(L"LWUNITS")) return formatText(L"%.2f %s", weight / 100.0, millimetres);
   return formatText(L"%.3f\"", weight / 2540.0);
 }
 

@@ -27,7 +27,7 @@ class CKvDimcenterCmd final : public CKvDimRxCommand {
 
 double overallScale() {
   if (getObjectIdAnnotative(workingDatabase()->dimstyle())) return dimensionScale();
-  double scale = realVariable(L"DIMSCALE", 1);
+  double scale = realVariable(L"DIMSCALE");
   if (scale == 0) scale = layoutScale();
   return scale > 0 ? scale : 1;
 }

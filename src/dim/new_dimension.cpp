@@ -60,7 +60,7 @@ void makeAnnotativeAsStyle(OdDbObjectId id) {
 
 void storeDimLfacOverride(OdDbDimension& dimension, ViewportFactor factor) {
   if (!factor || shortVariable(L"DIMASSOC") != 2) return;
-  const double own = realVariable(L"DIMLFAC", 1);
+  const double own = realVariable(L"DIMLFAC");
   dimension.setDimlfac(own * *factor);
   const std::pair<const wchar_t*, double> notes[] = {{L"ACAD_DIMASSOC_CALC_DIMLFAC", *factor},
                                                      {L"ACAD_DIMASSOC_DIMLFAC", own * *factor},
@@ -81,7 +81,7 @@ void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor fa
 
 void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId baseId, ViewportFactor factor) {
   auto base = open<OdDbDimension>(baseId);
-  if (shortVariable(L"DIMCONTINUEMODE", 1) != 1 || !base) return applyCurrentDimStyleToDimension(dimension, factor);
+  if (shortVariable(L"DIMCONTINUEMODE") != 1 || !base) return applyCurrentDimStyleToDimension(dimension, factor);
   dimension.setLayer(base->layerId());
   applyStyle(dimension, base->dimensionStyle(), base.get());
   storeDimLfacOverride(dimension, factor);
@@ -131,8 +131,8 @@ HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* id
   return RTNORM;
 }
 
-// Its usual size suits millimetres on paper: it would fill a room of a plan in metres, and nobody could read it beside a
-// cupboard unless a scale has been chosen. Told with the first dimension.
+// Its usual size suits millimetres on paper: it would fill a room of a plan in metres, and nobody could read it beside
+// a cupboard unless a scale has been chosen. Told with the first dimension.
 static void tellUnfitText(const OdDbDimension& dimension) {
   constexpr double mostOfModel = 0.1, leastOfModel = 0.004;
   if (!lmutads::isModelSpace() || lastDimension()) return;

@@ -23,7 +23,7 @@ constexpr double samePlace = 1e-10;
 }  // namespace
 
 CKvEdPLineJig::CKvEdPLineJig()
-    : direction_(reduceAngle(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE", 2)) {}
+    : direction_(reduceAngle(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE")) {}
 
 HostStatus CKvEdPLineJig::askStartPoint(OdGePoint3d& start) {
   return kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);

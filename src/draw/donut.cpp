@@ -90,7 +90,7 @@ int CKvDonutCmd::execute() {
   DonutJig jig(donut);
   while (jig.drag() == KvEdJig::kNormal) {
     const OdDbObjectId id = appendEntityToCurrentSpace(donut.polyline(jig.center()));
-    if (id && shortVariable(L"PLINETYPE", 2) == 0) convertTo2dPolyline(id);
+    if (id && shortVariable(L"PLINETYPE") == 0) convertTo2dPolyline(id);
   }
   return RTNORM;
 }

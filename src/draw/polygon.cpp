@@ -125,7 +125,7 @@ class CKvPolygonCmd final : public RxCommand {
 };
 
 HostStatus askNumberOfSides(int& sides) {
-  const int before = shortVariable(L"POLYSIDES", 4);
+  const int before = shortVariable(L"POLYSIDES");
   const wchar_t* form = L"%s<%d>: ";
   for (;;) {
     kvedInitGet(kAnyText);
@@ -144,7 +144,7 @@ HostStatus append(std::unique_ptr<OdDbPolyline> polygon) {
   if (!polygon) return RTERROR;
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(polygon));
   if (id.isNull()) return RTERROR;
-  if (shortVariable(L"PLINETYPE", 2) == 0) convertTo2dPolyline(id);
+  if (shortVariable(L"PLINETYPE") == 0) convertTo2dPolyline(id);
   return RTNORM;
 }
 

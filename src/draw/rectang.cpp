@@ -230,7 +230,7 @@ int CKvRectCmd::execute() {
 // Only what is not as usual, to the precision of the drawing.
 void CKvRectCmd::showModes() const {
   const RectangleModes& now = modes();
-  const double least = 5 * std::pow(10, -shortVariable(L"LUPREC", 4) - 1);
+  const double least = 5 * std::pow(10, -shortVariable(L"LUPREC") - 1);
   const double leastAngle = 5 * std::pow(10, -shortVariable(L"AUPREC") - 1) * OdaPI / 180;
   auto counts = [&](double value) { return std::abs(value) >= least; };
   auto text = [](double value) { return distanceToString(value); };
@@ -346,7 +346,7 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
 
 HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
   RectangleModes& now = modes();
-  const int unit = shortVariable(L"LUNITS", kDecimal) == kScientific ? int(kScientific) : int(kDecimal);
+  const int unit = shortVariable(L"LUNITS") == kScientific ? int(kScientific) : int(kDecimal);
   const TemporaryVariable allZeros(L"DIMZIN", 1);
   const OdString before = kvdbRToS(now.area, unit);
   for (;;) {

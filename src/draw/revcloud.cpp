@@ -264,7 +264,7 @@ HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool ask
 HostStatus CKvRevcloud_Cmd::takeObject() {
   HostStatus status = RTNORM;
   const auto accepts = [&](OdDbObjectId id) {
-    return !(shortVariable(L"DELOBJ", 3) && refuseLocked(id)) && convert(id, status);
+    return !(shortVariable(L"DELOBJ") && refuseLocked(id)) && convert(id, status);
   };
   OdDbObjectId id;
   return pickObject({selectObject, {}, {}, kNoEnter}, accepts, id) == Picked::kObject ? status : RTERROR;
@@ -300,7 +300,7 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     cloud->setClosed(isClosed);
     orient(*cloud);
   }
-  const bool replaces = shortVariable(L"DELOBJ", 3);
+  const bool replaces = shortVariable(L"DELOBJ");
   if (replaces) kvedRedraw(id, kHideEntity);
   status = finish(std::move(cloud), true);
   if (replaces) kvedRedraw(id, kRedrawEntity);

@@ -189,7 +189,7 @@ int CKvSketchCmd::execute() {
 }
 
 HostStatus CKvSketchCmd::askRecordIncrement() {
-  increment_ = realVariable(L"SKETCHINC", 1);
+  increment_ = realVariable(L"SKETCHINC");
   const HostStatus status = kvedGetDist(nullptr, formatText(askIncrement, lmutads::FormatReal(increment_)), increment_);
   increment_ = std::abs(increment_);
   if (status == RTNORM) lmutads::setVar(L"SKETCHINC", increment_);
@@ -330,7 +330,7 @@ bool CKvSketchCmd::obey(Option option) {
 // SKPOLY says as what.
 void CKvSketchCmd::record() {
   if (mode_ == Mode::kPenDown) raisePen();
-  const int kind = shortVariable(L"SKPOLY", 1);
+  const int kind = shortVariable(L"SKPOLY");
   const OdGeVector3d normal = ucsNormalVector();
   int objects = 0, edges = 0;
   for (const OdGePoint3dArray& path : strokes_.paths()) {
@@ -345,7 +345,7 @@ void CKvSketchCmd::record() {
       polyline->addVertexAt(polyline->numVerts(), kvdbWcs2Ecs(point, normal).convert2d());
     }
     const OdDbObjectId id = appendEntityToCurrentSpace(std::move(polyline));
-    if (id && (kind == 2 || !shortVariable(L"PLINETYPE", 2))) convertTo2dPolyline(id);
+    if (id && (kind == 2 || !shortVariable(L"PLINETYPE"))) convertTo2dPolyline(id);
     ++objects;
   }
   strokes_.clear();

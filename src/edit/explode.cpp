@@ -113,7 +113,7 @@ bool CKvExplodeCmd::isNotExplodable(OdDbObjectId id) {
   auto reference = open<OdDbBlockReference>(id);
   if (!reference) return true;
   const OdGeScale3d scale = reference->scaleFactors();
-  if (!shortVariable(L"EXPLMODE", 1) && (scale.sx != scale.sy || scale.sx != scale.sz)) return true;
+  if (!shortVariable(L"EXPLMODE") && (scale.sx != scale.sy || scale.sx != scale.sz)) return true;
   auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
   return block && (block->isLayout() || block->isDependent() || block->isFromExternalReference());
 }

@@ -23,7 +23,7 @@ enum VertexOption { kNext = 1, kPrevious, kMove, kRegen, kExit, kLeft, kRight, k
 
 // With the kind of surface that is set now.
 bool smoothAnew(OdDbPolygonMesh& mesh) {
-  const int type = shortVariable(L"SURFTYPE", OdDb::kCubicSurfaceMesh);
+  const int type = shortVariable(L"SURFTYPE");
   if (type != OdDb::kQuadSurfaceMesh && type != OdDb::kCubicSurfaceMesh && type != OdDb::kBezierSurfaceMesh)
     return false;
   return mesh.convertToPolyMeshType(OdDb::PolyMeshType(type)) == eOk;

@@ -12,7 +12,7 @@ namespace {
 
 using Vertex = OdGiPolyline::Vertex;
 
-bool fitsQuadratic() { return shortVariable(L"SPLINETYPE", 6) != 6; }
+bool fitsQuadratic() { return shortVariable(L"SPLINETYPE") != 6; }
 
 // With the kind of curve that is set now.
 void splineAnew(OdDbCurve& curve) {

@@ -51,6 +51,6 @@ OdDbObjectId makePolylineOf(OdDbObjectId id, int precision) {
   const OdDbObjectId made = lmutads::postToDb(std::move(polyline));
   if (!made) return {};
   lastPrecision.set(precision);
-  if (shortVariable(L"DELOBJ", 1)) spline->erase();
+  if (shortVariable(L"DELOBJ")) spline->erase();
   return made;
 }

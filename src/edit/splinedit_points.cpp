@@ -43,7 +43,7 @@ OdGePoint3dArray CKvSplineditCmd::points(Points which) const {
 }
 
 int CKvSplineditCmd::findPoint(Points which, const OdGePoint3d& picked) const {
-  const double near = shortVariable(L"APERTURE", 10) / 2.0 / pixelsPerUnit();
+  const double near = shortVariable(L"APERTURE") / 2.0 / pixelsPerUnit();
   const OdGePoint3dArray all = points(which);
   for (int i = 0; i < all.length(); ++i) {
     if (all[size_t(i)].distanceTo(picked) < near) return i;

@@ -94,7 +94,7 @@ int CKV3dSinCmd::execute() {
   if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer()); layer && layer->isLocked()) {
     return kvedRefuse(layerIsLocked), RTNORM;
   }
-  const bool byDialog = shortVariable(L"FILEDIA", 0) != 0;
+  const bool byDialog = shortVariable(L"FILEDIA") != 0;
   const OdString file = !presetFile.empty() ? presetFile : byDialog ? chooseFile() : askFileName();
   if (file.empty()) {
     if (byDialog) kvutPrintf(cancelled);

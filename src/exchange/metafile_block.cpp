@@ -188,7 +188,7 @@ void MetafileConverter::take(const MetafileRecord& record) {
       if (!extent.x || !extent.y || screen.y < 1) break;
       if (whole_.x) break;
       whole_ = extent;
-      const double view = realVariable(L"VIEWSIZE", 1) / (2 * screen.y);
+      const double view = realVariable(L"VIEWSIZE") / (2 * screen.y);
       scale_ = std::min(screen.x / std::abs(extent.x), screen.y / std::abs(extent.y)) * view;
       break;
     }

@@ -34,7 +34,7 @@ HostStatus fileFromDialog(const OdString& title, const CNavFilterArray& filters,
 
 }  // namespace
 
-bool usesFileDialogs() { return shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx(); }
+bool usesFileDialogs() { return shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx(); }
 
 HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) {
   int chosen;

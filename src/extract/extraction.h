@@ -27,7 +27,7 @@ struct ExtractionSettings {
 
 struct PropertyName {
   OdString category, name;  // the same in any language
-  OdString shownCategory, shown = name;
+  OdString shownCategory = {}, shown = name;
   bool operator==(const PropertyName& other) const { return category == other.category && name == other.name; }
   auto operator<=>(const PropertyName& other) const {
     return std::tie(category, name) <=> std::tie(other.category, other.name);

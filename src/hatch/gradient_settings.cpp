@@ -88,11 +88,11 @@ void setColorVariable(const wchar_t* name, const OdCmColor& color) {
 OdString GradientSettings::gradientName(bool isLong) const { return gradientNameByIndex(name - 1, isLong); }
 
 void GradientSettings::load() {
-  name = shortVariable(L"GFNAME", name);
-  isOneColor = shortVariable(L"GFCLRSTATE", isOneColor);
-  luminance = realVariable(L"GFCLRLUM", luminance);
-  angle = realVariable(L"GFANG", angle);
-  isShifted = shortVariable(L"GFSHIFT", isShifted);
+  name = shortVariable(L"GFNAME");
+  isOneColor = shortVariable(L"GFCLRSTATE");
+  luminance = realVariable(L"GFCLRLUM");
+  angle = realVariable(L"GFANG");
+  isShifted = shortVariable(L"GFSHIFT");
   color1 = colorVariable(L"GFCLR1", color1), color2 = colorVariable(L"GFCLR2", color2);
 }
 

@@ -108,9 +108,9 @@ HostStatus askChoice(const wchar_t* variable, const Text& prompt, std::span<cons
   return status;
 }
 
-HostStatus askSwitch(const wchar_t* variable, const Text& question, int fallback = 0) {
+HostStatus askSwitch(const wchar_t* variable, const Text& question) {
   bool yes = false;
-  const HostStatus status = promptYesNo(question, shortVariable(variable, fallback), yes);
+  const HostStatus status = promptYesNo(question, shortVariable(variable), yes);
   if (status == RTNORM) lmutads::setVar(variable, int(yes));
   return status;
 }
@@ -123,7 +123,7 @@ class HatchRun {
  public:
   explicit HatchRun(HatchFill fill = HatchFill::current()) : fill_(std::move(fill)) {
     builder_.setListener(&listener_);
-    shortVariable(L"HPISLANDDETECTIONMODE", 1) ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+    shortVariable(L"HPISLANDDETECTIONMODE") ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
   }
   HostStatus run();
   HostStatus hatchSelectedOrDrawn();
@@ -222,18 +222,18 @@ void HatchRun::createHatch() {
   HatchSettings settings;
   settings.separate = shortVariable(L"HPSEPARATE");
   if (shortVariable(L"HPBOUNDRETAIN")) {
-    settings.keepBoundary = shortVariable(L"HPBOUND", 1) ? KeepBoundary::kNewPolyline : KeepBoundary::kNewRegion;
+    settings.keepBoundary = shortVariable(L"HPBOUND") ? KeepBoundary::kNewPolyline : KeepBoundary::kNewRegion;
   }
-  settings.associative = isAssociative_ && shortVariable(L"HPASSOC", 1) && keepsDrawn_.value_or(true);
+  settings.associative = isAssociative_ && shortVariable(L"HPASSOC") && keepsDrawn_.value_or(true);
   settings.origin = HatchOrigin(shortVariable(L"HPORIGINMODE"));
   lmutads::getVar(L"HPORIGIN", settings.originPoint);
   if (origin_) settings.originPoint = *origin_;
-  settings.drawOrder = DrawOrder(shortVariable(L"HPDRAWORDER", 3));
+  settings.drawOrder = DrawOrder(shortVariable(L"HPDRAWORDER"));
   settings.annotative = shortVariable(L"HPANNOTATIVE");
   settings.explode = fill_.explodes();
   settings.transparency = transparency_;
   builder_.hatchFn = [&](OdDbHatch& hatch) {
-    hatch.setHatchStyle(OdDbHatch::Style(shortVariable(L"HPISLANDDETECTION", 1)));
+    hatch.setHatchStyle(OdDbHatch::Style(shortVariable(L"HPISLANDDETECTION")));
     return fill(hatch);
   };
   const OdDbObjectIdArray made = builder_.createHatch(settings);
@@ -356,7 +356,7 @@ HostStatus HatchRun::askBoundarySet() {
 
 HostStatus HatchRun::askIslandDetection() {
   bool yes = true;
-  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE", 1), yes);
+  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE"), yes);
   if (status == RTCAN) return RTCAN;
   lmutads::setVar(L"HPISLANDDETECTIONMODE", int(yes));
   if (!yes) return askRayCasting();

@@ -260,13 +260,13 @@ void CKvHatchDlg::showLayerColor() {
 
 void CKvHatchDlg::loadVariables() {
   isAnnotative_ = shortVariable(L"HPANNOTATIVE");
-  isAssociative_ = shortVariable(L"HPASSOC", 1);
+  isAssociative_ = shortVariable(L"HPASSOC");
   isSeparate_ = shortVariable(L"HPSEPARATE");
-  drawOrder_ = shortVariable(L"HPDRAWORDER", 3);
-  findsIslands_ = shortVariable(L"HPISLANDDETECTIONMODE", 1);
-  style_ = shortVariable(L"HPISLANDDETECTION", 1);
+  drawOrder_ = shortVariable(L"HPDRAWORDER");
+  findsIslands_ = shortVariable(L"HPISLANDDETECTIONMODE");
+  style_ = shortVariable(L"HPISLANDDETECTION");
   retains_ = shortVariable(L"HPBOUNDRETAIN");
-  boundaryType_ = shortVariable(L"HPBOUND", 1);
+  boundaryType_ = shortVariable(L"HPBOUND");
   takesOrigin_ = shortVariable(L"HPINHERIT");
   gap_ = realVariable(L"HPGAPTOL");
   OdString text;

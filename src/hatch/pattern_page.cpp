@@ -241,7 +241,7 @@ void CKvPaddingDlg::pickOrigin() {
 }
 
 bool CKvPaddingDlg::mayBeInPaperUnits() const {
-  return fill.type != OdDbHatch::kUserDefined && !shortVariable(L"TILEMODE", 1);
+  return fill.type != OdDbHatch::kUserDefined && !shortVariable(L"TILEMODE");
 }
 
 HatchFill CKvPaddingDlg::fillInModel() const {

@@ -53,8 +53,8 @@ HatchFill HatchFill::current() {
   HatchFill fill;
   lmutads::getVar(L"HPNAME", fill.name);
   fill.type = patternType.get();
-  fill.scale = realVariable(L"HPSCALE", 1), fill.angle = realVariable(L"HPANG");
-  fill.spacing = realVariable(L"HPSPACE", 1), fill.isDouble = shortVariable(L"HPDOUBLE");
+  fill.scale = realVariable(L"HPSCALE"), fill.angle = realVariable(L"HPANG");
+  fill.spacing = realVariable(L"HPSPACE"), fill.isDouble = shortVariable(L"HPDOUBLE");
   fill.gradient.load();
   return fill;
 }

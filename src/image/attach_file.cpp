@@ -114,7 +114,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
       if (path.find(L'.') == OdString::npos) path += L".dgn";
       if (fileExists(path)) return RTNORM;
       KvUiMessageBox(missingDgn, formatText(notFound, shownPath(path)).trim().c_str(), MB_ICONEXCLAMATION);
-      if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) {
+      if (shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx()) {
         return chooseFileToAttach(kind, path) ? RTNORM : RTCAN;
       }
     } else if (!leadsOn) {
@@ -184,7 +184,7 @@ bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog)
 namespace {
 
 class CKvAttachCmd final : public RxCommand {
-  int execute() override { return chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA", 1) != 0), 0; }
+  int execute() override { return chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA") != 0), 0; }
 };
 ANNOUNCE_COMMAND(CKvAttachCmd);
 

@@ -24,7 +24,7 @@ int CKvImageAttachCmd::execute() {
   const OdString path = pendingAttachPath;
   clearPendingAttach();
   if (isPathGiven && attachImageFile(path)) return RTCAN;
-  if (isPathGiven || usesDialog || (shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx())) {
+  if (isPathGiven || usesDialog || (shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx())) {
     chooseAndAttachFile(AttachKind::kImage, true);
   } else {
     typeFile();

@@ -280,7 +280,7 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
 
 bool CKvSubImageCmd::askFileToAttach() {
   const auto isPicture = [this] { return isPictureFile(path_) || (printfTerminalLsp(wrongFile), false); };
-  if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) {
+  if (shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx()) {
     while (chooseFileToAttach()) {
       if (isPicture()) return true;
     }

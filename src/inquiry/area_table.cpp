@@ -354,7 +354,7 @@ AreaTableSettings& areaTableSettings() {
 }
 
 double AreaTableSettings::heightInDrawing() const {
-  const double scale = getObjectIdAnnotative(textStyle) ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  const double scale = getObjectIdAnnotative(textStyle) ? realVariable(L"CANNOSCALEVALUE") : 1;
   return scale > 0 ? textHeight / scale : textHeight;
 }
 

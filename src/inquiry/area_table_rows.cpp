@@ -22,14 +22,14 @@ constexpr int firstRow = 2;
 
 // No feet and inches.
 int areaUnits() {
-  const int units = shortVariable(L"LUNITS", kDecimal);
+  const int units = shortVariable(L"LUNITS");
   return units == kEngineering || units == kArchitectural ? int(kDecimal) : units;
 }
 
 // Who draws in whole millimetres wants more than whole square metres.
 bool needsDecimals() {
   const AreaTableSettings& settings = areaTableSettings();
-  return std::abs(settings.areaScale / settings.drawingScale - 1) > 1e-10 && shortVariable(L"LUPREC", 4) < 2;
+  return std::abs(settings.areaScale / settings.drawingScale - 1) > 1e-10 && shortVariable(L"LUPREC") < 2;
 }
 
 OdString areaFormat(double factor) {

@@ -410,7 +410,7 @@ void reportWithin(const Snapped& start, const Snapped& end, const OdGePoint3d& f
   if (!block || std::abs(a.distanceTo(b) - length) < 1e-9 * length) {
     reportDistance(a, b);
   } else {
-    const int units = block->blockInsertUnits(), shown = shortVariable(L"LUNITS", kDecimal);
+    const int units = block->blockInsertUnits(), shown = shortVariable(L"LUNITS");
     const bool areFeetAndInches = shown == kEngineering || shown == kArchitectural;
     reportDistance(a, b, areFeetAndInches && units != OdDb::kUnitsInches ? int(kDecimal) : shown);
     const OdString unit = translatedCaption(kvedGetUnitsValueString(units)), drawn = lmutads::FormatReal(length);

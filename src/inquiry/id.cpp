@@ -12,7 +12,7 @@ constexpr Text askAnyPoint{24204, L"Specify point: "};
 
 // Great numbers get too long in decimals.
 OdString coordinateText(double value) {
-  if (shortVariable(L"LUNITS", 1) != kDecimal || value < 1e9) return lmutads::FormatReal(value);
+  if (shortVariable(L"LUNITS") != kDecimal || value < 1e9) return lmutads::FormatReal(value);
   const OdString text = kvdbRToS(value);
   return text.length() > 14 ? kvdbRToS(value, kScientific) : text;
 }

@@ -355,7 +355,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
 
 HostStatus MassRun::writeReport() const {
   OdString path;
-  const bool hasDialogs = shortVariable(L"FILEDIA", 1);
+  const bool hasDialogs = shortVariable(L"FILEDIA");
   if (HostStatus status = chooseFile(hasDialogs && !lmutads::isCalledLispOrArx(), path); status != RTNORM)
     return status;
   if (writeTextFile(path, report_)) return RTNORM;

@@ -164,7 +164,7 @@ void reportWeight(OdDb::LineWeight weight) {
   if (weight == OdDb::kLnWtByLayer) return kvutPrintf(weightByLayer);
   if (weight == OdDb::kLnWtByBlock) return kvutPrintf(weightByBlock);
   if (weight == OdDb::kLnWtByLwDefault) return kvutPrintf(usualWeight);
-  if (shortVariable(L"LWUNITS", 1) == 1) return kvutPrintf(weightLine, int(weight) / 100.0);
+  if (shortVariable(L"LWUNITS") == 1) return kvutPrintf(weightLine, int(weight) / 100.0);
   kvutPrintf(weightInInches, int(weight) / 2540.0);
 }
 

@@ -76,7 +76,7 @@ static constexpr Text askTransparencyLayers{52601, L"\nEnter names of layers for
 void layerOptionLWeight() {
   const auto weight = askLayerLineweight();
   if (!weight) return;
-  const bool inches = shortVariable(L"LWUNITS", 1) == 0;
+  const bool inches = shortVariable(L"LWUNITS") == 0;
   changeLayers(formatText(inches ? askWeightLayersInches : askWeightLayers, int(*weight) / (inches ? 2540.0 : 100.0),
                           currentLayerName()),
                [&](OdDbLayerTableRecord& layer) { layer.setLineWeight(*weight); });

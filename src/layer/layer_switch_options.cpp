@@ -124,8 +124,7 @@ static OdString colorText(const OdCmColor& color) {
 static OdString lineWeightText(int weight) {
   if (weight == OdDb::kLnWtByLwDefault) return byDefault;
   if (weight < 0) return {};
-  return shortVariable(L"LWUNITS", 1) ? formatText(L"%.3f mm.", weight / 100.0)
-                                      : formatText(L"%.3f \".", weight / 2540.0);
+  return shortVariable(L"LWUNITS") ? formatText(L"%.3f mm.", weight / 100.0) : formatText(L"%.3f \".", weight / 2540.0);
 }
 
 static std::vector<OdString> rowOf(const OdDbLayerTableRecord& layer) {

@@ -47,7 +47,7 @@ static constexpr Text roundedInches{24881, L"\nLineweight rounded to nearest val
 static constexpr Keywords weightWords{L"? Default"};
 
 std::optional<OdDb::LineWeight> askLayerLineweight() {
-  const bool inches = shortVariable(L"LWUNITS", 1) == 0;
+  const bool inches = shortVariable(L"LWUNITS") == 0;
   double width = 0;
   for (;;) {
     kvedInitGet(kAnyText, weightWords);

@@ -178,7 +178,7 @@ HostStatus LeaderAnnotation::askOption() {
 // In place, or line by line where a program answers.
 HostStatus LeaderAnnotation::writeText() {
   const bool byProgram = lmutads::isCalledLispOrArx();
-  if (shortVariable(L"CMDDIA", 1) != 0 && (!byProgram || isAddSelectedRunning())) {
+  if (shortVariable(L"CMDDIA") != 0 && (!byProgram || isAddSelectedRunning())) {
     auto text = newText(usualAttachment());
     if (!kvedEditMTextInteractive(*text)) return RTCAN;
     if (text->text().trim().empty()) return RTNORM;  // a leader without annotation, rather than with an unseen one

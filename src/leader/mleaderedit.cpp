@@ -127,7 +127,7 @@ std::vector<OdGePoint3d> pointsOf(const OdDbMLeader& multileader, const LinePlac
 // Of those that the pick box touches.
 std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGePoint3d& point) {
   std::optional<LinePlace> nearest;
-  double least = (shortVariable(L"PICKBOX", 3) + 1) / pixelsPerUnit();
+  double least = (shortVariable(L"PICKBOX") + 1) / pixelsPerUnit();
   for (size_t i = 0; i < multileader.leaders().size(); ++i) {
     for (size_t j = 0; j < multileader.leaders()[i].lines.size(); ++j) {
       const std::vector<OdGePoint3d> points = pointsOf(multileader, {i, j});

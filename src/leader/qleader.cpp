@@ -107,7 +107,7 @@ HostStatus CKvQleaderCmd::writeText(LeaderAnnotation& annotation) {
     askMoreLines(askNextLine, contents);  // Esc keeps the lines typed so far
     text->setContents(contents);
   } else {
-    if (shortVariable(L"CMDDIA", 1) == 0 || !kvedEditMTextInteractive(*text)) return RTCAN;
+    if (shortVariable(L"CMDDIA") == 0 || !kvedEditMTextInteractive(*text)) return RTCAN;
     if (text->text().trim().empty()) return RTNORM;
   }
   annotation.place(*text, settings_.attachment());

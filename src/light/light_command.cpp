@@ -74,7 +74,7 @@ void keepLightKind(const wchar_t* keyword) { lastKind.set(keyword); }
 
 bool confirmDefaultLighting() {
   fromLisp = lmutads::isCalledLispOrArx();
-  const int present = shortVariable(L"DEFAULTLIGHTING", 1);
+  const int present = shortVariable(L"DEFAULTLIGHTING");
   if (fromLisp || std::exchange(skipsNextCheck, false) || !present || lightingDialog().integer(L"showDialog"))
     return true;
   CKvSelectMessageboxDlg box;

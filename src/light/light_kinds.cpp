@@ -212,7 +212,7 @@ class CKvDistantLightCmd final : public CKvMultiLight {
 
 bool CKvDistantLightCmd::positionLight() {
   const ProfileKey settings = currentProfile() / L"Dialogs\\LightSource2Dlg";
-  if (!wasCalledFromLisp() && isPhotometric() && shortVariable(L"DEFAULTLIGHTING", 1) &&
+  if (!wasCalledFromLisp() && isPhotometric() && shortVariable(L"DEFAULTLIGHTING") &&
       !settings.integer(L"showDialog")) {
     CKvSelectMessageboxDlg box;
     box.SetWindowWidth(560);

@@ -276,7 +276,8 @@ void CKvSubLintTypeCmd::create() {
   OdString description, pattern;
   if (kvedGetString(true, askDescription, description) != RTNORM) return;
   if (kvedGetString(true, askPattern, pattern) != RTNORM) return;
-  if (const OdString fault = faultOf({.pattern = L"A," + pattern}); !fault.empty()) return kvedRefuse(L"\n%s", fault);
+  if (const OdString fault = faultOf({name, description, L"A," + pattern}); !fault.empty())
+    return kvedRefuse(L"\n%s", fault);
   if (!text.empty() && !text.ends_with(L'\n')) text += L"\n";
   text += formatText(L"*%s,%s\nA,%s\n", name, description, pattern);
   if (writeTextFile(path, text, encoding)) {

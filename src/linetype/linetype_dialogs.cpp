@@ -233,7 +233,7 @@ class LineweightSettings final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    unit_ = shortVariable(L"LWUNITS", 1);
+    unit_ = shortVariable(L"LWUNITS");
     weights_ = {OdDb::kLnWtByLayer, OdDb::kLnWtByBlock, OdDb::kLnWtByLwDefault};
     weights_.insert(weights_.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
     CheckRadioButton(11, 12, unit_ ? 11 : 12);
@@ -241,7 +241,7 @@ class LineweightSettings final : public CKvUiDialog {
     list_.SubclassDlgItem(10, this);
     item<CSliderCtrl>(16).SetRange(1, mostScale);
     item<CSliderCtrl>(16).SetPos(int(lastScale.get()));
-    fill(weights_.find(shortVariable(L"CELWEIGHT")), weights_.find(shortVariable(L"LWDEFAULT", 25)) - 3);
+    fill(weights_.find(shortVariable(L"CELWEIGHT")), weights_.find(shortVariable(L"LWDEFAULT")) - 3);
     return TRUE;
   }
 
@@ -260,7 +260,7 @@ class LineweightSettings final : public CKvUiDialog {
       list_.SetItemData(list_.AddString(lineWeightLabel(weight)), weight);
       if (weight >= 0) defaults.AddString(lineWeightLabel(weight));
     }
-    list_.setDefaultLineweight(shortVariable(L"LWDEFAULT", 25));
+    list_.setDefaultLineweight(shortVariable(L"LWDEFAULT"));
     list_.SetCurSel(selected), defaults.SetCurSel(usual);
     tellCurrent();
   }

@@ -60,7 +60,7 @@ bool tellDamage(const OdString& path) {
 }
 
 int CKvLoadCmd::execute() {
-  const bool usesDialog = shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx();
+  const bool usesDialog = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   OdString path;
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (tellDamage(path)) return RTERROR;

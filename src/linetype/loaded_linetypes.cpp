@@ -95,7 +95,7 @@ static std::unique_ptr<OdDbLinetypeTableRecord> makeWithShapes(LinetypeDefinitio
   for (;;) {
     LinetypeFault fault;
     auto made = makeLinetype(definition, *curDatabase(), &fault);
-    const bool asks = shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx();
+    const bool asks = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
     if (made || fault.kind != LinetypeFault::kShapeFile || fault.part.empty() || !asks) return made;
     OdString path = fault.part;
     if (!chooseShapeFile(path) || equalNoCase(path, fault.part)) return nullptr;

@@ -13,7 +13,7 @@ class CKvLTScaleCmd final : public RxCommand {
 };
 
 int CKvLTScaleCmd::execute() {
-  double scale = realVariable(L"LTSCALE", 1);
+  double scale = realVariable(L"LTSCALE");
   kvedInitGet(kNoZero | kNoNegative);
   const HostStatus status = kvedGetReal(formatText(L"%s<%.4f>: ", OdString(askScale), scale), scale);
   if (status != RTNORM) return status;

@@ -37,7 +37,7 @@ class CKvSubLWeight final : public RxCommand {
 
 int CKvSubLWeight::execute() {
   enum Option { kList = 1, kDefault, kByBlock, kByLayer };
-  const bool inches = shortVariable(L"LWUNITS", 1) == 0;
+  const bool inches = shortVariable(L"LWUNITS") == 0;
   tellCurrent(inches);
   for (;;) {
     double width = 0;

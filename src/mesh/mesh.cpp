@@ -61,7 +61,7 @@ ANNOUNCE_COMMAND(CKvMeshCmd);
 }  // namespace
 
 HostStatus askMeshSmoothness() {
-  const int most = shortVariable(L"SMOOTHMESHMAXLEV", 4);
+  const int most = shortVariable(L"SMOOTHMESHMAXLEV");
   for (;;) {
     int level = 0;
     kvedInitGet(kNoNegative, tessellationOption);

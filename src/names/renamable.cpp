@@ -248,5 +248,5 @@ std::optional<OdArray<OdString>> freePlotStyleNames() {
 }
 
 void applyExtnamesCase(OdString& name) {
-  if (shortVariable(L"EXTNAMES", 1) == 0) name.makeUpper();
+  if (shortVariable(L"EXTNAMES") == 0) name.makeUpper();
 }

@@ -21,7 +21,7 @@ bool isNotReservedBlockName(std::wstring_view name) {
 BlockNameFault checkBlockName(const OdString& typed) {
   const OdString name = OdString(typed).trim();
   if (name.empty()) return BlockNameFault::kEmpty;
-  const bool hasLongNames = shortVariable(L"EXTNAMES", 1) != 0;
+  const bool hasLongNames = shortVariable(L"EXTNAMES") != 0;
   if (name.length() > (hasLongNames ? 255 : 32)) return BlockNameFault::kTooLong;
   return hasBadLetters(name, hasLongNames ? L"" : L"()^~#%&+@") ? BlockNameFault::kInvalidCharacters
                                                                 : BlockNameFault::kNone;

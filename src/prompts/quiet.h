@@ -3,4 +3,4 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 
-inline bool isQuiet() { return lmutads::isCalledLispOrArx() && !shortVariable(L"CMDECHO", 1); }
+inline bool isQuiet() { return lmutads::isCalledLispOrArx() && !shortVariable(L"CMDECHO"); }

@@ -122,7 +122,7 @@ class CKvSetByLayerCmd final : public RxCommand {
 };
 
 void CKvSetByLayerCmd::readSettings() {
-  mode_ = shortVariable(modeVariable, kProperties);
+  mode_ = shortVariable(modeVariable);
   if (curDatabase()->plotStyleMode()) mode_ &= ~kPlotStyle;  // plot styles go by colour there
   OdString names;
   for (const Property& property : properties) {
@@ -145,7 +145,7 @@ HostStatus CKvSetByLayerCmd::askOptions() {
 }
 
 int CKvSetByLayerCmd::execute() {
-  const int before = shortVariable(modeVariable, kProperties);
+  const int before = shortVariable(modeVariable);
   readSettings();
   SelectionPrompts prompts{askObjects, askObjects, L"Settings", {}, {}};
   prompts.keyword = [this](const OdString&) {

@@ -95,7 +95,7 @@ bool isOnLines(const OdDbSection& section, const OdGePoint3d& point) {
 OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
   const OdGeVector3d toward = currentView().direction.normal();
   const auto across = [&](const OdGeVector3d& v) { return v - toward * v.dotProduct(toward); };
-  double reach = (shortVariable(L"PICKBOX", 3) + 1) / pixelsPerUnit();
+  double reach = (shortVariable(L"PICKBOX") + 1) / pixelsPerUnit();
   OdGePoint3d nearest = picked;
   for (int i = 1; i < section.numVertices(); ++i) {
     const OdGePoint3d from = section.getVertex(i - 1);

@@ -520,7 +520,7 @@ void CKvSolViewCmd::keep(const OdString& name) {
   const OdDbObjectId hatch = mark(name + L"-HAT", {{1000, L"HAT"}});
   OdString pattern = L"ANSI31";
   lmutads::getVar(L"HPNAME", pattern);
-  const double scale = realVariable(L"HPSCALE", 1), angle = realVariable(L"HPANG");
+  const double scale = realVariable(L"HPSCALE"), angle = realVariable(L"HPANG");
   mark(name + L"-VIS", {{1000, type_},
                         handle(viewport_),
                         handle(hidden),

@@ -88,7 +88,7 @@ struct TooltipSetting {
 
 // "DYNTOOLTIPS" 1 is the first choice.
 struct Scope {
-  void recall(int& choice) const { choice = !shortVariable(L"DYNTOOLTIPS", 1); }
+  void recall(int& choice) const { choice = !shortVariable(L"DYNTOOLTIPS"); }
   void keep(int choice) const { lmutads::setVar(L"DYNTOOLTIPS", int(choice == 0)); }
 };
 

@@ -140,7 +140,7 @@ void CKvLoftParamSetDlg::OnOK() {
 }  // namespace
 
 LoftForm LoftForm::current() {
-  return {shortVariable(L"LOFTNORMALS", 1),
+  return {shortVariable(L"LOFTNORMALS"),
           (shortVariable(L"LOFTPARAM") & closes) != 0,
           {realVariable(L"LOFTANG1"), realVariable(L"LOFTANG2")},
           {realVariable(L"LOFTMAG1"), realVariable(L"LOFTMAG2")}};

@@ -78,7 +78,7 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
   void enableControls() {
     const bool hasSymbol = data_ == CellData::kPercentage || data_ == CellData::kCurrency,
                isWhole = data_ == CellData::kWhole;
-    const int unit = format_.linearUnits == 6 ? shortVariable(L"LUNITS", ::kDecimal) : format_.linearUnits;
+    const int unit = format_.linearUnits == 6 ? shortVariable(L"LUNITS") : format_.linearUnits;
     const bool hasUnit = data_ == CellData::kPoint || data_ == CellData::kDecimal;
     const bool isWithoutUnit = data_ == CellData::kAngle ? format_.angleUnits < 0 : hasUnit && unit == 0;
     const bool inFeet =

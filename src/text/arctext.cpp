@@ -72,7 +72,7 @@ ArcTextSettings& lastSettings() {
   static ArcTextSettings settings;
   if (settings.used) return settings;
   Values& values = settings.values;
-  values.textSize = realVariable(L"TEXTSIZE", 2.5);
+  values.textSize = realVariable(L"TEXTSIZE");
   values.offsetFromArc = values.textSize * 0.75, values.characterSpacing = values.textSize * 0.2;
   return settings;
 }

@@ -54,7 +54,7 @@ void justify(OdDbObjectId id, const TextJustification& justification) {
 }
 
 int CKvJustifytextCmd::execute() {
-  if (!shortVariable(L"PICKFIRST", 1)) clearPickfirst();
+  if (!shortVariable(L"PICKFIRST")) clearPickfirst();
   SelectionSet selected;
   if (HostStatus status = kvedSSGet(L":L:C", selected, justifiableTexts()); status != RTNORM) return status;
   const Highlighted highlighted(selected);

@@ -399,7 +399,7 @@ HostStatus CKvStyleCmd::editStyles() {
   lmutads::getVar(L"TEXTSTYLE", current);
   for (;;) {
     OdString name;
-    const HostStatus status = kvmdGetStringBSpedial(shortVariable(L"EXTNAMES", 1), formatText(askName, current), name);
+    const HostStatus status = kvmdGetStringBSpedial(shortVariable(L"EXTNAMES"), formatText(askName, current), name);
     if (status != RTNORM && status != RTTOOLONG) return status;
     if (name.empty()) return editExistingStyle(current);
     bool isGood = normalizeStyleName(name);

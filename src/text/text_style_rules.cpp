@@ -15,7 +15,7 @@ bool hasOnlyValidStyleNameChars(const OdString& name) {
 }
 
 bool normalizeStyleName(OdString& name) {
-  if (shortVariable(L"EXTNAMES", 1)) return name.size() < 256;
+  if (shortVariable(L"EXTNAMES")) return name.size() < 256;
   if (name.size() >= 32 || name.find(L'\'') != name.npos) return false;
   name.makeUpper();
   return true;

@@ -187,7 +187,7 @@ void YbTcBlockTool::execute() {
   const OdDbObjectId block = blockInDrawing();
   if (block.isNull()) return;
   double scale = scale_;
-  if (auxiliaryScale_ == 1) scale *= std::abs(realVariable(L"DIMSCALE", 1));
+  if (auxiliaryScale_ == 1) scale *= std::abs(realVariable(L"DIMSCALE"));
   if (!(scale > 1e-7) || scale > 1e30) scale = 1;
   const bool comesInParts = explodes_ && open<OdDbBlockTableRecord>(block)->explodable();
   std::optional<TemporaryVariable> withoutQuestions;  // parts have no attributes

@@ -123,8 +123,8 @@ OdString textVariable(const wchar_t* name) {
 }  // namespace
 
 YbTcToolSettings YbTcToolSettings::current() {
-  return {textVariable(L"CECOLOR"),      textVariable(L"CLAYER"),         textVariable(L"CELTYPE"),
-          realVariable(L"CELTSCALE", 1), shortVariable(L"CELWEIGHT", -1), textVariable(L"CETRANSPARENCY"),
+  return {textVariable(L"CECOLOR"),   textVariable(L"CLAYER"),     textVariable(L"CELTYPE"),
+          realVariable(L"CELTSCALE"), shortVariable(L"CELWEIGHT"), textVariable(L"CETRANSPARENCY"),
           textVariable(L"TEXTSTYLE")};
 }
 

@@ -86,8 +86,7 @@ OdString angleText(double angle) {
 }
 
 OdString percentText(double value) {
-  return value >= 1e16 ? kvdbRToS(value, 1, -1)
-                       : formatText(formatText(L"%%0.%df", shortVariable(L"LUPREC", 4)), value);
+  return value >= 1e16 ? kvdbRToS(value, 1, -1) : formatText(formatText(L"%%0.%df", shortVariable(L"LUPREC")), value);
 }
 
 // Dimensions hold on to the vertices of an old polyline: those that are left stay the same objects.

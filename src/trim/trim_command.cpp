@@ -116,7 +116,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
                            {}};
   const TemporaryVariable pickadd(L"PICKADD", 0), windowColor(L"WINDOWAREACOLOR");
   if (trims && withHelp) {  // every window is a crossing one here
-    lmutads::setVar(L"WINDOWAREACOLOR", shortVariable(L"CROSSINGAREACOLOR", 150));
+    lmutads::setVar(L"WINDOWAREACOLOR", shortVariable(L"CROSSINGAREACOLOR"));
   }
   kvedRedraw(SelectionSet(edges_.chosen()), kHighlightEntity);
   WindowCorners corners;
@@ -127,7 +127,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
     drawsFence_ = false;
     {
       std::optional<CTrimExtendPreview> preview;
-      if (withHelp && shortVariable(L"COMMANDPREVIEW", 1)) preview.emplace(*this, trims, corners);
+      if (withHelp && shortVariable(L"COMMANDPREVIEW")) preview.emplace(*this, trims, corners);
       status =
           kvedSSGet(withHelp ? L"_:C:L:S:$:K:?:X:R-I-L-P-A-G-M-#" : L"_:C:L:S:$:K:?:R-I-L-P-A-G-M-#", prompts, objects);
     }

@@ -107,7 +107,7 @@ std::unique_ptr<OdDbEntity> edgeBeside(const OdDbEntity& entity, const ObjectPic
   OdArray<std::unique_ptr<OdGeCurve3d>> edges;
   entity.addBoundaries(edges, false);
   std::unique_ptr<OdDbEntity> nearest;
-  double reach = (shortVariable(L"PICKBOX", 3) + 1) / pixelsPerUnit();
+  double reach = (shortVariable(L"PICKBOX") + 1) / pixelsPerUnit();
   for (const auto& edge : edges) {
     std::unique_ptr<OdDbCurve> curve = OdDbCurve::fromGeCurve(*edge);
     OdGePoint3d on;

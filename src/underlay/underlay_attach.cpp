@@ -12,10 +12,10 @@ namespace {
 int attach(AttachKind kind) {
   const OdString path = pendingAttachPathSet ? pendingAttachPath : OdString();
   const bool isWanted = isDialogWanted();
-  const bool inDialog = pendingAttachDialog || (isWanted && shortVariable(L"FILEDIA", 1));
+  const bool inDialog = pendingAttachDialog || (isWanted && shortVariable(L"FILEDIA"));
   clearPendingAttach();
   if (!path.empty()) return attachGivenFile(path), RTNORM;
-  chooseAndAttachFile(kind, inDialog, kind == AttachKind::kDgn || shortVariable(L"FILEDIA", 1) == 1);
+  chooseAndAttachFile(kind, inDialog, kind == AttachKind::kDgn || shortVariable(L"FILEDIA") == 1);
   return 0;
 }
 

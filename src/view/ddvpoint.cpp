@@ -162,7 +162,7 @@ void CDdvPointDlg::OnOK() {
   CKvUiDialog::OnOK();
   const OdGeVector3d direction = directionOf(next_);
   if (toWorldSystem) {
-    if (!shortVariable(L"WORLDUCS", 1)) kvutPrintf(toWorld), kvutPrintf(backToUcs);
+    if (!shortVariable(L"WORLDUCS")) kvutPrintf(toWorld), kvutPrintf(backToUcs);
     lookFrom(direction);
     return;
   }

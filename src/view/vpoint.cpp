@@ -35,7 +35,7 @@ int CKvVPointCmd::execute() {
     return RTREJ;
   }
   // The viewpoint counts in the WCS then.
-  const bool leavesUcs = !shortVariable(L"WORLDUCS", 1) && shortVariable(L"WORLDVIEW") == 1;
+  const bool leavesUcs = !shortVariable(L"WORLDUCS") && shortVariable(L"WORLDVIEW") == 1;
   if (!leavesUcs) return ask();
   kvedPrompt(toWorld);
   const TemporaryUcs world{OdGeMatrix3d()};

@@ -59,7 +59,7 @@ class CKvVPClipCmd final : public RxCommand {
 };
 
 int CKvVPClipCmd::execute() {
-  if (shortVariable(L"TILEMODE", 1)) {
+  if (shortVariable(L"TILEMODE")) {
     kvedRefuse(notInModelTab);
     return RTREJ;
   }

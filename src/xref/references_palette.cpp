@@ -351,8 +351,8 @@ void CKvXRefControlPanel::selectPicked() {
 void CKvXRefControlPanel::OnTimer(uintptr_t id) {
   if (id != fileWatch) return CKvRxPaletteSet::OnTimer(id);
   static DWORD last = GetTickCount();
-  const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME", 300)) * 1000;
-  if (!shortVariable(L"XREFNOTIFY", 1) || GetTickCount() - last < interval) return;
+  const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;
+  if (!shortVariable(L"XREFNOTIFY") || GetTickCount() - last < interval) return;
   last = GetTickCount();
   checkFiles();
 }

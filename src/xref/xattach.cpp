@@ -52,7 +52,7 @@ int CKvXAttachCmd::execute() {
     return status;
   }
   clearPendingAttach();
-  if (!usesDialog && (shortVariable(L"FILEDIA", 1) == 0 || lmutads::isCalledLispOrArx())) return typeFile();
+  if (!usesDialog && (shortVariable(L"FILEDIA") == 0 || lmutads::isCalledLispOrArx())) return typeFile();
   chooseFiles();
   return RTNORM;
 }
@@ -74,7 +74,7 @@ HostStatus CKvXAttachCmd::typeFile() const {
     } else {
       showInvalidReferenceFileMessage();
     }
-    if (wasCalled && !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA", 1) == 1) return chooseFiles(), RTNORM;
+    if (wasCalled && !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA") == 1) return chooseFiles(), RTNORM;
   }
 }
 

@@ -203,7 +203,7 @@ void CKvXClipCmd::drawOutlines() const {
       outline->addVertexAt(outline->numVerts(), {corner.x, corner.y});
     }
     outline->setClosed(true);
-    if (shortVariable(L"PLINETYPE", 2) == 2) {
+    if (shortVariable(L"PLINETYPE") == 2) {
       appendEntityToCurrentSpace(std::move(outline));
     } else {
       appendEntityToCurrentSpace(outline->convertTo());

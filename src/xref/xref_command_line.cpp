@@ -274,7 +274,7 @@ void CKvSubXRefCmd::editPaths() {
 
 HostStatus CKvSubXRefCmd::attach(bool overlay) {
   kvutPrintf(L"\n");
-  const bool byDialog = shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx();
+  const bool byDialog = shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx();
   if (!(byDialog ? chooseFile(overlay) : typeFile(overlay))) return RTNONE;
   if (!isDrawingName(file_)) file_ += L".dwg";
   XAttachRequest request;

@@ -51,7 +51,6 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
   void setLensLength(double length);
   void setFrontClipDistance(double distance);
   void setBackClipDistance(double distance);
-  bool perspectiveEnabled() const { return view_.perspective; }
   void setPerspectiveEnabled(bool enabled);
   OdDbObjectId visualStyle() const { return view_.visualStyle; }
   void setVisualStyle(OdDbObjectId id);
