@@ -69,7 +69,10 @@ static OdString fullPath(const std::string& name) { return absolutePath(fromUtf8
 
 // Who starts the program knows his own links.
 static OdString outputPath(const std::string& name) {
-  return fromUtf8(std::filesystem::is_symlink(name) ? std::filesystem::weakly_canonical(name).string() : name);
+  std::error_code error;
+  const bool isLink = std::filesystem::is_symlink(name, error);
+  const std::string target = isLink ? std::filesystem::weakly_canonical(name, error).string() : name;
+  return fromUtf8(target.empty() ? name : target);
 }
 
 // Empty: there is no place for them.

@@ -31,5 +31,7 @@ OdString simplerForOthers(OdDbDatabase& drawing);
 // one those that it has only simpler shapes for.
 OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 
-// Those that a DXF file of that version would lack, without writing one. Also which, but for those of whole sheets.
-int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which = nullptr);
+// Those that a DXF file of that version would lack, without writing one. Also which, but for those of whole sheets, and
+// up to 2010 those that it would have only simpler shapes for.
+int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which = nullptr,
+                 OdDbObjectIdArray* simpler = nullptr);

@@ -672,7 +672,8 @@ static void formatNumbers(FieldResult& result, const CellFormat& look) {
 // Formulas may need one another: each is worked out when the first one asks for it.
 class OdDbTable::Formulas final : public FieldCells {
  public:
-  explicit Formulas(OdDbTable& table) : table_(table), states_(table.cells_.size()) {}
+  explicit Formulas(OdDbTable& table, bool othersStand = false)
+      : table_(table), states_(table.cells_.size(), othersStand ? kDone : kWaits) {}
 
   bool evaluateAll() {
     bool isChanged = false;
@@ -773,7 +774,7 @@ void OdDbTable::evaluateFields() {
 }
 
 FieldResult OdDbTable::evaluate(int row, int column, const FieldText& field) {
-  return Formulas(*this).evaluate(row, column, field);
+  return Formulas(*this, true).evaluate(row, column, field);
 }
 
 void OdDbTable::changeFields(const std::function<OdString(const FieldPart&)>& change) {

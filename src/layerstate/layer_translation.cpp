@@ -190,7 +190,8 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   const OdString path = joinPath(folder, drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log");
   OdString text;
   // A link that came along with the drawing may lead to anything.
-  const bool isLink = std::filesystem::is_symlink(nativePath(path));
+  std::error_code error;
+  const bool isLink = std::filesystem::is_symlink(nativePath(path), error);
   if (!isLink && readTextFile(path, text) && !text.empty()) text += L"\n";
   const auto line = [&](const OdString& words) { text += words + L"\n"; };
   const std::time_t now = std::time(nullptr);

@@ -273,8 +273,8 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
     return true;
   }
   // Files that say nothing of their version may hold more than the oldest, and so may what was bound.
-  const bool isNewer =
-      stored == OdDb::kR12 && (countLeftOut(drawing, stored) || !newerThanVersion(drawing, stored).empty());
+  OdDbObjectIdArray simpler;
+  const bool isNewer = stored == OdDb::kR12 && (countLeftOut(drawing, stored, nullptr, &simpler) || !simpler.isEmpty());
   const auto own = isNewer ? OdDb::k2018 : stored;
   const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
   // Rather not converted than without some of its objects; who asked for the version hears of it.

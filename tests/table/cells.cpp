@@ -113,6 +113,17 @@ TEST(Tables, SumsTakeWhatShows) {
   EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.14");
 }
 
+TEST(Tables, RunningTotalsMayBeLong) {
+  OdDbDatabase drawing;
+  constexpr int rows = 900;
+  auto made = grid(rows, 1);
+  made->setValue(0, 0, OdValue(1.0));
+  for (int row = 1; row < rows; ++row) made->setField(row, 0, formula(formatText(L"A%d+1", row)));
+  const auto table = open<OdDbTable>(addTable(drawing, std::move(made)), OdDb::kForWrite);
+  EXPECT_EQ(table->textString(rows - 1, 0), L"900");
+  EXPECT_EQ(table->evaluate(rows - 1, 0, formula(L"A899*2")).text, L"1798");
+}
+
 // As linked lists hold them. What begins like a number and can't be added is told.
 TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
   const struct {

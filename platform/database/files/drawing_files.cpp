@@ -241,7 +241,8 @@ OdString simplerForOthers(OdDbDatabase& drawing) {
   return all;
 }
 
-int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which) {
+int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which,
+                 OdDbObjectIdArray* simpler) {
   if (version >= OdDb::k2013) {  // these hold all but bodies that can't be brought into their form
     OdDbObjectIdArray lost;
     drawing.state().slots.forEach([&](OdDbStub& slot) {
@@ -253,6 +254,7 @@ int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdAr
   DxfOutput nowhere(version, 16, {});
   const WrittenDrawing written = writeDrawing(drawing, nowhere, {version, true, {}, version == OdDb::kShared}, false);
   if (which) *which = written.leftOutHere;
+  if (simpler) *simpler = written.simpler;
   return written.leftOut;
 }
 

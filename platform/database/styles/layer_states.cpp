@@ -158,12 +158,11 @@ Missing resolve(State& state, const OdDbDatabase& drawing) {
 }
 
 void loadLinetypes(const State& state, OdDbDatabase& drawing, const OdString& source = {}) {
-  std::set<OdString, LessNoCase> missing;
-  for (const Kept& layer : state.layers) {
-    const OdString& name = layer.linetypeName;
-    if (!layer.linetype && !name.empty() && !linetypeNamed(drawing, name, source)) missing.insert(name);
-  }
-  tellMissingLinetypes(missing);
+  std::set<OdString, LessNoCase> names;
+  for (const Kept& layer : state.layers)
+    if (!layer.linetype && !layer.linetypeName.empty()) names.insert(layer.linetypeName);
+  std::erase_if(names, [&](const OdString& name) { return !linetypeNamed(drawing, name, source).isNull(); });
+  tellMissingLinetypes(names);
 }
 
 // For another drawing or a file: everything by name.
@@ -286,7 +285,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   auto stored = record(*this, name, OdDb::kForRead);
   if (!stored) return eKeyNotFound;
   State state = stateFrom(stored->rbChain());
-  loadLinetypes(state, *database_);
+  if (mask & kLineType) loadLinetypes(state, *database_);
   const Missing missing = resolve(state, *database_);
   const bool asOverrides = flags & kAsViewportOverrides && viewport;
   std::unordered_map<OdDbObjectId, const Kept*> kept;
@@ -320,7 +319,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   if (viewport && viewportLayers.setFrozen && mask & kCurrentViewport) viewportLayers.setFrozen(viewport, frozen);
   stored.close();
   markAsRestored(name);
-  return missing.linetypes ? eLinetypesMissing : missing.plotStyles ? ePlotStylesMissing : eOk;
+  return missing.linetypes && mask & kLineType ? eLinetypesMissing : missing.plotStyles ? ePlotStylesMissing : eOk;
 }
 
 void OdDbLayerStateManager::markAsRestored(const OdString& name) {
@@ -559,7 +558,8 @@ OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdD
   auto stored = record(*source->getLayerStateManager(), name, OdDb::kForRead);
   if (!stored) return eKeyNotFound;
   if (hasLayerState(name)) return eAlreadyInDb;
-  const State state = stateFrom(stored->rbChain());
+  State state = stateFrom(stored->rbChain());
+  resolve(state, *source);
   OdDbObjectIdArray linetypes;
   for (const Kept& layer : state.layers)
     if (layer.linetype.isResident()) linetypes.push_back(layer.linetype);
