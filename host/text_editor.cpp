@@ -556,7 +556,7 @@ OdGiTextStyle TextEditor::styleOf(const OdString& codes, std::optional<OdCmEntit
   OdGeMatrix3d unused;
   const TextLayout letter = model_->layoutWhileEdited(codes + L"x", unused);
   if (color) *color = letter.runs.at(0).color;
-  return letter.runs.at(0).style;
+  return *letter.runs.at(0).style;
 }
 
 void TextEditor::showLook() {

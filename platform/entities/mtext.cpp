@@ -268,7 +268,7 @@ bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
   }
   for (const TextLayout::Run& run : layout().runs) {
     traits.setTrueColor(run.color.value_or(own));
-    geometry.text(placed * OdGePoint3d(run.position), normal_, direction_, run.text, false, run.style);
+    geometry.text(placed * OdGePoint3d(run.position), normal_, direction_, run.text, false, *run.style);
   }
   for (const TextLayout::Bar& bar : layout().bars) {
     traits.setTrueColor(bar.color.value_or(own));
@@ -282,7 +282,7 @@ bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
 void OdDbMText::explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const {
   OdGeMatrix3d placed = placement();
   for (const TextLayout::Run& run : layout().runs) {
-    const OdGiTextStyle& style = run.style;
+    const OdGiTextStyle& style = *run.style;
     OdDbMTextFragment fragment;
     fragment.text = run.text, fragment.location = placed * OdGePoint3d(run.position);
     fragment.normal = normal_, fragment.direction = direction_, fragment.height = style.textSize;
@@ -313,8 +313,8 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
   size_t next = 0;
   // The signs of tolerances would become letters in the font of the style.
   const auto drawSigns = [&](const TextLayout::Run& run) {
-    if (!equalNoCase(withoutExtension(run.style.fileName), L"gdt") || !run.style.typeface.empty()) return false;
-    for (const OdGePoint2dArray& stroke : shapeText(run.style, run.text, true).strokes) {
+    if (!equalNoCase(withoutExtension(run.style->fileName), L"gdt") || !run.style->typeface.empty()) return false;
+    for (const OdGePoint2dArray& stroke : shapeText(*run.style, run.text, true).strokes) {
       auto line = std::make_unique<OdDbPolyline>();
       for (const OdGePoint2d& point : stroke) line->addVertexAt(line->numVerts(), run.position + point.asVector());
       line->setPropertiesFrom(this);
@@ -329,12 +329,12 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
       const TextLayout::Run& run = layout().runs[next++];
       if (drawSigns(run)) return true;
       const bool runsDown =
-          run.style.isVertical && measureText(run.style, run.text, true).end.y < 0;  // not all fonts can
+          run.style->isVertical && measureText(*run.style, run.text, true).end.y < 0;  // not all fonts can
       if (!runsDown || !isOwnFlow) return add(fragment);
       OdDbMTextFragment letter = fragment;
       for (size_t i = 0; i < fragment.text.size(); ++i) {
         letter.text = fragment.text.substr(i, 1);
-        const OdGeVector2d offset = placeOfLetter(run.style, fragment.text, i).asVector();
+        const OdGeVector2d offset = placeOfLetter(*run.style, fragment.text, i).asVector();
         letter.location = toWorld * OdGePoint3d(run.position + offset);
         if (letter.text != L" ") add(letter);
       }

@@ -1,6 +1,7 @@
 #include "graphics/text_layout.h"
 
 #include <cmath>
+#include <deque>
 
 #include "graphics/text_shape.h"
 
@@ -31,8 +32,8 @@ enum class Kind { word, blank, tab, stack, lineEnd };
 // What is never broken: a word, a blank, a fraction.
 struct Piece {
   Kind kind = Kind::word;
-  OdString text, below;  // of a fraction both parts
   wchar_t separator = 0;
+  std::wstring_view text, below;  // of a fraction both parts
   std::shared_ptr<const Format> format;
   double width = 0;
   bool mayBreakAfter = false;
@@ -52,6 +53,12 @@ bool mayBreakBetween(const Piece& before, const Piece& behind) {
   return !isClosing && !isOpening;
 }
 
+std::wstring_view withoutBlanksAround(std::wstring_view text) {
+  const size_t first = std::min(text.find_first_not_of(L' '), text.size());
+  return text.substr(first, text.find_last_not_of(L' ') + 1 - first);
+}
+
+// Reads as far as it is asked: a long text needs no more room than its longest line. The pieces point into it.
 class Reader {
  public:
   // `letters` gets every letter with its place, for those who search, `edited` with its codes.
@@ -59,32 +66,19 @@ class Reader {
          std::vector<EditedLetter>* edited = nullptr)
       : whole_(contents), size_(contents.size()), rest_(contents), letters_(letters), edited_(edited) {
     now_.style = style;
+    text_.reserve(contents.size());
   }
+  Reader(const Reader&) = delete;
 
-  std::vector<Piece> read() {
-    std::vector<Format> outer;
-    while (!rest_.empty()) {
-      start_ = size_ - rest_.size();
-      wchar_t c = take();
-      if (c == '{') {
-        endWord(), outer.push_back(now_), codes_.push_back({});
-      } else if (c == '}') {
-        endWord();
-        if (!outer.empty()) now_ = outer.back(), outer.pop_back(), codes_.pop_back();
-      } else if (c == '\n') {
-        lineEnd();
-      } else if (c == '\r') {
-        if (rest_.empty() || rest_[0] != '\n') lineEnd();
-      } else if (c == '\\' && !rest_.empty()) {
-        code(take());
-      } else if (c == '^' && !rest_.empty() && (rest_[0] == 'I' || rest_[0] == 'J')) {
-        take() == 'J' ? lineEnd() : letter('\t');
-      } else {
-        letter(c);
-      }
-    }
-    endWord();
-    return std::move(pieces_);
+  // The pieces that follow those that were dropped.
+  bool has(size_t piece) {
+    while (pieces_.size() <= piece && !isAtEnd_) readOn();
+    return piece < pieces_.size();
+  }
+  const Piece& operator[](size_t piece) const { return pieces_[piece]; }
+  void drop(size_t count) { pieces_.erase(pieces_.begin(), pieces_.begin() + ptrdiff_t(count)); }
+  void readAll() {
+    while (has(0)) drop(1);
   }
 
   // What a text that goes on behind this one has to begin with, and how many groups are open.
@@ -98,6 +92,28 @@ class Reader {
   }
 
  private:
+  void readOn() {
+    if (rest_.empty()) return endWord(), void(isAtEnd_ = true);
+    start_ = size_ - rest_.size();
+    wchar_t c = take();
+    if (c == '{') {
+      endWord(), outer_.push_back(format()), codes_.push_back({});
+    } else if (c == '}') {
+      endWord();
+      if (!outer_.empty()) now_ = *(last_ = outer_.back()), outer_.pop_back(), codes_.pop_back();
+    } else if (c == '\n') {
+      lineEnd();
+    } else if (c == '\r') {
+      if (rest_.empty() || rest_[0] != '\n') lineEnd();
+    } else if (c == '\\' && !rest_.empty()) {
+      code(take());
+    } else if (c == '^' && !rest_.empty() && (rest_[0] == 'I' || rest_[0] == 'J')) {
+      take() == 'J' ? lineEnd() : letter('\t');
+    } else {
+      letter(c);
+    }
+  }
+
   wchar_t take() {
     wchar_t c = rest_[0];
     rest_.remove_prefix(1);
@@ -129,15 +145,19 @@ class Reader {
   int whole(const OdString& text, int fallback) { return int(std::clamp(number(text, fallback), -2e9, 2e9)); }
 
   void endWord() {
-    if (!word_.empty()) add(Kind::word, std::exchange(word_, {})).begin = wordBegin_;
+    if (text_.size() > pieceStart_) add(Kind::word).begin = wordBegin_;
   }
-  Piece& add(Kind kind, OdString text) {
+  // What has been read since the last piece.
+  std::wstring_view newText() { return std::wstring_view(text_).substr(std::exchange(pieceStart_, text_.size())); }
+  Piece& add(Kind kind) { return add(kind, newText()); }
+  Piece& add(Kind kind, std::wstring_view text) {
+    const OdGePoint2d end = measureText(now_.style, text).end;
+    const double width = end.x - end.y;  // one of them is 0: vertical text runs downwards
+    return pieces_.emplace_back(kind, 0, text, std::wstring_view(), format(), width, kind == Kind::blank, start_);
+  }
+  const std::shared_ptr<const Format>& format() {
     if (!last_ || *last_ != now_) last_ = std::make_shared<const Format>(now_);
-    Piece piece{kind, std::move(text), {}, 0, last_, 0, kind == Kind::blank, start_};
-    const OdGePoint2d end = measureText(now_.style, piece.text).end;
-    piece.width = end.x - end.y;  // one of them is 0: vertical text runs downwards
-    pieces_.push_back(std::move(piece));
-    return pieces_.back();
+    return last_;
   }
   void note(wchar_t c) {
     if (letters_) letters_->push_back({c, start_, size_ - rest_.size()});
@@ -153,21 +173,23 @@ class Reader {
     }
     edited_->push_back({OdString(whole_.substr(begin, size_ - rest_.size() - begin)), c, std::move(codes)});
   }
-  void lineEnd() { endWord(), note('\n'), add(Kind::lineEnd, {}); }
+  void lineEnd() { endWord(), note('\n'), add(Kind::lineEnd); }
   void letter(wchar_t c) {
     note(c);
     if (c == ' ') {
       endWord();
-      add(Kind::blank, L" ");
+      text_ += c;
+      add(Kind::blank);
     } else if (c == '\t') {
       endWord();
-      add(Kind::tab, {}).mayBreakAfter = true;
+      add(Kind::tab).mayBreakAfter = true;
     } else if (isChinese(c)) {
       endWord();
-      add(Kind::word, OdString(1, c)).mayBreakAfter = true;
+      text_ += c;
+      add(Kind::word).mayBreakAfter = true;
     } else {
-      if (word_.empty()) wordBegin_ = start_;
-      word_ += c;
+      if (text_.size() == pieceStart_) wordBegin_ = start_;
+      text_ += c;
     }
   }
 
@@ -357,7 +379,7 @@ class Reader {
   }
 
   void stack() {
-    OdString above, below;
+    size_t middle = 0;  // behind the part above
     wchar_t separator = 0;
     const size_t begin = start_;
     isInStack_ = true;
@@ -366,29 +388,30 @@ class Reader {
       wchar_t c = take();
       if (c == ';') break;
       if (c == '\\' && !rest_.empty()) {
-        (separator ? below : above) += take();
-        note((separator ? below : above).back());
+        text_ += take();
+        note(text_.back());
       } else if (!separator && (c == '/' || c == '#' || c == '^')) {
-        separator = c;
+        separator = c, middle = text_.size() - pieceStart_;
         note(c);
       } else {
-        (separator ? below : above) += c;
+        text_ += c;
         note(c);
       }
     }
     isInStack_ = false;
     if (edited_) noteEdited(0, begin);
     if (!separator) {
-      add(Kind::word, above).begin = begin;
+      add(Kind::word).begin = begin;
       return;
     }
+    const std::wstring_view both = newText(), above = both.substr(0, middle), below = both.substr(middle);
     const bool alignsPoints = separator == '^' && above.ends_with(L"  ");
     // A blank in place of a sign is as wide as the sign; the first one below belongs to the separator.
     const bool isAboveUnsigned = separator == '^' && above.starts_with(L" ");
     const bool isBelowUnsigned = separator == '^' && below.starts_with(L"  ");
-    Piece& piece = add(Kind::stack, above.trim(L" "));
+    Piece& piece = add(Kind::stack, withoutBlanksAround(above));
     piece.begin = begin;
-    piece.below = below.trim(L" "), piece.separator = separator;
+    piece.below = withoutBlanksAround(below), piece.separator = separator;
     double lower = measureText(now_.style, piece.below).end.x, size = now_.style.textSize;
     if (alignsPoints) {
       const double further = widthToPoint(piece.text) - widthToPoint(piece.below);
@@ -401,12 +424,12 @@ class Reader {
                                    : std::max(piece.indent + piece.width, piece.belowIndent + lower);
   }
 
-  double signWidth(const OdString& number) const {
+  double signWidth(std::wstring_view number) const {
     const bool isSigned = number.starts_with(L"+") || number.starts_with(L"-");
-    return isSigned ? measureText(now_.style, OdString(number.substr(0, 1))).end.x : 0;
+    return isSigned ? measureText(now_.style, number.substr(0, 1)).end.x : 0;
   }
-  double widthToPoint(const OdString& number) const {
-    return measureText(now_.style, OdString(number.substr(0, number.find_last_of(L".,")))).end.x;
+  double widthToPoint(std::wstring_view number) const {
+    return measureText(now_.style, number.substr(0, number.find_last_of(L".,"))).end.x;
   }
 
   const std::wstring_view whole_;
@@ -419,9 +442,12 @@ class Reader {
   std::vector<EditedLetter>* const edited_;
   bool isInStack_ = false;
   Format now_;
-  std::shared_ptr<const Format> last_;  // of the last piece
-  OdString word_;
-  std::vector<Piece> pieces_;
+  std::shared_ptr<const Format> last_;                // of the last piece
+  std::vector<std::shared_ptr<const Format>> outer_;  // of each open group
+  OdString text_;          // without codes; with room for all from the start, so that it never moves
+  size_t pieceStart_ = 0;  // there, of the next piece
+  std::deque<Piece> pieces_;
+  bool isAtEnd_ = false;
 };
 
 bool sameFormat(const Format& a, const Format& b) {
@@ -436,21 +462,19 @@ constexpr double lineDistance = 5.0 / 3, stackGap = 0.35, tabDistance = 4;  // i
 
 class Composer {
  public:
-  explicit Composer(const TextFormat& format) : format_(format) {}
+  Composer(const TextFormat& format, Reader& pieces) : format_(format), pieces_(pieces) {}
 
-  TextLayout compose(const std::vector<Piece>& pieces) {
-    size_t first = 0;
-    while (first < pieces.size()) {
-      begin(pieces, first);
-      size_t end = lineFrom(pieces, first);
-      bool isParagraphEnd = end == pieces.size() || pieces[end].kind == Kind::lineEnd;
-      place(pieces, first, end, isParagraphEnd);
-      first = end, isParagraphStart_ = isParagraphEnd;
-      if (!isParagraphEnd) continue;
-      beginsColumn_ = first < pieces.size() && pieces[first].separator == 'N';
-      isBelowLine_ = first < pieces.size() && pieces[first].separator == 'X';
-      if (first < pieces.size()) ++first;
-      if (first == pieces.size() && end < pieces.size()) place(pieces, first, first, true);  // ends with an empty line
+  TextLayout compose() {
+    while (pieces_.has(0)) {
+      begin();
+      const size_t end = lineEnd();
+      const bool isParagraphEnd = !pieces_.has(end) || pieces_[end].kind == Kind::lineEnd;
+      place(end, isParagraphEnd);
+      pieces_.drop(end), isParagraphStart_ = isParagraphEnd;
+      if (!isParagraphEnd || !pieces_.has(0)) continue;
+      beginsColumn_ = pieces_[0].separator == 'N', isBelowLine_ = pieces_[0].separator == 'X';
+      pieces_.drop(1);
+      if (!pieces_.has(0)) place(0, true);  // ends with an empty line
     }
     align();
     if (format_.columns.width > 0) flowIntoColumns();
@@ -459,7 +483,7 @@ class Composer {
 
  private:
   struct Line {
-    size_t firstRun, firstBar;
+    size_t firstRun, firstBar, firstPiece;
     double left, width, right;  // where it begins, ends, and what stays free behind it
     int alignment;
     double top, bottom;
@@ -468,27 +492,26 @@ class Composer {
   };
 
   // What the paragraph leaves for the line that begins here.
-  void begin(const std::vector<Piece>& pieces, size_t first) {
+  void begin() {
     // A format that is set before the first letter counts for the whole paragraph.
-    paragraph_ =
-        first < pieces.size() && pieces[first].format->paragraph ? *pieces[first].format->paragraph : Paragraph();
+    paragraph_ = pieces_.has(0) && pieces_[0].format->paragraph ? *pieces_[0].format->paragraph : Paragraph();
     const double unit = format_.style.textSize;
     left_ = (paragraph_.left + (isParagraphStart_ ? paragraph_.first : 0)) * unit, right_ = paragraph_.right * unit;
     if (format_.width > 0 && left_ + right_ >= format_.width) left_ = right_ = 0;
   }
 
   // A tab reaches to the next stop, and text that is to end or be centred there begins as much earlier.
-  double widthAt(const std::vector<Piece>& pieces, size_t i, double x) const {
-    if (pieces[i].kind != Kind::tab) return pieces[i].width;
+  double widthAt(size_t i, double x) const {
+    if (pieces_[i].kind != Kind::tab) return pieces_[i].width;
     const double unit = format_.style.textSize;
     if (unit <= 0) return 0;
     for (const Paragraph::Stop& stop : paragraph_.stops) {
       const double place = stop.place * unit;
       if (place <= x + 1e-9 * unit) continue;
       double following = 0;
-      for (size_t j = i + 1; stop.alignment > 0 && j < pieces.size(); ++j) {
-        if (pieces[j].kind == Kind::tab || pieces[j].kind == Kind::lineEnd) break;
-        following += pieces[j].width;
+      for (size_t j = i + 1; stop.alignment > 0 && pieces_.has(j); ++j) {
+        if (pieces_[j].kind == Kind::tab || pieces_[j].kind == Kind::lineEnd) break;
+        following += pieces_[j].width;
       }
       return std::max(place - x - following * stop.alignment / 2, 0.0);
     }
@@ -496,36 +519,36 @@ class Composer {
     return (std::floor(x / step + 1e-9) + 1) * step - x;
   }
 
-  // The end of the line that begins with this piece.
-  size_t lineFrom(const std::vector<Piece>& pieces, size_t first) const {
+  // The end of the line that begins here.
+  size_t lineEnd() const {
     double width = left_;
-    size_t lastBreak = first;
-    for (size_t i = first; i < pieces.size(); ++i) {
-      const Piece& piece = pieces[i];
+    size_t lastBreak = 0, i = 0;
+    for (; pieces_.has(i); ++i) {
+      const Piece& piece = pieces_[i];
       if (piece.kind == Kind::lineEnd) return i;
-      width += widthAt(pieces, i, width);
+      width += widthAt(i, width);
       bool isTooWide = format_.width > 0 && width > (format_.width - right_) * (1 + 1e-9) && piece.kind != Kind::blank;
-      if (isTooWide && piece.kind == Kind::tab && i > first) return i + 1;  // only what stands behind it has no room
-      if (isTooWide && lastBreak > first) return lastBreak;
-      bool chineseFollows = i + 1 < pieces.size() && pieces[i + 1].mayBreakAfter && pieces[i + 1].kind == Kind::word;
-      if ((piece.mayBreakAfter || chineseFollows) && (i + 1 == pieces.size() || mayBreakBetween(piece, pieces[i + 1])))
+      if (isTooWide && piece.kind == Kind::tab && i > 0) return i + 1;  // only what stands behind it has no room
+      if (isTooWide && lastBreak > 0) return lastBreak;
+      bool chineseFollows = pieces_.has(i + 1) && pieces_[i + 1].mayBreakAfter && pieces_[i + 1].kind == Kind::word;
+      if ((piece.mayBreakAfter || chineseFollows) && (!pieces_.has(i + 1) || mayBreakBetween(piece, pieces_[i + 1])))
         lastBreak = i + 1;
     }
-    return pieces.size();
+    return i;
   }
 
-  void place(const std::vector<Piece>& pieces, size_t first, size_t end, bool isParagraphEnd) {
+  void place(size_t end, bool isParagraphEnd) {
     size_t visibleEnd = end;
     const auto isUnseen = [](const Piece& piece) { return piece.kind == Kind::blank || piece.kind == Kind::tab; };
-    while (!isParagraphEnd && visibleEnd > first && isUnseen(pieces[visibleEnd - 1])) --visibleEnd;
+    while (!isParagraphEnd && visibleEnd > 0 && isUnseen(pieces_[visibleEnd - 1])) --visibleEnd;
 
     // The letters set the height of the line, fractions reach beyond it.
     double height = 0, above = 0, below = 0;
-    for (size_t i = first; i < end; ++i) height = std::max(height, pieces[i].format->style.textSize);
-    if (height == 0) height = first < pieces.size() ? pieces[first].format->style.textSize : format_.style.textSize;
-    for (size_t i = first; i < end; ++i) {
-      if (pieces[i].kind != Kind::stack) continue;
-      auto [low, high] = stackReach(pieces[i], height);
+    for (size_t i = 0; i < end; ++i) height = std::max(height, pieces_[i].format->style.textSize);
+    if (height == 0) height = pieces_.has(0) ? pieces_[0].format->style.textSize : format_.style.textSize;
+    for (size_t i = 0; i < end; ++i) {
+      if (pieces_[i].kind != Kind::stack) continue;
+      auto [low, high] = stackReach(pieces_[i], height);
       above = std::max(above, high - height), below = std::max(below, -low);
     }
     double distance = (format_.isSpacingExact ? format_.style.textSize : height) * lineDistance * format_.spacingFactor;
@@ -541,6 +564,7 @@ class Composer {
     const int alignment = paragraph_.alignment < 0 ? format_.alignment : paragraph_.alignment;
     Line line{out_.runs.size(),
               out_.bars.size(),
+              out_.pieces.size(),
               left_,
               left_,
               right_,
@@ -548,19 +572,20 @@ class Composer {
               baseline_ + height + above,
               baseline_ - below,
               std::exchange(beginsColumn_, false),
-              first < pieces.size() ? pieces[first].begin : std::wstring_view::npos};
+              pieces_.has(0) ? pieces_[0].begin : std::wstring_view::npos};
     const Format* last = nullptr;
-    const double widerBlank = isParagraphEnd && !paragraph_.isSpread ? 0 : roomBetweenWords(pieces, first, visibleEnd);
-    for (size_t i = first; i < visibleEnd; ++i) {
-      const Piece& piece = pieces[i];
+    const double widerBlank = isParagraphEnd && !paragraph_.isSpread ? 0 : roomBetweenWords(visibleEnd);
+    for (size_t i = 0; i < visibleEnd; ++i) {
+      const Piece& piece = pieces_[i];
       const Format& format = *piece.format;
       double size = format.style.textSize, shift = (height - size) * format.lineAlignment / 2;
       if (format_.tellsPlaces) {
-        const double width = widthAt(pieces, i, line.width);
-        out_.pieces.push_back({piece.begin, piece.text, format.style, {line.width, baseline_}, width, lines_.size()});
+        const double width = widthAt(i, line.width);
+        out_.pieces.push_back(
+            {piece.begin, OdString(piece.text), styleOf(piece), {line.width, baseline_}, width, lines_.size()});
       }
       if (piece.kind == Kind::tab) {
-        line.width += widthAt(pieces, i, line.width);
+        line.width += widthAt(i, line.width);
         last = nullptr;
         continue;
       }
@@ -570,7 +595,8 @@ class Composer {
       } else if (last && sameFormat(*last, format)) {
         out_.runs.back().text += piece.text, out_.runs.back().width += piece.width;
       } else {
-        out_.runs.push_back({piece.text, format.style, format.color, {line.width, baseline_ + shift}, piece.width});
+        out_.runs.push_back(
+            {OdString(piece.text), styleOf(piece), format.color, {line.width, baseline_ + shift}, piece.width});
         last = &format;
       }
       line.width += piece.width;
@@ -579,22 +605,26 @@ class Composer {
     if (out_.runs.size() > line.firstRun) {
       out_.runs.back().endsLine = true, out_.runs.back().endsParagraph = isParagraphEnd;
     } else {  // an empty line still separates what is around it
-      out_.runs.push_back({{}, format_.style, {}, {0, baseline_}, 0, true, true});
+      out_.runs.push_back({{}, style_, {}, {0, baseline_}, 0, true, true});
     }
     if (format_.tellsPlaces) out_.lines.push_back({line.begin, {line.left, baseline_}, height});
     lines_.push_back(line);
   }
 
   // What each blank of a justified line gets, so that the line fills its width. A line with tabs stays as it is.
-  double roomBetweenWords(const std::vector<Piece>& pieces, size_t first, size_t end) const {
+  double roomBetweenWords(size_t end) const {
     if (!paragraph_.isJustified || format_.width <= 0) return 0;
     double width = left_;
     int blanks = 0;
-    for (size_t i = first; i < end; ++i) {
-      if (pieces[i].kind == Kind::tab) return 0;
-      width += pieces[i].width, blanks += pieces[i].kind == Kind::blank;
+    for (size_t i = 0; i < end; ++i) {
+      if (pieces_[i].kind == Kind::tab) return 0;
+      width += pieces_[i].width, blanks += pieces_[i].kind == Kind::blank;
     }
     return blanks ? std::max(format_.width - right_ - width, 0.0) / blanks : 0;
+  }
+
+  static std::shared_ptr<const OdGiTextStyle> styleOf(const Piece& piece) {
+    return {piece.format, &piece.format->style};
   }
 
   // How far a fraction reaches from the baseline.
@@ -619,8 +649,8 @@ class Composer {
       const double gap = std::min(size * 0.1, piece.width / 8);  // to the letter before and behind
       out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format->color});
     }
-    out_.runs.push_back({piece.text, style, piece.format->color, {upperX, high}, upper});
-    out_.runs.push_back({piece.below, style, piece.format->color, {lowerX, low}, lower});
+    out_.runs.push_back({OdString(piece.text), styleOf(piece), piece.format->color, {upperX, high}, upper});
+    out_.runs.push_back({OdString(piece.below), styleOf(piece), piece.format->color, {lowerX, low}, lower});
   }
 
   void shift(size_t line, const OdGeVector2d& by) {
@@ -629,8 +659,8 @@ class Composer {
     for (size_t run = lines_[line].firstRun; run < runsEnd; ++run) out_.runs[run].position += by;
     for (size_t b = lines_[line].firstBar; b < barsEnd; ++b) out_.bars[b].from += by, out_.bars[b].to += by;
     if (line < out_.lines.size()) out_.lines[line].start += by;
-    for (TextLayout::Piece& piece : out_.pieces)
-      if (piece.line == line) piece.position += by;
+    size_t piecesEnd = line + 1 < lines_.size() ? lines_[line + 1].firstPiece : out_.pieces.size();
+    for (size_t piece = lines_[line].firstPiece; piece < piecesEnd; ++piece) out_.pieces[piece].position += by;
   }
 
   // Lines stand in the box that the width gives; the text as a whole is as wide as its lines, and hangs on its edge or
@@ -687,6 +717,8 @@ class Composer {
   }
 
   const TextFormat& format_;
+  const std::shared_ptr<const OdGiTextStyle> style_ = std::make_shared<const OdGiTextStyle>(format_.style);
+  Reader& pieces_;  // from the first of the line on
   TextLayout out_;
   std::vector<Line> lines_;
   double baseline_ = 0, below_ = 0, left_ = 0, right_ = 0;
@@ -698,11 +730,12 @@ class Composer {
 }  // namespace
 
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
-  TextLayout layout = Composer(format).compose(Reader(format.style, contents).read());
+  Reader pieces(format.style, contents);
+  TextLayout layout = Composer(format, pieces).compose();
   if (measureText(format.style, L"H").end.y == 0) return layout;
   // Lines of vertical text stand side by side, from left to right.
   for (TextLayout::Run& run : layout.runs) {
-    run.position = {-run.position.y - run.style.textSize / 2, -run.position.x};
+    run.position = {-run.position.y - run.style->textSize / 2, -run.position.x};
   }
   std::swap(layout.width, layout.height);
   return layout;
@@ -710,8 +743,9 @@ TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
 
 OdString plainText(std::wstring_view contents) {
   OdString text;
-  for (const Piece& piece : Reader({}, contents).read()) {
-    text += piece.kind == Kind::lineEnd ? L"\r\n" : piece.kind == Kind::tab ? L"\t" : piece.text.c_str();
+  for (Reader pieces({}, contents); pieces.has(0); pieces.drop(1)) {
+    const Piece& piece = pieces[0];
+    text += piece.kind == Kind::lineEnd ? L"\r\n" : piece.kind == Kind::tab ? L"\t" : piece.text;
     if (piece.kind == Kind::stack) text += piece.separator, text += piece.below;
   }
   return text;
@@ -719,7 +753,7 @@ OdString plainText(std::wstring_view contents) {
 
 std::vector<VisibleLetter> visibleLetters(std::wstring_view contents) {
   std::vector<VisibleLetter> letters;
-  Reader({}, contents, &letters).read();
+  Reader({}, contents, &letters).readAll();
   return letters;
 }
 
@@ -727,7 +761,7 @@ std::vector<EditedLetter> editedLetters(double textHeight, std::wstring_view con
   std::vector<EditedLetter> letters;
   OdGiTextStyle style;
   style.textSize = textHeight;
-  Reader(style, contents, nullptr, &letters).read();
+  Reader(style, contents, nullptr, &letters).readAll();
   return letters;
 }
 
@@ -735,7 +769,7 @@ static std::pair<OdString, size_t> formatBehind(double textHeight, std::wstring_
   OdGiTextStyle style;
   style.textSize = textHeight;
   Reader reader(style, contents);
-  reader.read();
+  reader.readAll();
   return reader.formatAtEnd();
 }
 

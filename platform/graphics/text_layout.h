@@ -34,7 +34,7 @@ struct TextFormat {
 struct TextLayout {
   struct Run {
     OdString text;
-    OdGiTextStyle style;
+    std::shared_ptr<const OdGiTextStyle> style;
     std::optional<OdCmEntityColor> color;  // none: that of the entity
     OdGePoint2d position;                  // left end of the baseline
     double width = 0;
@@ -58,7 +58,7 @@ struct TextLayout {
   struct Piece {  // a word, a blank, a tab or a fraction
     size_t begin;
     OdString text;  // none: a tab
-    OdGiTextStyle style;
+    std::shared_ptr<const OdGiTextStyle> style;
     OdGePoint2d position;
     double width;
     size_t line;

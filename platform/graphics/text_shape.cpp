@@ -9,10 +9,7 @@ namespace {
 struct Letter {
   char32_t code;
   bool underlined, overlined, struck;
-  const Glyph* joined = nullptr;  // what it becomes beside its neighbors
-  OdGeVector2d shift{}, advance{};
-  std::u32string read{};  // what this stands for then
-  double width = 0;
+  const JoinedGlyph* joined = nullptr;  // what it becomes beside its neighbors
 };
 
 int digits(std::wstring_view text, size_t from, size_t count, int base) {
@@ -57,19 +54,19 @@ std::vector<Letter> lettersOf(std::wstring_view text, bool raw, Letter state) {
   return letters;
 }
 
-// As they stand from left to right.
-void join(std::vector<Letter>& letters, const OdFont& font) {
+// As they stand from left to right, which point to what is returned.
+std::vector<JoinedGlyph> join(std::vector<Letter>& letters, const OdFont& font) {
   std::u32string text;
   for (const Letter& letter : letters) text += letter.code;
-  if (!hasJoinedLetters(text)) return;
+  if (!hasJoinedLetters(text)) return {};
+  std::vector<JoinedGlyph> glyphs = joinLetters(font, text);
   std::vector<Letter> joined;
-  for (const JoinedGlyph& glyph : joinLetters(font, text)) {
-    Letter letter = letters[glyph.letter];
-    letter.joined = glyph.glyph, letter.shift = glyph.shift, letter.advance = glyph.advance;
-    letter.read = glyph.read, letter.width = glyph.width;
-    joined.push_back(letter);
+  for (const JoinedGlyph& glyph : glyphs) {
+    joined.push_back(letters[glyph.letter]);
+    if (glyph.glyph) joined.back().joined = &glyph;
   }
   letters = std::move(joined);
+  return glyphs;
 }
 
 // The lines under, over and through a text run as far as their letters.
@@ -133,13 +130,14 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
   size_t points = 0;
   const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
   std::vector<Letter> letters = lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
-  if (isTrueType && !vertical) join(letters, *font);
+  std::vector<JoinedGlyph> joined;
+  if (isTrueType && !vertical) joined = join(letters, *font);
   for (const Letter& letter : letters) {
     const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters have no look
     // Strokes that stand in for a missing font go before the big font, which has wide ones for the same signs.
     const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
     const std::shared_ptr<const OdFont>* from = &font;
-    const Glyph* glyph = letter.joined              ? letter.joined
+    const Glyph* glyph = letter.joined              ? letter.joined->glyph
                          : font                     ? font->glyph(code, vertical)
                          : isInStrokes && !vertical ? builtIn.glyph(code)
                                                     : nullptr;
@@ -158,7 +156,8 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
     if (!vertical) drawRules(letter);
     // Letters made to stand side by side hang centred below one another.
-    OdGeVector2d shift = letter.shift, advance = letter.joined ? letter.advance : glyph->advance;
+    OdGeVector2d shift = letter.joined ? letter.joined->shift : OdGeVector2d();
+    OdGeVector2d advance = letter.joined ? letter.joined->advance : glyph->advance;
     if (vertical && !writesDown) shift = {-glyph->advance.x / 2, -1}, advance = {0, -1.5};
     if (glyph->box.isValid()) {
       OdGePoint2d low = glyph->box.minPoint, high = glyph->box.maxPoint;
@@ -171,9 +170,10 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       const bool isOwn = from && *from && (*from)->isTrueType(), hasLetter = isOwn || glyph->lent.font;
       const bool isSeen = !glyph->strokes.empty() || !glyph->contours.empty();
       if (letter.joined) {
-        const double width = letter.width / double(letter.read.size());
-        for (size_t i = 0; i < letter.read.size(); ++i)
-          out.letters.push_back({nullptr, letter.read[i], place({width * double(i), 0}, {}), width});
+        const std::u32string& read = letter.joined->read;
+        const double width = letter.joined->width / double(read.size());
+        for (size_t i = 0; i < read.size(); ++i)
+          out.letters.push_back({nullptr, read[i], place({width * double(i), 0}, {}), width});
       } else if (isSeen && isOwn) {
         out.letters.push_back({*from, code, place({}, shift), advance.x});
       } else if (isSeen) {

@@ -58,12 +58,12 @@ void frameLines(Frames& frames, const OdDbMText& text, const OdGeMatrix3d& toWor
     if (last <= begin || piece.begin >= end) continue;
     const auto widthUntil = [&](size_t place) {
       if (place >= last) return piece.width;
-      return place <= piece.begin ? 0 : measureText(piece.style, piece.text.substr(0, place - piece.begin)).end.x;
+      return place <= piece.begin ? 0 : measureText(*piece.style, piece.text.substr(0, place - piece.begin)).end.x;
     };
     const double from = piece.position.x + widthUntil(begin), to = piece.position.x + widthUntil(end);
     if (parts.empty() || parts.back().line != piece.line) parts.push_back({piece.line, from, to, 0});
     parts.back().to = std::max(parts.back().to, to);
-    parts.back().height = std::max(parts.back().height, piece.style.textSize);
+    parts.back().height = std::max(parts.back().height, piece.style->textSize);
   }
   for (const Part& part : parts) {
     const OdGePoint2d start(part.from, layout.lines[part.line].start.y);

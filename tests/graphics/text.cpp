@@ -117,19 +117,19 @@ TEST(TextLayout, FormatsReachToTheBrace) {
   format.style.textSize = 2;
   TextLayout layout = layOutText(format, L"a{\\H1.5x;\\C3;\\fSome Face|b1|i0;b}{\\H5;\\Lc}d");
   ASSERT_EQ(layout.runs.size(), 4u);
-  EXPECT_EQ(layout.runs[1].style.textSize, 3);
+  EXPECT_EQ(layout.runs[1].style->textSize, 3);
   EXPECT_EQ(layout.runs[1].color->colorIndex(), 3);
-  EXPECT_EQ(layout.runs[1].style.typeface, L"Some Face");
-  EXPECT_TRUE(layout.runs[2].style.isUnderlined);
-  EXPECT_EQ(layout.runs[3].style.textSize, 2);
-  EXPECT_FALSE(layout.runs[3].color || layout.runs[3].style.isUnderlined);
+  EXPECT_EQ(layout.runs[1].style->typeface, L"Some Face");
+  EXPECT_TRUE(layout.runs[2].style->isUnderlined);
+  EXPECT_EQ(layout.runs[3].style->textSize, 2);
+  EXPECT_FALSE(layout.runs[3].color || layout.runs[3].style->isUnderlined);
   EXPECT_EQ(layout.height, 5);
 }
 
 // Each word would take as much memory as the name.
 TEST(TextLayout, NamesOfFontsWithoutEndAreNone) {
   const TextLayout layout = layOutText({}, L"{\\f" + OdString(100000, L'n') + L";a b}");
-  EXPECT_EQ(layout.runs.at(0).style.typeface, L"");
+  EXPECT_EQ(layout.runs.at(0).style->typeface, L"");
 }
 
 TEST(TextLayout, DecimalPointsStandBelowOneAnother) {
