@@ -13,6 +13,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/object_snap.h"
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -169,15 +170,13 @@ void StatusLine::OnRButtonUp(UINT, CPoint point) {
   const DrawingAid* aid = aidAt(point);
   const bool isAnswered = session().isBusy() && session().input.wanted() != AnswerEnd::kBlank;
   if (!aid || !curDatabase() || isAnswered) return;
-  constexpr std::pair<const wchar_t*, int> snaps[] = {
-      {L"&Endpoint", 1},      {L"&Midpoint", 2},   {L"&Center", 4},          {L"N&ode", 8},      {L"&Quadrant", 16},
-      {L"&Intersection", 32}, {L"In&sertion", 64}, {L"&Perpendicular", 128}, {L"&Tangent", 256}, {L"Nea&rest", 512}};
   CMenu menu;
-  const int settings = int(std::size(snaps)) + 1, modes = shortVariable(L"OSMODE");
+  constexpr int settings = -1;  // all others are modes of snaps
   if (aid->variable == OdString(L"OSMODE")) {
-    for (int i = 0; i + 1 < settings; ++i) {
-      menu.AppendMenu(i + 1, snaps[i].first);
-      menu.CheckMenuItem(i + 1, modes & snaps[i].second);
+    for (const ObjectSnap& snap : objectSnaps()) {
+      if (!snap.caption) continue;
+      menu.AppendMenu(snap.mode, snap.caption);
+      menu.CheckMenuItem(snap.mode, chosenSnaps() & snap.mode);
     }
     menu.AppendSeparator();
   }
@@ -191,5 +190,5 @@ void StatusLine::OnRButtonUp(UINT, CPoint point) {
   if (!chosen) return;
   const KvAxDocLock lock;
   const Unrecorded passing(curDatabase());
-  lmutads::setVar(L"OSMODE", modes ^ snaps[chosen - 1].second);
+  chooseSnaps(chosenSnaps() ^ chosen);
 }

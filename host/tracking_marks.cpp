@@ -5,6 +5,7 @@
 #include "dynamic_input.h"
 #include "editor/aim.h"
 #include "editor/coordinates.h"
+#include "editor/object_snap.h"
 #include "editor/screen_picture.h"
 #include "editor/session.h"
 #include "screen_tip.h"
@@ -39,16 +40,11 @@ static void drawWay(CDC& dc, const Way& way, const OdGePoint3d& to) {
 }
 
 static OdString nameOf(const Way& way) {
-  static constexpr std::pair<Snap, Text> places[] = {
-      {Snap::kEnd, {9700001, L"Endpoint"}},       {Snap::kMiddle, {9700002, L"Midpoint"}},
-      {Snap::kCenter, {9700003, L"Center"}},      {Snap::kNode, {9700004, L"Node"}},
-      {Snap::kQuadrant, {9700005, L"Quadrant"}},  {Snap::kIntersection, {9700006, L"Intersection"}},
-      {Snap::kInsertion, {9700007, L"Insertion"}}};
   static constexpr Text point{9700008, L"Point"}, extension{9700009, L"Extension"}, parallel{9700010, L"Parallel"},
       polar{9700011, L"Polar"}, held{9700012, L"Angle"}, axis{9700013, L"Ortho"};
   if (way.kind == Way::kTracking) {
-    const auto place = std::ranges::find(places, way.mark, [](const auto& one) { return one.first; });
-    return place == std::end(places) ? point : place->second;
+    const auto snap = std::ranges::find(objectSnaps(), way.mark, &ObjectSnap::snap);
+    return way.mark == Snap::kNone || snap == objectSnaps().end() ? point : snap->name;
   }
   return way.kind == Way::kExtension  ? extension
          : way.kind == Way::kParallel ? parallel

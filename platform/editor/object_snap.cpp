@@ -24,62 +24,40 @@
 
 namespace {
 
-enum Osmode {
-  kEndBit = kEndSnap,
-  kMiddleBit = 2,
-  kCenterBit = 4,
-  kNodeBit = 8,
-  kQuadrantBit = 16,
-  kIntersectionBit = kIntersectionSnap,
-  kInsertionBit = 64,
-  kPerpendicularBit = 128,
-  kTangentBit = 256,
-  kNearestBit = 512,
-  kQuickBit = 1024,  // the first found will do; the nearest is as quick
-  kApparentBit = 2048,
-  kSuspended = 16384,
-  // Those of OSMODE2
-  kDistanceBit = 1 << 20,
-  kDivisionBit = 1 << 21,
-  kGeometricCenterBit = 1 << 22,
+constexpr ObjectSnap snaps[] = {
+    {kEndSnap, L"endpoint", {22117, L"Endpoint"}, L"&Endpoint", Snap::kEnd},
+    {2, L"midpoint", {22118, L"Midpoint"}, L"&Midpoint", Snap::kMiddle},
+    {4, L"center", {22119, L"Center"}, L"&Center", Snap::kCenter},
+    {8, L"node", {22120, L"Node"}, L"N&ode", Snap::kNode},
+    {kQuadrantSnap, L"quadrant", {22121, L"Quadrant"}, L"&Quadrant", Snap::kQuadrant},
+    {kIntersectionSnap, L"intersection", {22122, L"Intersection"}, L"&Intersection", Snap::kIntersection},
+    {64, L"insertion", {22123, L"Insertion"}, L"In&sertion", Snap::kInsertion},
+    {128, L"perpendicular", {22124, L"Perpendicular"}, L"&Perpendicular", Snap::kPerpendicular},
+    {kTangentSnap, L"tangent", {22125, L"Tangent"}, L"&Tangent", Snap::kTangent},
+    {512, L"nearest", {22126, L"Nearest"}, L"Nea&rest", Snap::kNearest},
+    {kQuickSnap, L"quick", {22127, L"Quick"}},
+    {kApparentSnap, L"app", {22128, L"Apparent intersection"}, L"&Apparent intersection", Snap::kApparent},
+    {kExtensionSnap, L"extension", {22129, L"Extension"}, L"E&xtension"},
+    {kParallelSnap, L"parallel", {22130, L"Parallel"}, L"Para&llel"},
+    {1 << 22, L"gcenter", {0, L"Geometric center"}, L"&Geometric center", Snap::kGeometricCenter},
 };
 
-constexpr struct {
-  const wchar_t* name;
-  int bit;
-  Snap snap;
-  OdDb::OsnapMode mode;
-} snaps[] = {
-    {L"ENDPOINT", kEndBit, Snap::kEnd, OdDb::kSnapEnd},
-    {L"MIDPOINT", kMiddleBit, Snap::kMiddle, OdDb::kSnapMiddle},
-    {L"CENTER", kCenterBit, Snap::kCenter, OdDb::kSnapCenter},
-    {L"NODE", kNodeBit, Snap::kNode, OdDb::kSnapNode},
-    {L"QUADRANT", kQuadrantBit, Snap::kQuadrant, OdDb::kSnapQuadrant},
-    {L"INSERTION", kInsertionBit, Snap::kInsertion, OdDb::kSnapInsertion},
-    {L"PERPENDICULAR", kPerpendicularBit, Snap::kPerpendicular, OdDb::kSnapPerpendicular},
-    {L"TANGENT", kTangentBit, Snap::kTangent, OdDb::kSnapTangent},
-    {L"NEAREST", kNearestBit, Snap::kNearest, OdDb::kSnapNearest},
-    {L"INTERSECTION", kIntersectionBit, Snap::kIntersection, OdDb::kSnapIntersection},
-    {L"GCENTER", kGeometricCenterBit, Snap::kGeometricCenter, OdDb::kSnapGeometricCenter},
-    {L"APPARENT", kApparentBit, Snap::kApparent, OdDb::kSnapIntersection},
-};
+// What an object offers by itself.
+OdDb::OsnapMode pointsFor(Snap snap) {
+  const bool isCrossing = snap == Snap::kIntersection || snap == Snap::kApparent;
+  return isCrossing ? OdDb::kSnapIntersection : OdDb::OsnapMode(snap);
+}
 
 bool isShortFor(std::wstring_view word, std::wstring_view name) {
-  return equalNoCase(word, name.substr(0, word.size()));
+  if (word.starts_with(L'_')) word.remove_prefix(1);
+  return word.size() >= 3 && equalNoCase(word, name.substr(0, word.size()));
 }
 
 int modeNamed(std::wstring_view word) {
-  if (word.starts_with(L'_')) word.remove_prefix(1);
-  if (word.size() < 3) return 0;
-  if (isShortFor(word, L"NONE")) return -1;
-  if (isShortFor(word, L"QUICK")) return kQuickBit;
-  if (isShortFor(word, L"APPINT")) return kApparentBit;
-  if (isShortFor(word, L"EXTENSION")) return kExtensionSnap;
-  if (isShortFor(word, L"PARALLEL")) return kParallelSnap;
-  for (const auto& snap : snaps) {
-    if (isShortFor(word, snap.name)) return snap.bit;
-  }
-  return 0;
+  if (isShortFor(word, L"none")) return -1;
+  if (isShortFor(word, L"appint") || isShortFor(word, L"apparent")) return kApparentSnap;
+  const ObjectSnap* snap = objectSnapNamed(word);
+  return snap ? snap->mode : 0;
 }
 
 // Points at a distance from either end, and those that divide into equal parts: of each segment near the cursor, also
@@ -105,8 +83,8 @@ OdGePoint3dArray pointsAlong(const SelectedObject& object, int modes) {
     const auto add = [&](double way) {
       points.append(segment->evalPoint(segment->paramAtLength(segment->getInterval().lowerBound(), way)));
     };
-    if (modes & kDistanceBit && distance <= length) add(distance), add(length - distance);
-    for (int i = 1; modes & kDivisionBit && i < parts; ++i) add(length * i / parts);
+    if (modes & kDistanceSnap && distance <= length) add(distance), add(length - distance);
+    for (int i = 1; modes & kDivisionSnap && i < parts; ++i) add(length * i / parts);
   }
   return points;
 }
@@ -238,6 +216,13 @@ class Nearest {
 
 }  // namespace
 
+std::span<const ObjectSnap> objectSnaps() { return snaps; }
+
+const ObjectSnap* objectSnapNamed(std::wstring_view word) {
+  const auto* snap = std::ranges::find_if(snaps, [&](const ObjectSnap& one) { return isShortFor(word, one.word); });
+  return snap == std::end(snaps) ? nullptr : snap;
+}
+
 int snapModes(std::wstring_view text) {
   int modes = 0;
   for (size_t start = 0; start <= text.size();) {
@@ -250,13 +235,24 @@ int snapModes(std::wstring_view text) {
   return modes;
 }
 
-int runningSnaps() {
-  int modes = shortVariable(L"OSMODE");
-  if (session().deferred == Deferred::kRefusedTangent) modes &= ~kTangentBit;
-  return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 7) << 20;
+int chosenSnaps() {
+  const int modes = shortVariable(L"OSMODE");
+  return modes & kQuickSnap ? (modes & ~kQuickSnap) | shortVariable(L"OSMODE2") << 20 : modes;
 }
 
-int suspendedSnaps() { return shortVariable(L"OSMODE") | kSuspended; }
+void chooseSnaps(int modes) {
+  const int more = modes >> 20;
+  lmutads::setVar(L"OSMODE2", more);
+  lmutads::setVar(L"OSMODE", more ? (modes - (more << 20)) | kQuickSnap : modes);
+}
+
+int runningSnaps() {
+  const int modes = chosenSnaps();
+  if (modes & kSuspendedSnaps) return 0;
+  return session().deferred == Deferred::kRefusedTangent ? modes & ~kTangentSnap : modes;
+}
+
+int suspendedSnaps() { return shortVariable(L"OSMODE") | kSuspendedSnaps; }
 
 static void keepSnappable(const EditorSession& session, OdArray<SelectedObject>& objects) {
   std::erase_if(objects, [](const auto& object) { return object.id.objectClass()->isDerivedFrom(OdDbHatch::desc()); });
@@ -289,26 +285,25 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
     auto entity = open<OdDbEntity>(object.id);
     if (!entity) continue;
     for (const auto& snap : snaps) {
-      if (!(modes & snap.bit)) continue;
+      if (!(modes & snap.mode) || snap.snap == Snap::kNone) continue;
       const bool deferred = isDeferred(session.deferred, snap.snap);               // until then: where it was picked
       const bool forLine = session.deferred == Deferred::kPerpendicularOrTangent;  // none is tangent to another
       if (deferred && forLine && snap.snap == Snap::kTangent && isStraightAt(*entity, point)) continue;
       OdGePoint3dArray points;
-      const bool isOwn = snap.bit == kQuadrantBit && !nearest.isThroughViewport() && quadrantsOnAxes(*entity, points);
-      if (!isOwn)
-        entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
+      const bool isOwn = snap.mode == kQuadrantSnap && !nearest.isThroughViewport() && quadrantsOnAxes(*entity, points);
+      const OdDb::OsnapMode mode = deferred ? OdDb::kSnapNearest : pointsFor(snap.snap);
+      if (!isOwn) entity->getOsnapPoints(mode, 0, point, last, nearest.toDisplay(), points);
       const bool isAnywhere = deferred || snap.snap == Snap::kNearest;
       for (const OdGePoint3d& p : points)
-        if (snap.mode != OdDb::kSnapIntersection || offersSnaps({&p, 1}))
-          nearest.offer(snap.snap, p, {&object}, isAnywhere);
+        if (mode != OdDb::kSnapIntersection || offersSnaps({&p, 1})) nearest.offer(snap.snap, p, {&object}, isAnywhere);
     }
-    if (modes & (kDistanceBit | kDivisionBit)) {
+    if (modes & (kDistanceSnap | kDivisionSnap)) {
       for (const OdGePoint3d& p : pointsAlong(object, modes)) nearest.offer(Snap::kNearest, p, {&object});
     }
-    if (!(modes & (kIntersectionBit | kApparentBit))) continue;
+    if (!(modes & (kIntersectionSnap | kApparentSnap))) continue;
     for (const OdGePoint3d& corner : cornersOf(object, point))
       nearest.offer(Snap::kEnd, corner, {&object});  // what refers to it finds it again as that
-    const bool apparent = modes & kApparentBit;
+    const bool apparent = modes & kApparentSnap;
     for (const SelectedObject& second : candidates) {
       if (&second == &object || ++pairs > mostPairs) break;  // each with those that are nearer
       auto other = open<OdDbEntity>(second.id);

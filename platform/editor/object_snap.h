@@ -1,12 +1,38 @@
 // Finding the points that object snaps mean.
 #pragma once
+#include <span>
+
+#include "core/translation.h"
 #include "editor/session.h"
 
-// The last two follow a resting mouse: editor/aim.h.
-enum SnapBits { kEndSnap = 1, kIntersectionSnap = 32, kExtensionSnap = 4096, kParallelSnap = 8192 };
-// OSMODE bits for names like "end" or "mid,int"; -1 for "non", 0 when the text names no snap.
+// Modes: the bits of OSMODE, and 20 bits higher those of OSMODE2.
+enum SnapMode {
+  kEndSnap = 1,
+  kQuadrantSnap = 16,
+  kIntersectionSnap = 32,
+  kTangentSnap = 256,
+  kQuickSnap = 1024,  // the first found will do: the nearest is as quick. Without it OSMODE2 doesn't count
+  kApparentSnap = 2048,
+  kExtensionSnap = 4096,  // this and the next follow a resting mouse: editor/aim.h
+  kParallelSnap = 8192,
+  kSuspendedSnaps = 16384,
+  kDistanceSnap = 1 << 20,
+  kDivisionSnap = 1 << 21,
+};
+struct ObjectSnap {
+  int mode;
+  const wchar_t* word;  // typed: its first three letters will do
+  Text name;
+  const wchar_t* caption = nullptr;  // in menus
+  Snap snap = Snap::kNone;
+};
+std::span<const ObjectSnap> objectSnaps();                  // in the order of their modes
+const ObjectSnap* objectSnapNamed(std::wstring_view word);  // null: none
+// The modes that names like "end" or "mid,int" mean; -1 for "non", 0 when the text names no snap.
 int snapModes(std::wstring_view text);
-int runningSnaps();    // OSMODE, unless suspended
+int chosenSnaps();
+void chooseSnaps(int modes);
+int runningSnaps();    // those chosen, unless they are suspended
 int suspendedSnaps();  // OSMODE for questions without snaps: switched off, and the status line says so
 // The nearest point of these kinds around a point, of all objects or of one that was picked there. WCS.
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,

@@ -98,7 +98,7 @@ TEST_F(Snaps, RunWithClicksOnly) {
   EXPECT_EQ(ref.paths.length(), 2) << "both lines";
   EXPECT_EQ(kvedOsnap({1, 1, 0}, L"CEN", point), RTERROR);
   {
-    TemporaryVariable none(L"OSMODE", 0), division(L"OSMODE2", 2), parts(L"OSDIVIDE", 4);
+    TemporaryVariable more(L"OSMODE", 1024), division(L"OSMODE2", 2), parts(L"OSDIVIDE", 4);
     document->input().click({76, 1, 0});
     kvedGetPoint(nullptr, L"", point);
     EXPECT_TRUE(point == OdGePoint3d(75, 0, 0));
