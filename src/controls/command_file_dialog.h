@@ -2,6 +2,8 @@
 #pragma once
 #include "windows/file_dialog.h"
 
+CNavFilter drawingFiles();  // "Drawing": what may be read as one
+
 class CKvUiCmdNavDialog : public CKvUiNavDialog {
  public:
   explicit CKvUiCmdNavDialog(CNavFilterArray filters = {}, CWnd* parent = nullptr)

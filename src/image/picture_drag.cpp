@@ -3,6 +3,9 @@
 #include "app/new_entity.h"
 #include "prompts/prompts.h"
 
+static constexpr Text askForUnit{23566,
+                                 L"\nEnter units [MM/Centimeter/Meter/Kilometer/Inch/Foot/Yard/MILe/Unitless] <%s>: "};
+
 PictureDrag::PictureDrag() : outline_(newEntity<OdDbPolyline>()) {
   for (int i = 0; i < 4; ++i) outline_->addVertexAt(i, OdGePoint2d());
   outline_->setClosed(true);
@@ -19,6 +22,23 @@ int PictureDrag::ask(Stage stage, const OdString& prompt, int controls, const Od
   setUserInputControls(controls);
   setKeywordList(keywords);
   return drag();
+}
+
+bool PictureDrag::run(const TypedPlacement& typed) {
+  if (typed.point) point_ = kvdbUcs2Wcs(*typed.point);
+  scale_ = typed.scale.value_or(1), rotation_ = typed.rotation.value_or(0);
+  return (typed.point || askPoint()) && (typed.scale || askScale()) && (typed.rotation || askRotation());
+}
+
+bool PictureDrag::askUnit(const OdString& now) {
+  constexpr wchar_t names[] = L"MM Centimeter Meter Kilometer Inch Foot Yard MILe Unitless";
+  constexpr int codes[] = {4, 5, 6, 7, 1, 2, 10, 3, 0};  // of those names
+  kvedInitGet(0, names);
+  OdString word;
+  if (kvedGetKword(formatText(askForUnit, now), word) != RTNORM) return false;
+  setVariable(L"INSUNITS", OdResBuf(RTSHORT, codes[std::max(1, chosenKeyword(names)) - 1]));
+  scale_ = 1;
+  return true;
 }
 
 int PictureDrag::sampler() {

@@ -1,6 +1,5 @@
 // The user places a page as an underlay: its point, size and turn.
 #pragma once
-#include "controls/attach_dialog.h"
 #include "database/id.h"
 #include "image/picture_drag.h"
 
@@ -14,10 +13,10 @@ class UnderlayPlacement final : public PictureDrag {
 
  private:
   void measure();
-  bool askPoint();
-  bool askScale();
+  bool askPoint() override;
+  bool askScale() override;
   void askUnits();
-  bool askRotation();
+  bool askRotation() override;
   bool add() const;
   OdString prefixed(const OdString& prompt) const;
 

@@ -46,6 +46,5 @@ class CKvXAttachDlg final : public CKvUiDialog {
   OdString yScale_, zScale_;  // while one scale counts for all
 };
 
-CNavFilterArray drawingFilter();
 void showInvalidReferenceFileMessage();
 bool isDrawingFile(const OdString& path, int* units = nullptr);

@@ -28,7 +28,7 @@ HostStatus attachFiles(const std::vector<OdString>& files) {
 }
 
 void chooseFiles() {
-  CKvUiCmdNavDialog dialog(drawingFilter());
+  CKvUiCmdNavDialog dialog({drawingFiles()});
   dialog.SetDialogName(L"DWGopenDialog"), dialog.SetDialogCaption(chooseFile), dialog.SetSeveralFiles(true);
   while (dialog.DoModal() == IDOK && attachFiles(dialog.GetDataArray()) == RTERROR) showInvalidReferenceFileMessage();
 }
