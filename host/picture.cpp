@@ -10,9 +10,11 @@
 #include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "plot/page_output.h"
+#include "services/shown_files.h"
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
+  const WithoutRefusedFiles asked(*curDatabase());
   takeDrawnWithout();
   PictureOptions options;
   options.background = spaceOnScreen().options.background;  // sheets are white

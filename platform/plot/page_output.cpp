@@ -26,6 +26,7 @@
 #include "plot/plot_settings.h"
 #include "plot/plot_style_table.h"
 #include "services/printable_area.h"
+#include "services/shown_files.h"
 #include "tables/text_fields.h"
 
 // The page is written all the same.
@@ -327,6 +328,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
+  const WithoutRefusedFiles asked(*curDatabase());
   std::unique_ptr<Canvas> canvas;
   takeDrawnWithout();
   for (OdDbObjectId layout : layouts) {

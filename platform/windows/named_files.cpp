@@ -8,6 +8,7 @@
 #include <set>
 #include <sstream>
 
+#include "core/failures.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -106,9 +107,19 @@ Agreements& agreements() {
   return all;
 }
 
-constexpr Text askThem{0, L"Read what the drawing takes from outside its folder?"};
+struct Question {
+  Text text, refused;
+  const wchar_t *yes, *no;
+};
+constexpr Question reading{{0, L"Read what the drawing takes from outside its folder?"},
+                           {0, L"Not read, since it lies outside the project of the drawing:"},
+                           L"Read",
+                           L"Don't read"};
+constexpr Question sending{{0, L"Include what the drawing shows from outside its folder?"},
+                           {0, L"Left out, since it lies outside the project of the drawing:"},
+                           L"Include",
+                           L"Leave out"};
 constexpr Text project{0, L"\n\nAll that lies in %s is one project then."}, more{7133002, L"More files: %d"};
-constexpr Text notRead{0, L"\nNot read, since it lies outside the project of the drawing:"};
 
 constexpr size_t mostShown = 20;
 
@@ -120,8 +131,14 @@ std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {
   return files;
 }
 
-void ask(std::vector<NamedFile> files) {
-  OdString question = OdString(askThem) + listOf(files);
+OdString listOf(const std::vector<NamedFile>& files) {
+  OdString text;
+  for (const NamedFile& one : files | std::views::take(mostShown)) text += L"\n" + fromUtf8(pathOf(one.file).native());
+  return files.size() > mostShown ? text + L"\n" + formatText(more, int(files.size() - mostShown)) : text;
+}
+
+void ask(const Question& asked, std::vector<NamedFile> files) {
+  OdString question = OdString(asked.text) + listOf(files);
   files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
   std::set<fs::path> folders;
   for (const NamedFile& one : files)
@@ -129,9 +146,16 @@ void ask(std::vector<NamedFile> files) {
       folders.insert(around);
   for (const fs::path& folder : folders) question += formatText(project, fromUtf8(folder.native()));
   constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION;
-  if (KvUiMessageBox(nullptr, question.c_str(), form, {L"Read", L"Don't read"}) != IDYES) return;
+  if (KvUiMessageBox(nullptr, question.c_str(), form, {asked.yes, asked.no}) != IDYES) return;
   for (const fs::path& folder : folders) agreements().add(folder, folder);
   for (const NamedFile& one : files) letUse(one);
+}
+
+bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
+  std::vector<NamedFile> files = unusable(named);
+  if (!files.empty() && isPersonAsked()) ask(asked, files), files = unusable(named);
+  if (!files.empty()) reportFailure(OdString(asked.refused) + listOf(files));
+  return files.empty();
 }
 
 }  // namespace
@@ -144,20 +168,10 @@ bool mayUse(const NamedFile& named) {
 }
 
 void letUse(const NamedFile& named) {
-  if (!mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
+  if (!named.file.empty() && !mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
 }
 
 void openProject(const OdString& folder) { agreements().add(pathOf(folder), pathOf(folder), false); }
 
-bool askToUse(const std::vector<NamedFile>& named) {
-  std::vector<NamedFile> files = unusable(named);
-  if (!files.empty() && isPersonAsked()) ask(files), files = unusable(named);
-  if (files.empty()) return true;
-  return kvutPrintf(OdString(notRead) + listOf(files)), false;
-}
-
-OdString listOf(const std::vector<NamedFile>& files) {
-  OdString text;
-  for (const NamedFile& one : files | std::views::take(mostShown)) text += L"\n" + fromUtf8(pathOf(one.file).native());
-  return files.size() > mostShown ? text + L"\n" + formatText(more, int(files.size() - mostShown)) : text;
-}
+bool askToUse(const std::vector<NamedFile>& files) { return isAgreed(reading, files); }
+bool askToSend(const std::vector<NamedFile>& files) { return isAgreed(sending, files); }

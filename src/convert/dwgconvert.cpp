@@ -195,7 +195,7 @@ void CKvDwgConvertDlg::OnOK() {
     const OdString usual = withoutExtension(conversionReportName()) + L" - " + setup_.name;
     if (package.file.empty()) package.file = usual + (isProgram ? L".exe" : L".zip");
     PackagePath path;
-    if (!askAboutOthers(files_, package)) return;
+    files_.askAboutOthers(package);
     showFiles();
     // A package of many drawings bears the name of none.
     const OdString base = joinPath(kvutGetUserDocumentDir(), conversionReportName());

@@ -20,6 +20,7 @@
 #include "plot/page_output.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 #include "tables/text_fields.h"
@@ -80,6 +81,7 @@ HostStatus exportTriangles(const OdString& path) {
     selected.setFilterLockedLayer(true);
     if (selected.userSelect(askSolids) != kSelected) return RTCAN;
     int others = 0;
+    const WithoutRefusedFiles asked(*curDatabase());
     for (OdDbObjectId id : selected.ids()) {
       const auto entity = open<OdDbEntity>(id);
       others += !entity || !collectSolids(*entity, {}, solids);

@@ -1,10 +1,12 @@
 #include "app/command.h"
+#include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
 #include "exchange/output_file.h"
 #include "exchange/picture_file.h"
 #include "services/metafile_output.h"
+#include "services/shown_files.h"
 
 namespace {
 
@@ -25,6 +27,7 @@ ANNOUNCE_COMMAND(CKvWmfOutCmd);
 }  // namespace
 
 HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects) {
+  const WithoutRefusedFiles asked(*curDatabase());
   std::vector<Opened<OdDbEntity>> opened;
   std::vector<const OdDbEntity*> entities;
   for (OdDbObjectId id : inDrawOrder(objects)) {

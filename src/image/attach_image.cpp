@@ -13,6 +13,7 @@
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
+#include "services/shown_files.h"
 
 static constexpr Text wrongFile{41275, L"\nInvalid or unsupported image file.\n"},
     isCutOff{7134002, L"\n%s is damaged or cut off: part of the picture is missing."};
@@ -56,6 +57,7 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   OdGeVector3d side = kvdbUcs2Wcs(request.worldSide), upper = kvdbUcs2Wcs(request.worldUpper);
   const bool isInWorld = !side.isZeroLength();
   if (!placement.run(request.placement)) return RTCAN;
+  letUseHere(request.path);
   if (!isInWorld) side = placement.side(false), upper = placement.side(true);
 
   if (!id) {

@@ -19,6 +19,7 @@
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 
 namespace {
 
@@ -211,6 +212,7 @@ HostStatus CKvSubImageCmd::changePaths() {
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();
     if (!isThere) definition->setSourceFileName(images_[i].path), definition->load();
+    if (isThere) letUseHere(definition->foundFile());
     definition.close();
     if (!isThere) kvedRefuse(notReloaded, images_[i].name);
     redraw(images_[i]);

@@ -143,7 +143,7 @@ PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& pas
 void CKvEtransmitDlg::OnOK() {
   const TransmittalSetup& setup = currentTransmittalSetup();
   PackagePath path;
-  if (!askAboutOthers(files_, setup)) return;
+  files_.askAboutOthers(setup);
   showFiles();
   if (!choosePackagePath(setup, currentDrawingPath(), path)) return;
   OdString password;

@@ -83,8 +83,9 @@ class PackageFiles {
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
   // What can come along as a file of its own, checked or not: no references that become part of their drawings.
   std::vector<PackageFile*> listed(const TransmittalSetup& setup) const;
-  // Those that a drawing names although they don't belong to its project. Who made it may never have seen them.
-  std::vector<NamedFile> includedFromElsewhere(const TransmittalSetup& setup) const;
+  // Those that a drawing names although they don't belong to its project: who made it may never have seen them. What
+  // the user refuses stays here.
+  void askAboutOthers(const TransmittalSetup& setup) const;
 
  private:
   // isUnloaded: this use of the file is. It comes along when any other isn't.

@@ -37,9 +37,7 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
                 L"sent unchanged, with its old paths and version, since only other programs read all of it: %s"},
     lacks{9750004, L"without what cannot be read here: %s"};
 constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
-constexpr Text needsOthers{7133001, L"The drawing needs files from outside its folder:"},
-    askOthers{7133003, L"Include them in the package?"},
-    lacksFiles{7133004, L"The package lacks files that were not found: %s"},
+constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"};
 
 OdString withSeparator(OdString folder) {
@@ -432,10 +430,6 @@ const Text cantWrite{26341,
                      L"has enough free space."};
 const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
-
-OdString questionAboutOthers(const std::vector<NamedFile>& fromElsewhere) {
-  return OdString(needsOthers) + listOf(fromElsewhere) + L"\n" + OdString(askOthers);
-}
 
 void bindReferences(OdDbDatabase& drawing, bool insert) {
   loadReferences(drawing);

@@ -25,8 +25,6 @@ enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
 enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
 extern const Text cantWrite, ontoSources;                             // say so
 
-OdString questionAboutOthers(const std::vector<NamedFile>& fromElsewhere);
-
 struct PackageRequest {
   const PackageFiles& files;
   const TransmittalSetup& setup;

@@ -176,16 +176,6 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
   return password = dialog.password, true;
 }
 
-bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup) {
-  const std::vector<NamedFile> others = files.includedFromElsewhere(setup);
-  if (others.empty()) return true;
-  constexpr UINT form = MB_YESNOCANCEL | MB_ICONEXCLAMATION;
-  const int answer = KvUiMessageBox(nullptr, questionAboutOthers(others).c_str(), form, {L"Include", L"Leave out"});
-  if (answer == IDNO)
-    for (const NamedFile& one : others) files.checkWithNeeded(*files.find(one.file), false);
-  return answer == IDYES || answer == IDNO;
-}
-
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
     const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),

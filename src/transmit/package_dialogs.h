@@ -7,8 +7,6 @@ class CWnd;
 
 // False when the user gave up. An empty password: he wants none.
 bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password);
-// Asks about files from elsewhere, and unticks them when they are to be left out. False when the user gave up.
-bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup);
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source);
 struct ReportWindow {
   OdString title, heading, fileName;  // the name that is proposed for its file

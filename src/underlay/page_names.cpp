@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "images/underlay_definition.h"
+#include "services/shown_files.h"
 
 static constexpr const wchar_t* separator = L" - ";
 
@@ -63,6 +64,7 @@ static OdDbObjectId loaded(OdDbObjectId id) {
 
 OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const OdString& path, const OdString& savedPath,
                         const OdString& page) {
+  letUseHere(path);
   const auto definitions =
       open<OdDbDictionary>(curDatabase()->getDictionaryId(kind.definitions, true), OdDb::kForWrite);
   OdString key = name + separator + page;

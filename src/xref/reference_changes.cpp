@@ -20,6 +20,7 @@
 #include "images/underlay_definition.h"
 #include "services/folders.h"
 #include "services/references.h"
+#include "services/shown_files.h"
 #include "xref/attach_dialog.h"
 #include "xref/pending_attach.h"
 
@@ -169,11 +170,13 @@ OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {
 OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path) {
   if (reference.kind == kHostDrawing) return eInvalidInput;
   if (reference.kind != kDrawing) {
-    const OdResult result = tryFile(reference, path);
-    return result ? result : setReferencePath(reference, path);
+    if (const OdResult result = tryFile(reference, path)) return result;
+    letUseHere(path);
+    return setReferencePath(reference, path);
   }
   OdString found;
   if (kvedFindFile(path, found) != RTNORM || !isDrawingFile(found)) return eInvalidInput;
+  letUseHere(found);
   return setReferencePath(reference, found);
 }
 

@@ -20,6 +20,7 @@
 #include "prompts/text_table.h"
 #include "services/folders.h"
 #include "services/references.h"
+#include "services/shown_files.h"
 #include "xref/attach_reference.h"
 #include "xref/reference_changes.h"
 #include "xref/search_paths.h"
@@ -260,6 +261,7 @@ void CKvSubXRefCmd::editPaths() {
     auto block = open<OdDbBlockTableRecord>(reference->id, OdDb::kForWrite);
     if (!block) continue;
     block->setPathName(path);
+    letUseHere(findReferenceFile(reference->id));
     if (block->isUnloaded()) {
       kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {

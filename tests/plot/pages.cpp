@@ -1,6 +1,9 @@
 #include "../editor/command_line.h"
+#include "blocks/block_reference.h"
 #include "core/path.h"
+#include "core/temporary_folder.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
@@ -15,6 +18,7 @@
 #include "plot/plot_settings.h"
 #include "services/folders.h"
 #include "services/printable_area.h"
+#include "services/shown_files.h"
 
 using Pages = CommandLine;
 using Box = std::array<int, 4>;
@@ -81,6 +85,33 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   setCurrentView(shown);
   const double left = 10 - 10 * currentAspect();
   EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; })[0], int(std::round(10 - left)));
+}
+
+// A stranger's drawing may name any file of the user, and cover it.
+TEST_F(Pages, HoldOnlyWhatTheProjectHasOrTheUserChose) {
+  const PassingFolder folder(L"pages");
+  const OdString other = joinPath(folder.path(), L"other\\far.dxf");
+  createFolder(folderOf(other));
+  {
+    OdDbDatabase far;
+    open<OdDbBlockTableRecord>(far.getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(100, 100, 0)));
+    ASSERT_EQ(far.dxfOut(other, 16, OdDb::k2018), eOk);
+  }
+  OdDbDatabase& drawing = *document->database();
+  drawing.setFilename(joinPath(folder.path(), L"work\\plan.dxf"));
+  drawing.setTilemode(false);
+  OdDbPlotSettings::Settings settings;
+  settings.paperWidth = 420, settings.paperHeight = 297;
+  open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite)->setSettings(settings);
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(10, 10, 0)));
+  OdDbObjectId block;
+  ASSERT_EQ(attachReference(drawing, other, L"far", false, block), eOk);
+  lmutads::postToDb(std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+  EXPECT_EQ(boxOnPage(), (Box{0, 0, 10, 10}));
+  EXPECT_TRUE(wasShown(L"Left out") && wasShown(L"far.dxf"));
+  letUseHere(other);
+  EXPECT_EQ(boxOnPage(), (Box{0, 0, 100, 100}));  // the drawing itself has all of it still
 }
 
 TEST_F(Pages, CirclesAreRound) {

@@ -1,0 +1,23 @@
+// The files that a drawing shows, and those that its texts and tables come from. Each is named by the drawing around
+// it: that may be a reference.
+#pragma once
+#include <optional>
+
+#include "database/unrecorded.h"
+#include "windows/named_files.h"
+
+class OdDbDatabase;
+
+std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
+std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing);
+void letUseHere(const OdString& file);  // the user has chosen it for the current drawing
+
+// Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
+// small or covered it is: while this lives the drawing is without the rest.
+class WithoutRefusedFiles {
+ public:
+  explicit WithoutRefusedFiles(OdDbDatabase& drawing);
+
+ private:
+  std::optional<TakenBack> without_;
+};
