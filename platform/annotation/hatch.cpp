@@ -287,7 +287,7 @@ std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
   OdResBuf most;
   getVariable(L"HPMAXLINES", most);
   if (families_) {
-    made->isTooDense = !fillWithLines(fillLoops(), islands(), *families_,
+    made->isTooDense = !fillWithLines(fillLoops(), islands(), families(),
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
   if (made->isTooDense) made->segments = {};
@@ -414,15 +414,8 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
 
   OdGeVector2d oldAxis(std::cos(patternAngle_), std::sin(patternAngle_)), axis = vector(oldAxis);
   double scale = axis.length();
-  if (families_) {
-    auto families = std::make_shared<std::vector<HatchFamily>>(*families_);
-    for (HatchFamily& family : *families) {
-      OdGeVector2d along = vector({std::cos(family.angle), std::sin(family.angle)});
-      family.angle = along.angle(), family.base = point(family.base), family.offset = vector(family.offset);
-      for (double& dash : family.dashes) dash *= along.length();
-    }
-    families_ = std::move(families);
-  }
+  familiesToPlane_.preMultBy(map);
+  for (double& z : familiesToPlane_.entry[2]) z = 0;
   if (gradient_) {
     auto gradient = std::make_shared<Gradient>(*gradient_);
     gradient->angle = vector({std::cos(gradient->angle), std::sin(gradient->angle)}).angle();
@@ -593,7 +586,7 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
 
   // Lines closer than a pixel run into a grey.
   double closest = 1e300;
-  for (const HatchFamily& family : *families_) {
+  for (const HatchFamily& family : families()) {
     double spacing = std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)}));
     if (family.dashes.empty()) closest = std::min(closest, spacing);
   }

@@ -199,6 +199,7 @@ class OdDbHatch : public OdDbEntity {
   OdResult changeGradient(const std::function<void(Gradient&)>& set);
   bool layPattern(std::wstring_view name);
   void turnAndScale(double turn, double scale);
+  std::vector<HatchFamily> families() const;  // as drawn
   void storeOrigin(OdGePoint2d origin);
   std::unique_ptr<OdDbHatch> aroundShownTexts(const OdGiContext* context) const;
   bool drawFilling(OdGiWorldDraw* draw) const;
@@ -222,7 +223,8 @@ class OdDbHatch : public OdDbEntity {
   PatternType patternType_ = kPreDefined;
   Style style_ = kNormal;
   bool solid_ = true, patternDouble_ = false, associative_ = false;
-  std::shared_ptr<const std::vector<HatchFamily>> families_;  // as drawn; null: none
+  std::shared_ptr<const std::vector<HatchFamily>> families_;  // as in the file of the pattern; null: none
+  OdGeMatrix3d familiesToPlane_;
   std::shared_ptr<const Gradient> gradient_;
   OdCmColor background_{OdCmEntityColor::fromIndex(257)};
   mutable std::shared_ptr<const Lines> lines_;  // null: to be made anew

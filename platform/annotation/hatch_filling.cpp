@@ -10,25 +10,29 @@ static bool isMetric(const OdDbHatch& hatch) {
   return !drawing || !drawing->headerVar(L"MEASUREMENT", value) || value.integer() != 0;
 }
 
+static OdGeMatrix3d turnAndScaleAbout(const OdGePoint2d& origin, double turn, double scale) {
+  const OdGePoint3d center(origin);
+  return OdGeMatrix3d::rotation(turn, OdGeVector3d::kZAxis, center) * OdGeMatrix3d::scaling(scale, center);
+}
+
+std::vector<HatchFamily> OdDbHatch::families() const {
+  std::vector<HatchFamily> drawn;
+  for (int i = 0; i < numPatternDefinitions(); ++i) drawn.push_back((*families_)[i].transformed(familiesToPlane_));
+  return drawn;
+}
+
 bool OdDbHatch::layPattern(std::wstring_view name) {
-  std::vector<HatchFamily> families;
   if (patternType_ == kUserDefined) {
-    for (double angle : {0.0, OdaPI2}) {
-      if (angle > 0 && !patternDouble_) break;
-      HatchFamily family{0, {}, {0, patternSpace_}, {}};
-      families.push_back(family.turnedAndScaled(patternAngle_ + angle, 1));
-    }
+    std::vector<HatchFamily> families{{0, {}, {0, patternSpace_}, {}}};
+    if (patternDouble_) families.push_back({OdaPI2, {}, {-patternSpace_, 0}, {}});
+    families_ = std::make_shared<std::vector<HatchFamily>>(std::move(families));
   } else {
     auto pattern = findHatchPattern(name, isMetric(*this), database());
-    if (!pattern || pattern->families.empty()) return false;
-    patternName_ = pattern->name;
-    for (const HatchFamily& family : pattern->families) {
-      families.push_back(family.turnedAndScaled(patternAngle_, patternScale_));
-    }
+    if (!pattern || pattern->families->empty()) return false;
+    patternName_ = pattern->name, families_ = pattern->families;
   }
-  const OdGeVector2d origin = originPoint().asVector();
-  for (HatchFamily& family : families) family.base += origin;
-  families_ = std::make_shared<std::vector<HatchFamily>>(std::move(families));
+  familiesToPlane_ = turnAndScaleAbout(originPoint(), patternAngle_, patternType_ == kUserDefined ? 1 : patternScale_) *
+                     OdGeMatrix3d::translation(OdGeVector3d(originPoint().asVector()));
   solid_ = false;
   lines_.reset();
   return true;
@@ -58,26 +62,15 @@ void OdDbHatch::copyPattern(const OdDbHatch& from) {
   patternType_ = from.patternType_, patternName_ = from.patternName_, solid_ = from.solid_;
   patternScale_ = from.patternScale_, patternAngle_ = from.patternAngle_;
   patternSpace_ = from.patternSpace_, patternDouble_ = from.patternDouble_;
-  families_.reset(), lines_.reset();
-  if (!from.families_) return;
-  auto families = std::make_shared<std::vector<HatchFamily>>(*from.families_);
-  for (HatchFamily& family : *families) family.base += originPoint() - from.originPoint();
-  families_ = std::move(families);
+  families_ = from.families_, lines_.reset();
+  familiesToPlane_ =
+      OdGeMatrix3d::translation(OdGeVector3d(originPoint() - from.originPoint())) * from.familiesToPlane_;
 }
 
 // The families may come from a file that this machine lacks: they are changed as they stand.
 void OdDbHatch::turnAndScale(double turn, double scale) {
   patternAngle_ = reduceAngle(patternAngle_ + turn), patternScale_ *= scale;
-  if (!families_) return;
-  auto families = std::make_shared<std::vector<HatchFamily>>();
-  const OdGeVector2d origin = originPoint().asVector();
-  for (HatchFamily family : *families_) {
-    family.base -= origin;
-    family = family.turnedAndScaled(turn, scale);
-    family.base += origin;
-    families->push_back(std::move(family));
-  }
-  families_ = std::move(families);
+  familiesToPlane_.preMultBy(turnAndScaleAbout(originPoint(), turn, scale));
   lines_.reset();
 }
 OdResult OdDbHatch::setPatternScale(double scale) {
@@ -118,12 +111,7 @@ void OdDbHatch::storeOrigin(OdGePoint2d origin) {
 }
 OdResult OdDbHatch::setOriginPoint(OdGePoint2d origin) {
   assertWriteEnabled();
-  const OdGePoint2d before = originPoint();
-  if (families_) {
-    auto families = std::make_shared<std::vector<HatchFamily>>(*families_);
-    for (HatchFamily& family : *families) family.base += origin - before;
-    families_ = std::move(families);
-  }
+  familiesToPlane_.preMultBy(OdGeMatrix3d::translation(OdGeVector3d(origin - originPoint())));
   storeOrigin(origin);
   lines_.reset();
   return eOk;
@@ -133,7 +121,7 @@ int OdDbHatch::numPatternDefinitions() const { return families_ ? int(families_-
 OdResult OdDbHatch::getPatternDefinitionAt(int i, double& angle, double& baseX, double& baseY, double& offsetX,
                                            double& offsetY, OdGeDoubleArray& dashes) const {
   if (i < 0 || i >= numPatternDefinitions()) return eInvalidIndex;
-  const HatchFamily& family = (*families_)[i];
+  const HatchFamily family = (*families_)[i].transformed(familiesToPlane_);
   angle = family.angle, baseX = family.base.x, baseY = family.base.y;
   offsetX = family.offset.x, offsetY = family.offset.y, dashes = family.dashes;
   return eOk;

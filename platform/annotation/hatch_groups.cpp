@@ -28,7 +28,7 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
   filer.wrInt16(77, patternDouble_);
   filer.wrInt16(78, int16_t(numPatternDefinitions()));
-  for (int i = 0; i < numPatternDefinitions(); ++i) storedFamily((*families_)[i], WriteRow{filer});
+  for (const HatchFamily& family : families()) storedFamily(family, WriteRow{filer});
 }
 
 OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -127,7 +127,7 @@ void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
   std::erase_if(*families, [](const HatchFamily& family) {
     return std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)})) < 1e-12;
   });
-  if (!families->empty()) families_ = std::move(families);
+  if (!families->empty()) families_ = std::move(families), familiesToPlane_ = {};
 }
 
 OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {

@@ -9,13 +9,11 @@
 
 OdString (*findPatternFile)(std::wstring_view name, const OdDbDatabase* drawing) = nullptr;
 
-HatchFamily HatchFamily::turnedAndScaled(double turn, double scale) const {
-  HatchFamily made = *this;
-  made.angle += turn;
-  OdGeVector2d toBase = base.asVector() * scale;
-  made.base = OdGePoint2d::kOrigin + toBase.rotateBy(turn);
-  made.offset = (offset * scale).rotateBy(turn);
-  for (double& dash : made.dashes) dash *= scale;
+HatchFamily HatchFamily::transformed(const OdGeMatrix3d& map) const {
+  const OdGeVector2d along = (map * OdGeVector3d(std::cos(angle), std::sin(angle), 0)).convert2d();
+  HatchFamily made{along.angle(), (map * OdGePoint3d(base)).convert2d(), (map * OdGeVector3d(offset)).convert2d(),
+                   dashes};
+  for (double& dash : made.dashes) dash *= along.length();
   return made;
 }
 
@@ -52,11 +50,11 @@ std::vector<HatchPattern> readHatchPatterns(std::string_view file) {
     file.remove_prefix(std::min(end + 1, file.size()));
     if (line.starts_with('*')) {
       size_t comma = std::min(line.find(','), line.size());
-      HatchPattern pattern{fromUtf8(trimmed(line.substr(1, comma - 1))), {}, {}};
+      HatchPattern pattern{fromUtf8(trimmed(line.substr(1, comma - 1))), {}};
       if (comma < line.size()) pattern.description = fromUtf8(trimmed(line.substr(comma + 1)));
       patterns.push_back(std::move(pattern));
     } else if (!line.empty() && !patterns.empty()) {
-      if (auto family = readFamily(line)) patterns.back().families.push_back(std::move(*family));
+      if (auto family = readFamily(line)) patterns.back().families->push_back(std::move(*family));
     }
   }
   return patterns;

@@ -1,10 +1,11 @@
 // Hatch patterns: families of parallel lines, and the files that define them.
 #pragma once
 #include <functional>
+#include <memory>
 #include <optional>
 
 #include "core/text.h"
-#include "geometry/point.h"
+#include "geometry/matrix.h"
 
 class OdDbDatabase;
 
@@ -14,12 +15,12 @@ struct HatchFamily {
   OdGeVector2d offset;         // to the next line, in the plane of the hatch
   std::vector<double> dashes;  // > 0 drawn, < 0 gap, 0 dot; none: a whole line
 
-  HatchFamily turnedAndScaled(double turn, double scale) const;
+  HatchFamily transformed(const OdGeMatrix3d& map) const;  // in the plane
 };
 
 struct HatchPattern {
   OdString name, description;
-  std::vector<HatchFamily> families;
+  std::shared_ptr<std::vector<HatchFamily>> families = std::make_shared<std::vector<HatchFamily>>();
 };
 
 // Files: "*name, description", then a line for each family: angle, x, y, along, across[, dashes]. The offset is given

@@ -15,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   for (OdGePoint2d p : {OdGePoint2d(0, 0), {10, 0}, {10, 10}, {0, 10}}) square.addLine(p);
   for (const HatchPattern& pattern : readHatchPatterns(bytes)) {
     std::vector<HatchSegment> lines;
-    fillWithLines({square}, HatchIslands::alternate, pattern.families, 1000, lines);
+    fillWithLines({square}, HatchIslands::alternate, *pattern.families, 1000, lines);
   }
   TextFormat format;
   format.width = 5;

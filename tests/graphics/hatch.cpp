@@ -20,6 +20,9 @@ double total(const std::vector<HatchSegment>& lines) {
   return sum;
 }
 const HatchFamily level{0, {0, 0.5}, {0, 1}, {}};
+HatchFamily turnedAndScaled(double turn, double scale) {
+  return level.transformed(OdGeMatrix3d::rotation(turn, OdGeVector3d::kZAxis) * OdGeMatrix3d::scaling(scale));
+}
 }  // namespace
 
 // Lines one apart: their length is about the area.
@@ -30,7 +33,7 @@ TEST(HatchLines, IslandStyles) {
   for (auto [islands, length] : cases) {
     for (double angle : {0.0, OdaPI2, OdaPI}) {
       std::vector<HatchSegment> lines;
-      ASSERT_TRUE(fillWithLines(loops, islands, {level.turnedAndScaled(angle, 1)}, 1000, lines));
+      ASSERT_TRUE(fillWithLines(loops, islands, {turnedAndScaled(angle, 1)}, 1000, lines));
       EXPECT_NEAR(total(lines), length, 1e-9);
     }
   }
@@ -48,7 +51,7 @@ TEST(HatchLines, EndOnArcs) {
   std::vector<HatchSegment> lines;
   const OdGePoint2d center(3, 4);
   ASSERT_TRUE(fillWithLines({circle(center, 5)}, HatchIslands::alternate,
-                            {level.turnedAndScaled(0.3, 0.25), level.turnedAndScaled(2, 0.25)}, 10000, lines));
+                            {turnedAndScaled(0.3, 0.25), turnedAndScaled(2, 0.25)}, 10000, lines));
   ASSERT_GT(lines.size(), 70u);
   for (const HatchSegment& line : lines) {
     EXPECT_NEAR(line.from.distanceTo(center), 5, 1e-9);
@@ -85,7 +88,7 @@ TEST(HatchLines, DashesStartAtTheBase) {
 
 TEST(HatchLines, TooManyAreRefused) {
   std::vector<HatchSegment> lines;
-  EXPECT_FALSE(fillWithLines({square(0, 10)}, HatchIslands::alternate, {level.turnedAndScaled(0, 1e-9)}, 1000, lines));
+  EXPECT_FALSE(fillWithLines({square(0, 10)}, HatchIslands::alternate, {turnedAndScaled(0, 1e-9)}, 1000, lines));
   EXPECT_LE(lines.size(), 1001u);
   const HatchFamily refused[] = {
       {0, {}, {0, 1}, {0, -1e-9}},  // dots without end
@@ -148,13 +151,13 @@ TEST(HatchPatterns, FilesAndNames) {
       "; remark\n*TWO, Two lines\n45, 0,0, 0,1 ; first\n+90,1,2,.5,1,.25,-.25\n\n*BAD\n1,2\nx\n0,0,0,0,0\n");
   ASSERT_EQ(patterns.size(), 2u);
   EXPECT_EQ(patterns[0].description, L"Two lines");
-  ASSERT_EQ(patterns[0].families.size(), 2u);
-  EXPECT_TRUE(patterns[0].families[1].offset == OdGeVector2d(-1, 0.5));  // turned with the lines
-  EXPECT_TRUE(patterns[1].families.empty());
+  ASSERT_EQ(patterns[0].families->size(), 2u);
+  EXPECT_TRUE(patterns[0].families->at(1).offset == OdGeVector2d(-1, 0.5));  // turned with the lines
+  EXPECT_TRUE(patterns[1].families->empty());
 
   auto iron = findHatchPattern(L"ansi31", true), inches = findHatchPattern(L"ANSI31", false);
   ASSERT_TRUE(iron && inches);
-  EXPECT_NEAR(iron->families[0].offset.length(), 25.4 * inches->families[0].offset.length(), 1e-5);
+  EXPECT_NEAR(iron->families->at(0).offset.length(), 25.4 * inches->families->at(0).offset.length(), 1e-5);
   EXPECT_EQ(findHatchPattern(L"ISO02W100", true)->name, L"ACAD_ISO02W100");
   EXPECT_FALSE(findHatchPattern(L"NO SUCH PATTERN", true));
 }
