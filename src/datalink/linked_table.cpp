@@ -2,6 +2,7 @@
 
 #include <cwctype>
 #include <functional>
+#include <ranges>
 
 #include "core/path.h"
 #include "core/translation.h"
@@ -64,16 +65,19 @@ CellFormat formatOf(const CellLook& look) {
 // A word that is wider than its cell goes on in the next line, after a hyphen or another sign if it has one.
 OdString brokenWord(std::wstring_view word, double width, const std::function<double(std::wstring_view)>& widthOf) {
   OdString lines;
-  size_t begin = 0;
-  for (size_t end = 2; end <= word.size(); ++end) {
-    if (end < begin + 2 || widthOf(word.substr(begin, end - begin)) <= width) continue;
-    size_t cut = end - 1, sign = cut;
-    while (sign > begin + 1 && std::iswalnum(wint_t(word[sign])) && std::iswalnum(wint_t(word[sign - 1]))) --sign;
-    if (sign > begin + 1) cut = sign;
-    lines += OdString(word.substr(begin, cut - begin)) + L"\n";
-    begin = cut;
+  const auto fits = [&](size_t letters) { return widthOf(word.substr(0, letters)) <= width; };
+  while (word.size() > 1) {
+    size_t tooMany = 2;
+    while (tooMany <= word.size() && fits(tooMany)) tooMany *= 2;
+    const auto tried = std::views::iota(tooMany / 2 + 1, std::min(tooMany, word.size() + 1));
+    size_t cut = *std::ranges::partition_point(tried, fits) - 1, sign = cut;
+    if (cut == word.size()) break;
+    while (sign > 1 && std::iswalnum(wint_t(word[sign])) && std::iswalnum(wint_t(word[sign - 1]))) --sign;
+    if (sign > 1) cut = sign;
+    lines += OdString(word.substr(0, cut)) + L"\n";
+    word.remove_prefix(cut);
   }
-  return lines + OdString(word.substr(begin));
+  return lines + OdString(word);
 }
 
 constexpr wchar_t firstWithoutBlanks = 0x2E80;  // Chinese and the like are broken anywhere
