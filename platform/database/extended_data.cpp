@@ -1,6 +1,8 @@
 // What hangs on an object: data of applications, and a dictionary of its own.
 #include "database/extended_data.h"
 
+#include <map>
+
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/object_access.h"
@@ -45,18 +47,24 @@ OdResult OdDbObject::setXData(const OdResBufList& data) {
   if (!startsApplication(data.front())) return eInvalidInput;
   auto applications =
       database() ? database()->getSymbolTable(database()->getRegAppTableId()) : Opened<OdDbSymbolTable>();
+  std::map<OdString, const OdResBuf*, LessNoCase> given;  // what counts of each application begins here
   for (const OdResBuf& item : data) {
-    if (startsApplication(item) && applications && !applications->has(item.text())) return eKeyNotFound;
+    if (!startsApplication(item)) continue;
+    if (applications && !applications->has(item.text())) return eKeyNotFound;
+    given[item.text()] = &item;
   }
   assertWriteEnabled();
-  OdResBufList& all = extras().xData;
-  for (auto part = data.begin(); part != data.end();) {
-    auto end = std::find_if(part + 1, data.end(), startsApplication);
-    auto [old, oldEnd] = partOf(all, part->text());
-    old = all.erase(old, oldEnd);
-    if (end - part > 1) all.insert(old, part, end);  // a bare name only removes
-    part = end;
-  }
+  OdResBufList all;
+  const auto add = [&](const OdResBufList& from, const auto& counts) {
+    for (auto part = from.begin(); part != from.end();) {
+      const auto end = std::find_if(part + 1, from.end(), startsApplication);
+      if (counts(*part) && end - part > 1) all.insert(all.end(), part, end);  // a bare name only removes
+      part = end;
+    }
+  };
+  add(extras().xData, [&](const OdResBuf& old) { return !given.contains(old.text()); });
+  add(data, [&](const OdResBuf& item) { return given[item.text()] == &item; });
+  extras().xData = std::move(all);
   return eOk;
 }
 

@@ -238,14 +238,15 @@ std::vector<OdGePoint3dArray> OdDbMText::surrounds() const {
   if (!hasColumns) return add(0, text.width, text.height), boxes;
   const double step = columns_.width + columns_.gutter;
   const size_t count = std::max(size_t(columns_.count), text.columnBegins.size() + 1);
-  for (size_t i = 0; i < count; ++i) {
-    const size_t place = columns_.reversed ? count - 1 - i : i;
-    double height = i < columns_.heights.size() ? columns_.heights[i] : definedHeight_;
-    for (const TextLayout::Run& run : text.runs)
-      if (run.position.x >= step * double(place) && run.position.x < step * double(place + 1))
-        height = std::max(height, -run.position.y);
-    add(step * double(place), columns_.width, height);
+  std::vector<double> heights = columns_.heights;
+  heights.resize(count, definedHeight_);
+  if (columns_.reversed) std::ranges::reverse(heights);
+  for (const TextLayout::Run& run : text.runs) {
+    const double place = std::floor(run.position.x / step);
+    if (place < 0 || place >= double(count)) continue;
+    heights[size_t(place)] = std::max(heights[size_t(place)], -run.position.y);
   }
+  for (size_t i = 0; i < count; ++i) add(step * double(i), columns_.width, heights[i]);
   return boxes;
 }
 

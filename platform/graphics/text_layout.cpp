@@ -77,8 +77,9 @@ class Reader {
   }
   const Piece& operator[](size_t piece) const { return pieces_[piece]; }
   void drop(size_t count) { pieces_.erase(pieces_.begin(), pieces_.begin() + ptrdiff_t(count)); }
-  void readAll() {
-    while (has(0)) drop(1);
+  void readAll() { readTo(size_); }
+  void readTo(size_t place) {  // in the contents
+    while (start() < place) readOn(), pieces_.clear();
   }
 
   // What a text that goes on behind this one has to begin with, and how many groups are open.
@@ -92,9 +93,10 @@ class Reader {
   }
 
  private:
+  size_t start() const { return size_ - rest_.size(); }
   void readOn() {
     if (rest_.empty()) return endWord(), void(isAtEnd_ = true);
-    start_ = size_ - rest_.size();
+    start_ = start();
     wchar_t c = take();
     if (c == '{') {
       endWord(), outer_.push_back(format()), codes_.push_back({});
@@ -167,7 +169,7 @@ class Reader {
     EditedLetter::Codes codes;
     for (const auto& group : codes_) {
       for (const auto& code : group) {
-        std::erase_if(codes, [&](const auto& outer) { return outer.first == code.first && code.first != 'p'; });
+        std::erase_if(codes, [&](const auto& outer) { return isReplaced(outer, code); });
         codes.push_back(code);
       }
     }
@@ -193,15 +195,32 @@ class Reader {
     }
   }
 
+  // What a code of paragraphs sets of "ilrqt".
+  static std::wstring settingsOf(std::wstring_view code) {
+    std::wstring settings;
+    for (size_t i = 2; i < code.size(); ++i) {
+      if (!std::wcschr(L"ilrqt", code[i])) continue;
+      settings += code[i];
+      if (code[i] == 'q') ++i;
+      if (code[i] == 't') break;  // what follows are stops
+    }
+    return settings;
+  }
+  // Whether nothing is left of a code once the other follows.
+  static bool isReplaced(const std::pair<wchar_t, OdString>& before, const std::pair<wchar_t, OdString>& by) {
+    if (before.first != by.first) return false;
+    return by.first != 'p' || settingsOf(before.second).find_first_not_of(settingsOf(by.second)) == OdString::npos;
+  }
+
   // Of one kind the last counts. A height stands by itself: "half as high" would halve it again.
   void keepCode(wchar_t c) {
     if (!std::wcschr(L"LlOoKkHWQTACcfFp", c)) return;
     const wchar_t kind = c == 'p' ? c : foldCase(c);
     OdString code(whole_.substr(start_, size_ - rest_.size() - start_));
     if (c == 'H') code = formatText(L"\\H%.10g;", now_.style.textSize);
-    std::erase_if(codes_.back(),
-                  [&](const auto& each) { return each.first == kind && (c != 'p' || each.second == code); });
-    codes_.back().push_back({kind, code});
+    const std::pair now(kind, std::move(code));
+    std::erase_if(codes_.back(), [&](const auto& before) { return isReplaced(before, now); });
+    codes_.back().push_back(now);
   }
 
   void code(wchar_t c) {
@@ -775,11 +794,15 @@ static std::pair<OdString, size_t> formatBehind(double textHeight, std::wstring_
 
 std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents, const std::vector<size_t>& begins) {
   std::vector<OdString> parts;
+  OdGiTextStyle style;
+  style.textSize = textHeight;
+  Reader reader(style, contents);
   size_t from = 0;
   OdString before;
   for (size_t i = 0; i <= begins.size(); ++i) {
     const size_t to = i < begins.size() ? std::min(begins[i], contents.size()) : contents.size();
-    const auto [format, groups] = formatBehind(textHeight, contents.substr(0, to));
+    reader.readTo(to);
+    const auto [format, groups] = reader.formatAtEnd();
     parts.push_back(before + OdString(contents.substr(from, to - from)) +
                     OdString(i < begins.size() ? groups : 0, L'}'));
     from = to, before = format;

@@ -48,7 +48,7 @@ void CKvUiMRUComboBox::AddItems() {
 }
 
 int CKvUiMRUComboBox::InsertItemInList(int position, std::wstring_view text, LPARAM cargo) {
-  const int last = GetCount() - (other_ && FindItemByCargo(kOther) >= 0);
+  const int last = GetCount() - (GetCount() > 0 && GetItemCargo(GetCount() - 1) == kOther);
   return InsertString(position < 0 ? last : std::min(position, last), text, cargo);
 }
 
