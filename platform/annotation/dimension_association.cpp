@@ -463,9 +463,13 @@ void OdDbDimAssoc::followUp() {
     if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
       place.measured = round->chordPoint().distanceTo(from);
     if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) {
-      if (!place.isGone) continue;
-      annotation.close();
-      return letGo(*this);
+      if (place.isGone) {
+        annotation.close();
+        return letGo(*this);
+      }
+      const bool isUnloaded = !reference->xrefHandles().isEmpty() && !reference->file();
+      if (geometryMoved || !then || !isUnloaded) continue;
+      place.point = from;  // what is there has stayed
     }
     isFound[size_t(i)] = true;
     if (place.edge && place.edge != reference->getIdPath().subentId.index) {

@@ -74,7 +74,9 @@ class OdDbOsnapPointRef {
   std::optional<OdDbOsnapPointRef> atNewEnd(const OdGePoint3d& point, const OdGePoint3d* other) const;
   bool isCrossing() const { return type_ == kInt || type_ == kApint; }
   bool isFoot() const { return type_ == kPerp || type_ == kTan; }
-  const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own
+  // Of the external reference that the object lies in, or of one around that, if only this has changed. Null: it is the
+  // drawing's own.
+  const OdDbDatabase* file() const;
 
  private:
   friend class OdDbDimAssoc;
