@@ -446,12 +446,14 @@ static OdString whatIsLost(OdDbDatabase& drawing, OdDb::DwgVersion version, int 
   return all;
 }
 
-// "3D solid, Spline": what files of the oldest version lack or have only simpler shapes for.
+// "3D solid, Spline, lineweights": what files of the oldest version lack or have only simpler shapes for.
 static OdString tooNewForOldest(OdDbDatabase& drawing) {
   OdDbObjectIdArray leftOut, newer;
   const int lost = countLeftOut(drawing, OdDb::kR12, &leftOut, &newer);
-  const OdString simpler = kindsOf(newer), all = lost ? whatIsLost(drawing, OdDb::kR12, lost, leftOut) : OdString();
-  return all + (all.empty() || simpler.empty() ? L"" : L", ") + simpler;
+  OdString all = lost ? whatIsLost(drawing, OdDb::kR12, lost, leftOut) : OdString();
+  for (const OdString& others : {kindsOf(newer), partsLacking(drawing, OdDb::kR12)})
+    if (!others.empty()) all += (all.empty() ? L"" : L", ") + others;
+  return all;
 }
 
 // A file keeps its version, the oldest one only as long as that holds everything, unless the user has chosen it.

@@ -30,8 +30,7 @@ OdString kindsOf(const OdDbObjectIdArray& ids) {
   return all;
 }
 
-// "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them.
-static OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
   bool hasUnprinted = false, hasGroups = false, hasFields = false;
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {

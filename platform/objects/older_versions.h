@@ -11,6 +11,8 @@ OdString nameOfDxfVersion(int version);
 // "Image, PDF underlay"
 OdString kindsOf(const OdDbObjectIdArray& ids);
 
+// "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them.
+OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // Sentences, each on a line of its own behind a line break; mostly nothing.
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // The like for .dwg files that other programs read, of what `simplerForOthers` gives.

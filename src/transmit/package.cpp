@@ -19,6 +19,7 @@
 #include "entities/light.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
+#include "objects/older_versions.h"
 #include "packages/archive.h"
 #include "services/default_scales.h"
 #include "services/open_file.h"
@@ -272,7 +273,8 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   }
   // Files that say nothing of their version may hold more than the oldest, and so may what was bound.
   OdDbObjectIdArray simpler;
-  const bool isNewer = stored == OdDb::kR12 && (countLeftOut(drawing, stored, nullptr, &simpler) || !simpler.isEmpty());
+  const bool isNewer = stored == OdDb::kR12 && (countLeftOut(drawing, stored, nullptr, &simpler) ||
+                                                !simpler.isEmpty() || !partsLacking(drawing, stored).empty());
   const auto own = isNewer ? OdDb::k2018 : stored;
   const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
   // Rather not converted than without some of its objects; who asked for the version hears of it.
