@@ -8,7 +8,9 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "entities/entity.h"
+#include "entities/spatial_index.h"
 
 namespace lmutads {
 
@@ -39,6 +41,19 @@ bool isModelSpace() {
 OdDb::UnitsValue unitHere() {
   return isModelSpace() ? OdDb::UnitsValue(shortVariable(L"INSUNITS")) : unitOfSheet(*workingDatabase());
 }
+
+// The usual size suits millimetres on paper: it would fill a room of a plan in metres, and nobody could read it beside
+// a cupboard unless a scale has been chosen.
+void tellUnfitText(double height, bool hasScale, std::wstring_view told) {
+  constexpr double mostOfModel = 0.1, leastOfModel = 0.004;
+  const OdGeExtents3d model = isModelSpace() ? extentsOf(getCurrentSpaceId()) : OdGeExtents3d();
+  const OdGeVector3d size = model.isValid() ? model.maxPoint - model.minPoint : OdGeVector3d();
+  const double longest = std::max(size.x, size.y);
+  const bool isSmall = !hasScale && height < leastOfModel * longest;
+  if (longest > 0 && (height > mostOfModel * longest || isSmall))
+    kvedPromptF(told, kvdbRToS(height), kvdbRToS(longest));
+}
+
 bool isObjInCurrentSpace(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id);
   return entity && entity->blockId() == getCurrentSpaceId();

@@ -20,6 +20,9 @@ OdDbObjectId getCurrentSpaceId();
 OdDbObjectId getCurrentPSpaceId();
 bool isModelSpace();
 OdDb::UnitsValue unitHere();  // that of the model or, on a sheet, of its paper
+// Says so when a text in the model is hardly to be read beside all that is there, or would fill it. `told` has places
+// for both sizes.
+void tellUnfitText(double height, bool hasScale, std::wstring_view told);
 bool isObjInCurrentSpace(OdDbObjectId id);
 
 bool isObjLocked(OdDbObjectId id);  // its layer is locked, or that of the block reference whose attribute it is
