@@ -22,6 +22,7 @@
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
+#include "database/own_change.h"
 #include "database/reactors.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
@@ -84,7 +85,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
   uint64_t countOf(const OdDbDatabase* drawing) { return changes_[drawing].count; }
   void forget(const OdDbDatabase* drawing) {
     Changes& changes = changes_[drawing];
-    changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear();
+    changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear(), changes.savedPlaces.clear();
     for (auto& [id, steps] : changes.steps) {
       if (const auto now = stepsOf(open<OdDbObject>(id).get())) steps = *now;
     }
@@ -113,7 +114,8 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     return sheet && sheet->isSheet() ? std::optional(steps(sheet->settings())) : std::nullopt;
   }
   struct Changes {
-    int objects = 0, beforeStep = 0;
+    int objects = 0;
+    std::set<uint64_t> savedPlaces;  // of undo, where all objects are as they were saved
     uint64_t count = 0;
     int looksElsewhere = 0;  // how many that go on: another sheet or viewport is about to be the current one
     std::map<OdString, OdResBuf> variables;  // as they were, of those that are different now
@@ -148,10 +150,13 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     isSaved ? void(changes.otherSteps.erase(id)) : void(changes.otherSteps.insert(id));
   }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
-  void stepBegins(const OdDbDatabase* drawing) override { changes_[drawing].beforeStep = changes_[drawing].objects; }
-  void stepEnded(const OdDbDatabase* drawing, bool isAsBefore) override {
+  void stepBegins(const OdDbDatabase* drawing) override {
     Changes& changes = changes_[drawing];
-    if (isAsBefore && !(changes.beforeStep & kObjectsChanged)) changes.objects &= ~kObjectsChanged;
+    if (!(changes.objects & kObjectsChanged)) changes.savedPlaces.insert(undoPlace(*drawing));
+  }
+  void stepEnded(const OdDbDatabase* drawing, bool) override {
+    Changes& changes = changes_[drawing];
+    if (changes.savedPlaces.contains(undoPlace(*drawing))) changes.objects &= ~kObjectsChanged;
   }
   // Who only looks at another sheet has nothing to save.
   static bool isView(const OdString& name) { return name == L"TILEMODE" || name == L"CTAB" || name == L"CVPORT"; }
@@ -187,6 +192,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     if (drawing == written) return;
     files()[drawing].file = std::make_unique<OpenFile>(path);
     changes_[drawing].objects |= kObjectsChanged, ++changes_[drawing].count;
+    changes_[drawing].savedPlaces.clear();
   }
   // Whoever has opened it: commands that import do so, too.
   void documentActivated(KvApDocument*) override {

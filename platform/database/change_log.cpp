@@ -17,6 +17,8 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
   drawing.state().log.changed(nullptr, std::move(change));
 }
 
+uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
+
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
   if (drawing_) drawing_->disableUndoRecording(true);
 }
@@ -42,6 +44,7 @@ bool ChangeLog::Entry::isAppended() const {
 
 void ChangeLog::push(Entry entry) {
   dropUndone();
+  entry.number = ++last_;
   entries_.push_back(std::move(entry));
 }
 
@@ -189,7 +192,7 @@ bool ChangeLog::isSameView(const Entry& entry) const {
 }
 
 // What was made and erased within one step leaves no trace of it, nor does a value that got back what it was.
-bool ChangeLog::forgetPassingChanges() {
+void ChangeLog::forgetPassingChanges() {
   const size_t begin = steps_.empty() ? entries_.size() : steps_.back().begin;
   std::unordered_set<const OdDbStub*> made;
   std::unordered_set<const void*> values;
@@ -203,17 +206,15 @@ bool ChangeLog::forgetPassingChanges() {
     const Entry& entry = entries_[i];
     if (!entry.slot) {
       const auto* value = dynamic_cast<const PassingChange*>(std::get<Entry::Other>(entry.change).get());
-      if (!value || (values.insert(value->place()).second && !value->isBack())) return false;
+      if (!value || (values.insert(value->place()).second && !value->isBack())) return;
       continue;
     }
     if (entry.isAppended()) made.insert(entry.slot);
     if (isGone(entry.slot)) continue;
-    if (!std::holds_alternative<Entry::State>(entry.change)) return false;
-    if (views.insert(entry.slot).second && !isSameView(entry)) return false;
+    if (!std::holds_alternative<Entry::State>(entry.change)) return;
+    if (views.insert(entry.slot).second && !isSameView(entry)) return;
   }
-  const bool isAny = tookBack_ || begin < entries_.size();
   entries_.erase(entries_.begin() + ptrdiff_t(begin), entries_.end());
-  return isAny;
 }
 
 void ChangeLog::dropEmptySteps() {
@@ -227,10 +228,15 @@ static size_t mostEntries() {
   return most;
 }
 
+void ChangeLog::dropOldest(size_t count) {
+  if (count) dropped_ = entries_[count - 1].number;
+  entries_.erase(entries_.begin(), entries_.begin() + ptrdiff_t(count));
+}
+
 void ChangeLog::dropOldSteps() {
   while (int(steps_.size()) > keptSteps_ || (steps_.size() > 1 && entries_.size() > mostEntries())) {
     const size_t count = steps_.size() > 1 ? steps_[1].begin : entries_.size();
-    entries_.erase(entries_.begin(), entries_.begin() + ptrdiff_t(count));
+    dropOldest(count);
     steps_.erase(steps_.begin());
     for (Step& step : steps_) step.begin -= count;
   }
@@ -255,6 +261,10 @@ void ChangeLog::keepSteps(int count) {
   if (!depth_) dropOldSteps();
 }
 
+void ChangeLog::tellStepEnded() const {
+  database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(database_, false); });
+}
+
 void ChangeLog::beginStep(const wchar_t* name) {
   boundary();
   firstHandles_.push_back(database_->state().slots.nextHandle());
@@ -265,7 +275,6 @@ void ChangeLog::beginStep(const wchar_t* name) {
     return;
   }
   database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(database_); });
-  wentBack_ = tookBack_ = false;
   freeRetired();
   stepBegin_ = entries_.size();
   marks_.clear();
@@ -285,11 +294,11 @@ void ChangeLog::endStep() {
   }
   marks_.clear();
   groupOpen_ = false;
-  const bool isAsBefore = forgetPassingChanges() && !wentBack_;
+  forgetPassingChanges();
   dropEmptySteps();
   dropOldSteps();
   if (!isRecording() && !disabled_) clear();
-  database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(database_, isAsBefore); });
+  tellStepEnded();
 }
 
 // A command that undoes inside a step goes on recording there afterwards. What the step holds already is undone first.
@@ -301,7 +310,6 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
 }
 
 int ChangeLog::undoSteps(int count) {
-  wentBack_ = true;
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
@@ -312,11 +320,11 @@ int ChangeLog::undoSteps(int count) {
   }
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
   tellTouched();
+  tellStepEnded();
   return done;
 }
 
 int ChangeLog::redoSteps(int count) {
-  wentBack_ = true;
   if (undone_.empty()) return 0;
   std::optional<Step> own = setOwnStepAside();
   const Unrecorded passing(database_);
@@ -333,6 +341,7 @@ int ChangeLog::redoSteps(int count) {
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
   boundary();
   tellTouched();
+  tellStepEnded();
   return done;
 }
 
@@ -382,14 +391,13 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
-  tookBack_ |= start < entries_.size();
   takeBack(std::min(start, entries_.size()), nullptr);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();
 }
 
 void ChangeLog::clear() {
-  entries_.clear();
+  dropOldest(entries_.size());
   dropUndone();
   steps_.clear();
   marks_.clear();

@@ -63,6 +63,11 @@ class ChangeLog {
     boundary();  // what changed unrecorded is not kept
   }
   void clear();
+  // The drawing is the same whenever this is: undo and redo lead back to it.
+  uint64_t place() {
+    boundary();
+    return entries_.empty() ? dropped_ : entries_.back().number;
+  }
 
  private:
   struct Entry {
@@ -70,6 +75,7 @@ class ChangeLog {
     using Other = std::unique_ptr<LoggedChange>;
     OdDbStub* slot;
     std::variant<OdDbStub::Flags, State, Other> change;  // kUnappended and kErased are flags that turned over
+    uint64_t number = 0;
     bool isAppended() const;
   };
   struct Step {
@@ -89,10 +95,12 @@ class ChangeLog {
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
   bool isSameView(const Entry& entry) const;
-  bool forgetPassingChanges();  // true when there were some, and nothing else
+  void forgetPassingChanges();
+  void dropOldest(size_t count);
   void dropEmptySteps();
   void dropOldSteps();
   void swap(Entry& entry);
+  void tellStepEnded() const;
   void touch(OdDbStub* slot, bool changed);
   void tellTouched();
   void forget(std::vector<Entry> undone);
@@ -104,12 +112,11 @@ class ChangeLog {
   bool enabled_;
   int keptSteps_ = INT_MAX;
   int disabled_ = 0, transactions_ = 0, depth_ = 0;
-  bool joins_ = false;     // the outermost step goes on with the one before it
-  bool wentBack_ = false;  // in this step
-  bool tookBack_ = false;  // a transaction, in this step
+  bool joins_ = false;  // the outermost step goes on with the one before it
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;
+  uint64_t last_ = 0, dropped_ = 0;  // numbers of the entry made last, and of the last one too old to be kept
   std::unordered_map<const OdDbStub*, const OdDbObject*> before_;  // see beforeStep; made from the first entries
   size_t beforeRead_ = 0, stepBegin_ = 0;                          // so many, from there on
   std::vector<Step> steps_;

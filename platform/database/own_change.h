@@ -4,3 +4,6 @@
 
 // Undo, redo and given up transactions call swap() in their turn.
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change);
+
+// The drawing is the same whenever this is: undo and redo lead back to it.
+uint64_t undoPlace(const OdDbDatabase& drawing);
