@@ -239,7 +239,15 @@ class ComboWindow final : public Window {
 
  private:
   void makeField() {
-    edit_ = make({L"ComboField", handle, editId, WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL, 0, text_, {}, font})->handle;
+    edit_ = make({L"ComboField",
+                  handle,
+                  editId,
+                  WS_CHILD | WS_VISIBLE | ES_AUTOHSCROLL | (style & ES_WORDS),
+                  0,
+                  text_,
+                  {},
+                  font})
+                ->handle;
     placeEdit();
     if (style & WS_DISABLED) edit()->enable(false);
   }

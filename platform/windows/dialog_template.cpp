@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "windows/constants.h"
+#include "windows/edit_window.h"
 #include "windows/shown_text.h"
 
 namespace {
@@ -59,6 +60,7 @@ constexpr StyleWord styleWords[] = {
     {L"readonly", L"edit rich", 0, ES_READONLY},
     {L"number", L"edit", 0, ES_NUMBER},
     {L"password", L"edit", 0, ES_PASSWORD},
+    {L"words", L"edit combo", 0, ES_WORDS},
     {L"editable", L"combo", 3, CBS_DROPDOWN},
     {L"sorted", L"combo", 0, CBS_SORT},
     {L"drawn", L"combo", 0, CBS_OWNERDRAWFIXED},

@@ -25,8 +25,8 @@
 //               style N (any further style bits)
 //   text        center right clicks frame heading                                 picture  clicks keys frame icon
 //   button      default drawn picture link (an answer, with a remark in its second line)
-//   edit        lines N readonly number password center right
-//   combo       editable sorted drawn          list        lines N sorted extended drawn checks keys
+//   edit        lines N readonly number password center right words (no number: edit_window.h)
+//   combo       editable sorted drawn words    list        lines N sorted extended drawn checks keys
 //   table       lines N single labels checks drawn noheader                       tree  lines N labels checks
 //   check       three (states)                 slider      vertical
 // The number may be left out where nobody asks for the control.

@@ -4,6 +4,9 @@
 
 #include "windows/window.h"
 
+// Its text is read by people. Elsewhere the comma of a number pad is the point of a number.
+inline constexpr DWORD ES_WORDS = 0x4000;
+
 class EditWindow : public Window {
  public:
   int limit = 30000;
@@ -18,6 +21,7 @@ class EditWindow : public Window {
   OdString tipAt(CPoint point) const override;
 
   bool isMultiline() const { return style & ES_MULTILINE; }
+  bool holdsWords() const { return style & (ES_MULTILINE | ES_PASSWORD | ES_WORDS); }
   void select(int from, int to);
   int selectionStart() const { return std::min(anchor_, caret_); }
   int selectionEnd() const { return std::max(anchor_, caret_); }

@@ -8,7 +8,6 @@
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
-#include "windows/user_input.h"
 #include "windows/window.h"
 
 OdString fieldText(const CWnd& dialog, int id) { return dialog.GetDlgItemText(id).trim(); }
@@ -174,10 +173,6 @@ void CPwUiDialog::OnOK() {
 }
 
 BOOL CPwUiDialog::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_KEYDOWN && message->wParam == VK_DECIMAL) {
-    const DialogField* const at = fieldOf(focusedField());
-    if (dynamic_cast<const TypedField<double>*>(at) || dynamic_cast<const TypedField<int>*>(at)) message->lParam = L'.';
-  }
   const bool isClick = message->message == WM_LBUTTONDOWN || message->message == WM_RBUTTONDOWN;
   const bool isTab = message->message == WM_KEYDOWN && message->wParam == VK_TAB;
   const int field = fieldsChecked_ && (isClick || isTab) ? focusedField() : 0;

@@ -4,7 +4,6 @@
 #include "core/variables.h"
 #include "windows/device_context.h"
 #include "windows/pictures.h"
-#include "windows/user_input.h"
 
 void CPwUiEdit::Convert() const {
   const OdString typed = GetWindowText();
@@ -21,11 +20,6 @@ void CPwUiEdit::Convert() const {
     if (std::abs(again - value) <= 1e-9 * std::max(1.0, std::abs(value)) && text != typed) SetWindowText(text);
     return;
   }
-}
-
-BOOL CPwUiEdit::PreTranslateMessage(MSG* message) {
-  if (mask_ != kText && message->message == WM_KEYDOWN && message->wParam == VK_DECIMAL) message->lParam = L'.';
-  return CEdit::PreTranslateMessage(message);
 }
 
 void CPwUiBitmapButton::AutoLoad() const { SetBitmap(buttonPicture(GetWindowText())); }

@@ -9,7 +9,6 @@ class CPwUiEdit : public CEdit {
   void SetStyleMask(int mask) { mask_ = mask; }
   // Rewrites a value as the drawing shows it, exact enough to be read back unchanged. Other text stays.
   void Convert() const;
-  BOOL PreTranslateMessage(MSG* message) override;
 
  private:
   int mask_ = kText;

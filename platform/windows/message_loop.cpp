@@ -13,6 +13,7 @@
 #include "core/user_break.h"
 #include "windows/cwnd.h"
 #include "windows/dialog.h"
+#include "windows/edit_window.h"
 #include "windows/screen.h"
 #include "windows/user_input.h"
 #include "windows/window.h"
@@ -178,6 +179,8 @@ void deliver(MSG m) {
     if (filter(&m)) return;
   followMouse(m);
   if (isForOpenList(m)) return;
+  const auto* edit = Window::of<EditWindow>(m.hwnd);
+  if (m.message == WM_KEYDOWN && m.wParam == VK_DECIMAL && edit && !edit->holdsWords()) m.lParam = L'.';
   // The window itself sees the message first, then each of its parents.
   std::vector<HWND> path;
   for (Window* w = Window::of(m.hwnd); w; w = w->parent) path.push_back(w->handle);

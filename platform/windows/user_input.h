@@ -9,7 +9,7 @@ class Window;
 
 enum {
   VK_APPS = 93,      // opens the menu of what is chosen
-  VK_DECIMAL = 110,  // of the number pad: types a comma on some keyboards, but "." in numbers everywhere
+  VK_DECIMAL = 110,  // of the number pad: types a comma on some keyboards
 };
 
 // A key is for the window that had the keyboard when it was pressed.

@@ -8,6 +8,7 @@
 #include "entities/text.h"
 #include "tables/text_fields.h"
 #include "windows/clipboard.h"
+#include "windows/edit_window.h"
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 
@@ -17,6 +18,7 @@ static constexpr Text updateText{242766, L"Update Field"}, convertText{242767, L
 static constexpr Text insertText{242768, L"Insert Field..."}, selectAllText{242769, L"Select All"};
 
 void CKvAttributeEdit::PreSubclassWindow() {
+  ModifyStyle(0, ES_WORDS);
   shown_ = GetWindowText();
   reflect(EN_CHANGE, [this] {
     if (!isShowing_) textChanged();

@@ -9,7 +9,6 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/user_input.h"
 
 namespace {
 
@@ -208,11 +207,10 @@ bool LivePage::goToWrongEdit() {
 // dialog.
 BOOL LivePage::PreTranslateMessage(MSG* message) {
   const int key = message->message == WM_KEYDOWN ? int(message->wParam) : 0;
-  const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE || key == VK_DECIMAL ? GetFocus() : nullptr;
+  const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE ? GetFocus() : nullptr;
   const auto row = std::ranges::find_if(
       rows_, [focus](const Row& row) { return row.isWrong && focus && focus->GetDlgCtrlID() == row.id; });
-  if (key == VK_DECIMAL && row != rows_.end() && row->isNumber) message->lParam = L'.';
-  if (row == rows_.end() || key == VK_DECIMAL || focus->GetParent() != this ||
+  if (row == rows_.end() || focus->GetParent() != this ||
       (!row->isWrong() && (key == VK_ESCAPE || !row->isNumber || !focus->SendMessage(EM_GETMODIFY))))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;

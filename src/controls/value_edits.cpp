@@ -8,7 +8,6 @@
 #include "editor/input.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/user_input.h"
 #include "windows/window.h"
 
 namespace {
@@ -105,7 +104,6 @@ void CKvUiDimdoubleEdit::stepValue(double step) {
 
 BOOL CKvUiDimdoubleEdit::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;
-  if (isKey && message->wParam == VK_DECIMAL) message->lParam = L'.';
   if (isKey && message->wParam == VK_RETURN) {
     if (!validateText()) {
       SetSel(-1, 0);

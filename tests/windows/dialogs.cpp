@@ -51,6 +51,10 @@ columns
   rows
     button 53 "C"
     button 54 "D"
+dialog 906 "Mixed"
+edit 61 | edit 62 words
+buttons
+  button 1 "OK" default
 )"),
               L"");
     printed.clear();
@@ -169,6 +173,24 @@ TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
   EXPECT_EQ(outer.inner.factor, 5);
   EXPECT_EQ(outer.factor, 7);
   EXPECT_EQ(line.GetWindowText(), L"l");
+}
+
+// On many keyboards it types a comma, which would make two numbers of one.
+TEST_F(Dialogs, TheNumberPadTypesAPointExceptIntoWords) {
+  struct Mixed : CDialog {
+    OdString number, words;
+    Mixed() : CDialog(906) {}
+    void DoDataExchange(CDataExchange& dx) override { DDX_Text(dx, 61, number), DDX_Text(dx, 62, words); }
+    BOOL OnInitDialog() override {
+      const auto type = [this](int key, wchar_t letter = 0) { postTyped({WM_KEYDOWN, key, letter, 0, m_hWnd, false}); };
+      for (int next : {VK_TAB, VK_RETURN}) type('1'), type(VK_DECIMAL, L','), type('5'), type(next);
+      return CDialog::OnInitDialog();
+    }
+  } dialog;
+  answerWindows({L"show"});
+  EXPECT_EQ(dialog.DoModal(), IDOK);
+  EXPECT_EQ(dialog.number, L"1.5");
+  EXPECT_EQ(dialog.words, L"1,5");
 }
 
 // "Save changes?" comes while the next command is typed, fast or slowly: its N must not discard the drawing, nor a
