@@ -11,6 +11,8 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input_queue.h"
+#include "editor/views.h"
+#include "entities/viewport.h"
 #include "layer/layer_command.h"
 #include "layer/layer_table.h"
 #include "layer/layers.h"
@@ -54,6 +56,7 @@ class LayersDialog final : public CKvUiDialog {
   void search();
   void select(int row);
   bool rename(LayerInState& layer, const OdString& name);
+  bool nameNew(LayerInState& layer, const OdArray<OdString>& names);
   void makeNew(), renameSelected(), deleteSelected();
   void makeCurrent(int row);
 
@@ -61,6 +64,8 @@ class LayersDialog final : public CKvUiDialog {
   std::unique_ptr<OdLyLayerFilter> allFilters_;
   OdLyLayerFilter* filter_ = nullptr;           // the one at work
   std::vector<OdLyLayerFilter*> shownFilters_;  // in the order of their list
+  const OdDbObjectId viewport_ = worksInViewport() ? kvedGetCurViewportObjectId() : OdDbObjectId();
+  OdDbObjectId new_;  // the layer made last
   bool isChanged_ = false;
 };
 
@@ -93,12 +98,16 @@ BOOL LayersDialog::OnInitDialog() {
   list_.onChange = [this](const LayerInState& layer) {
     isChanged_ = true;
     if (auto record = open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)) changeLayer(*record, layer);
+    if (viewport_) kvedVPLayer(viewport_, {layer.layer}, !(layer.flags & LayerInState::kThisViewport));
   };
-  auto names = EditedList::typed([this](LPARAM layer, const OdString& name) {
-    return rename(list_.layers[size_t(layer)], OdString(name).trim());
+  auto names = EditedList::typed([this](LPARAM row, const OdString& text) {
+    LayerInState& layer = list_.layers[size_t(row)];
+    const OdArray<OdString> names = splitNames(text);
+    const bool areSeveral = layer.layer == new_ && names.length() > 1;
+    return areSeveral ? nameNew(layer, names) : rename(layer, OdString(text).trim());
   });
   names.onlyThisRow = names.isForF2 = true;  // a double click makes the layer current
-  list_.AddColumns(names);
+  list_.AddColumns(names, !viewport_.isNull());
   list_.KeepWidths();
   listFilters();
   fill();
@@ -125,9 +134,11 @@ void LayersDialog::chooseFilter(OdLyLayerFilter* filter) {
 
 void LayersDialog::fill(const OdString& selected) {
   list_.layers.clear();
+  const auto viewport = open<OdDbViewport>(viewport_);
+  const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   for (const ListedLayer& layer : allLayers())
     if (!isHiddenLayer(layer.name) && isSearched(layer.name) && isShownBy(*filter_, layer.id))
-      list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id)));
+      list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id), frozen));
   list_.current = currentLayerName();
   list_.Fill();
   showCurrent();
@@ -182,13 +193,26 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   return true;
 }
 
+// As -LAYER takes them: the first is for the layer that is there, the others get one each.
+bool LayersDialog::nameNew(LayerInState& layer, const OdArray<OdString>& names) {
+  const OdDbObjectId first = layer.layer;
+  if (!rename(layer, names[0])) return false;
+  for (int i = 1; i < names.length(); ++i) {
+    const bool isThere = curDatabase()->getLayerTable()->has(names[i]);
+    if (makeLayerLike(first, names[i]).isNull())
+      AfxMessageBox(formatText(isThere ? isTaken : noName, names[i]).c_str());
+  }
+  fill(names[0]);
+  return false;  // the rows are written already
+}
+
 // Like the selected one. Its name can be typed at once.
 void LayersDialog::makeNew() {
   const int row = selected();
   const OdDbObjectId model = row < 0 ? curDatabase()->clayer() : list_.LayerOf(row).layer;
   OdString name;
   for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i) name = formatText(L"Layer%d", i);
-  makeLayerLike(model, name);
+  new_ = makeLayerLike(model, name);
   isChanged_ = true;
   if (!isSearched(name)) SetDlgItemText(kSearch, L"");
   if (!isShownBy(*filter_, curDatabase()->getLayerTable()->getAt(name))) chooseFilter(allFilters_.get());

@@ -41,15 +41,16 @@ constexpr struct {
     {{40127, L"Transparency"}, 95, 0, false, 0, 0},
     {{25339, L"Plot style"}, 85, 0, false, 0, 0},
     {{25340, L"Plot"}, 50, LayerInState::kPlottable, true, 339, 340},
-    {{8600002, L"New VP"}, 65, LayerInState::kNewViewports, true, 337, 338, {25341, L"Frozen in new viewports"}}};
+    {{8600002, L"New VP"}, 65, LayerInState::kNewViewports, true, 337, 338, {25341, L"Frozen in new viewports"}},
+    {{0, L"This VP"}, 65, LayerInState::kThisViewport, true, 337, 338, {0, L"Frozen in the current viewport"}}};
 constexpr int otherLayer = 327, currentLayer = 328;
 
 }  // namespace
 
-void LayerTable::AddColumns(Editor name) {
+void LayerTable::AddColumns(Editor name, bool hasViewport) {
   CImageList images;
   images.Add(LoadPicture(otherLayer)), images.Add(LoadPicture(currentLayer));
-  for (int i = 0; i < int(std::size(columns)); ++i) {
+  for (int i = 0; i <= (hasViewport ? kThisViewport : kNewViewports); ++i) {
     const auto& column = columns[i];
     AddColumn(column.heading, column.width, i == kName ? name : editorOf(i), column.flag ? LVCFMT_CENTER : LVCFMT_LEFT);
     SetColumnTip(i, OdString(column.tip));
@@ -90,7 +91,7 @@ void LayerTable::Fill() {
 
 void LayerTable::Show(int row) {
   const LayerInState& layer = LayerOf(row);
-  for (int column = kName; column <= kNewViewports; ++column) SetItemText(row, column, textOf(layer, column));
+  for (int column = kName; column < GetColumnCount(); ++column) SetItemText(row, column, textOf(layer, column));
   SetItemImage(row, kName, equalNoCase(layer.layerName, current));
 }
 
@@ -98,10 +99,10 @@ void LayerTable::ShowAll() {
   for (int row = 0; row < GetItemCount(); ++row) Show(row);
 }
 
-// Also in the viewport of the state alone, but for the current layer.
+// Also in the viewport of a state alone, but for the current layer.
 bool LayerTable::isShownFrozen(const LayerInState& layer) const {
-  const bool isCurrent = equalNoCase(layer.layerName, current);
-  return layer.flags & (LayerInState::kFrozen | (isCurrent ? 0 : LayerInState::kThisViewport));
+  const bool isApart = hasViewportColumn() || equalNoCase(layer.layerName, current);
+  return layer.flags & (LayerInState::kFrozen | (isApart ? 0 : LayerInState::kThisViewport));
 }
 
 OdString LayerTable::textOf(const LayerInState& layer, int column) const {
@@ -203,7 +204,7 @@ bool LayerTable::putFlag(LayerInState& layer, int column, const OdString& text) 
     return false;
   }
   layer.flags = on ? layer.flags | flag : layer.flags & ~flag;
-  if (flag == LayerInState::kFrozen && !on) layer.flags &= ~LayerInState::kThisViewport;
+  if (flag == LayerInState::kFrozen && !on && !hasViewportColumn()) layer.flags &= ~LayerInState::kThisViewport;
   if (onChange) onChange(layer);
   return true;
 }

@@ -16,11 +16,13 @@ class LayerTable final : public EditedList {
     kTransparency,
     kPlotStyle,
     kPlots,
-    kNewViewports
+    kNewViewports,
+    kThisViewport
   };
 
-  void AddColumns(Editor name = {});  // how names are changed
-  void Fill();                        // by name, or as its heading was clicked
+  // How names are changed, and whether the layers are seen through a viewport that may hide some.
+  void AddColumns(Editor name = {}, bool hasViewport = false);
+  void Fill();  // by name, or as its heading was clicked
   void Show(int row);
   void ShowAll();
   bool MakeCurrent(int row);  // false: it can't be, and the user has been told why
@@ -36,6 +38,7 @@ class LayerTable final : public EditedList {
   Editor editorOf(int column);
   Editor asked(int column, std::function<Change(const LayerInState& clicked)> ask);
   bool putFlag(LayerInState& layer, int column, const OdString& text);
+  bool hasViewportColumn() const { return GetColumnCount() > kThisViewport; }
   bool isShownFrozen(const LayerInState& layer) const;
   OdString textOf(const LayerInState& layer, int column) const;
   OdString SortedText(int row, int column) const override;
