@@ -24,6 +24,12 @@ static void tell(const OdString& text) {
   screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
 }
 
+void tellAtOnce(const OdString& text) {
+  if (!screen()) return;
+  tell(text);
+  keepWindowsShown();
+}
+
 void tellThatItTakesLong(double seconds) {
   static double last = 0;
   if (seconds < last || last == 0) tell(formatText(Text{0, L"\nThis takes a while. %s ends it."}, endKey()));

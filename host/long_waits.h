@@ -2,6 +2,9 @@
 #pragma once
 #include <string>
 
+#include "core/text.h"
+
+void tellAtOnce(const OdString& text);  // in a window, before work that shows nothing until it is done
 void tellThatItTakesLong(double seconds);
 bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);  // until Esc is pressed
 bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);       // nobody can be told yet
