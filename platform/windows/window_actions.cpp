@@ -12,6 +12,8 @@
 #include "windows/text_tip.h"
 #include "windows/window_description.h"
 
+std::function<void(const OdString& caption, int number, bool isEntry)> onFound;
+
 namespace {
 
 std::vector<int> heldKeys;
@@ -86,6 +88,7 @@ Window& findControl(Window* top, Line& line) {
   if (found->parent && found->parent != top)
     SendMessage(found->parent->handle, Window::kReveal, 0, reinterpret_cast<LPARAM>(found->handle));
   if (!found->isShown()) throw Obstacle{formatText(Text{0, L"Control %s is hidden."}, name)};
+  if (onFound && !byNumber) onFound(name, found->id, false);
   return *found;
 }
 
@@ -177,6 +180,7 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
   for (int i = 0; item < 0 && i < w.itemCount(); ++i)
     if (isCalled(withoutMnemonic(w.itemText(i)), text)) item = i;
   if (item < 0 && text.ends_with(L'/')) item = entryCalled(text.left(text.getLength() - 1));  // a folder
+  if (item >= 0 && onFound) onFound(text, item, true);
   if (item >= 0) return item;
   throw Obstacle{w.itemCount() == 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
                                     : formatText(Text{0, L"%s has no entry \"%s\", but %s."}, called(box ? *box : w),
@@ -532,6 +536,7 @@ void act(Window* top, std::wstring_view text) {
     return typeIntoDialog(top, word == L"ok" ? VK_RETURN : VK_ESCAPE);
   }
   if (Window* button = buttonCalled(top, whole)) {
+    if (onFound) onFound(whole, button->id, false);
     if (!button->isEnabled()) throw Obstacle{formatText(Text{0, L"\"%s\" is disabled."}, nameOf(*button))};
     return click(*button, button->client());
   }

@@ -28,6 +28,7 @@
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/driver.h"
+#include "windows/window_actions.h"
 
 namespace fs = std::filesystem;
 
@@ -218,6 +219,12 @@ class Transcript {
         useDarkColors(true), ++at_;
       } else if (line == "--reopen") {
         reopens_ = true, ++at_;
+      } else if (line.starts_with("--numbers ")) {
+        onFound = [this, file = line.substr(10)](const OdString& caption, int number, bool isEntry) {
+          std::ofstream(file, std::ios::app)
+              << at_ << '\t' << (isEntry ? "entry" : "control") << '\t' << number << '\t' << utf8(caption) << '\n';
+        };
+        ++at_;
       } else {
         typed = line;
         ++at_;
