@@ -133,9 +133,9 @@ bool readAmount(const OdString& text, const OdString& symbol, AmountText& amount
   if (at == whole.npos) return false;
   const OdString before = whole.substr(0, at), after = whole.substr(at + symbol.size()), number = before + after;
   NumberKind kind;
-  if (!isRealNumberText(number, kind)) return false;
-  const bool symbolFollows = std::ranges::any_of(before, isDigit);         // not in -$5
-  if (symbolFollows && std::ranges::any_of(after, isDigit)) return false;  // 3€50 isn't 350
+  if (!isRealNumberText(number, kind) || kind >= NumberKind::kArchitectural) return false;  // CHF 1'234.50
+  const bool symbolFollows = std::ranges::any_of(before, isDigit);                          // not in -$5
+  if (symbolFollows && std::ranges::any_of(after, isDigit)) return false;                   // 3€50 isn't 350
   amount = {symbol, textToReal(number), symbolFollows, isIntegerText(number)};
   return true;
 }
@@ -217,17 +217,41 @@ bool parseCurrencyText(const OdString& typed, AmountText& amount) {
 }
 bool parsePercentText(const OdString& text, AmountText& amount) { return readAmount(text, L"%", amount); }
 
+static size_t firstLetter(const OdString& text) {
+  return size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());
+}
+
 bool parseQuantityText(const OdString& typed, AmountText& amount) {
   const OdString text = withoutThousands(trimmed(typed));
   if (text.empty() || parseCurrencyText(text, amount)) return !text.empty();
   if (distanceFromText(text, amount.value)) return amount.symbol.clear(), true;
-  const size_t unit =
-      size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());
-  if (!unit || !distanceFromText(trimmed(text.substr(0, unit)), amount.value)) return false;
+  const size_t unit = firstLetter(text);
+  const OdString number = trimmed(text.substr(0, unit));
+  if (number.empty() || number.back() == L'.' || !distanceFromText(number, amount.value)) return false;  // "1. floor"
   amount.symbol = text.substr(unit);
   const bool isApart = text[unit - 1] == L' ';  // "2 m2", but not "2x4"
   return std::ranges::none_of(amount.symbol,
                               [&](wchar_t c) { return std::iswspace(wint_t(c)) || (!isApart && isDigit(c)); });
+}
+
+bool isUnitText(const OdString& text) {
+  AmountText amount;
+  double same;
+  const OdString length = text.substr(0, text.find_last_not_of(L"^23²³") + 1);
+  return parseCurrencyText(L"1" + text, amount) || kvutCvUnit(1, length, length, same) == RTNORM;
+}
+
+bool isForeignAmountText(const OdString& typed) {
+  const size_t digit = typed.find_first_of(L"0123456789");
+  if (digit == typed.npos) return false;
+  AmountText amount;
+  const bool hasCurrency = parseCurrencyText(L"1" + typed.substr(0, digit), amount);  // before the number
+  const OdString text = typed.substr(hasCurrency ? digit : 0);
+  const size_t letter = firstLetter(text);
+  OdString date = text;
+  date.replace(L".", L"-");
+  int form;
+  return letter > 0 && !isDateTimeText(date, form) && (letter == text.size() || isUnitText(text.substr(letter)));
 }
 
 bool isDateTimeText(const OdString& text, int& form) {

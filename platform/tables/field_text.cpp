@@ -38,8 +38,9 @@ class Expression {
   Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells, bool takesShown)
       : text_(text), objects_(objects), cells_(cells), takesShown_(takesShown) {}
 
-  bool evaluate(OdValue& value, OdString& problem) {
+  bool evaluate(OdValue& value, OdString& problem, OdString& remark) {
     const double result = sum();
+    remark = remark_;
     skipBlanks();
     if (problem_.empty() && at_ < text_.size()) fail(Text{0, L"\"%s\" isn't understood."}, text_.substr(at_));
     if (problem_.empty() && !std::isfinite(result)) fail(Text{0, L"The result is no number."});
@@ -178,17 +179,14 @@ class Expression {
     int row = 0, column = 0;
     if (!take(L'(')) {
       if (!readCellAddress(name, row, column)) return fail(Text{0, L"\"%s\" is neither a cell nor a function."}, name);
-      double value = 0;
-      OdString unit;
-      valueOf(table, row, column, true, value, unit);
-      return value;
+      Amount amount;
+      valueOf(table, row, column, true, amount);
+      return amount.number;
     }
     const bool isSum = equalNoCase(name, L"Sum"), isCount = equalNoCase(name, L"Count");
     if (!isSum && !isCount && !equalNoCase(name, L"Average"))
       return fail(Text{0, L"Cannot find function \"%s\"."}, name);
-    double total = 0;
-    int64_t count = 0;
-    OdString common;  // unit
+    Amounts sure, worded;
     do {
       skipBlanks();
       const size_t start = at_;
@@ -200,54 +198,71 @@ class Expression {
         if (row > lastRow) std::swap(row, lastRow);
         if (column > lastColumn) std::swap(column, lastColumn);
         // The last cell first: a range beyond the table isn't walked through.
-        double value = 0;
-        OdString unit;
-        valueOf(table, lastRow, lastColumn, false, value, unit);
+        Amount amount;
+        valueOf(table, lastRow, lastColumn, false, amount);
         for (int r = row; r <= lastRow && problem_.empty(); ++r) {
           for (int c = column; c <= lastColumn && problem_.empty(); ++c) {
-            if (!valueOf(table, r, c, false, value, unit)) continue;
-            total += value, ++count;
-            if (common.empty()) common = unit;
-            if (!isCount && !unit.empty() && unit != common)
-              fail(Text{0, L"The cells are in different units: %s and %s."}, common, unit);
+            if (valueOf(table, r, c, false, amount)) (amount.isSure ? sure : worded).add(amount);
           }
         }
       } else {
         at_ = start;
-        total += sum(), ++count;
+        sure.add({sum()});
       }
     } while (problem_.empty() && take(L','));
+    // "2026 Budget" above 1,200 is a heading, but a list of "3 pcs" and "4 pcs" has a sum.
+    const auto& [total, count, unit, otherUnit] = sure.count ? sure : worded;
+    if (!isCount && !otherUnit.empty())
+      return fail(Text{0, L"The cells are in different units: %s and %s."}, unit, otherUnit);
+    if (sure.count && worded.count)
+      remark_ = formatText(Text{0, L"Cells left out, as what follows their number is no unit: %d."}, worded.count);
     need(L')');
     if (isCount) return double(count);
     if (isSum) return total;
     return count ? total / double(count) : fail(Text{0, L"There are no numbers to take the average of."});
   }
 
+  struct Amount {
+    double number = 0;
+    OdString unit{};
+    bool isSure = true;  // false: any word stands behind the number
+  };
+  struct Amounts {
+    double total = 0;
+    int64_t count = 0;
+    OdString unit{}, otherUnit{};
+    void add(const Amount& amount) {
+      total += amount.number, ++count;
+      if (unit.empty()) unit = amount.unit;
+      if (!amount.unit.empty() && amount.unit != unit) otherUnit = amount.unit;
+    }
+  };
+
   // True: the cell holds a number.
-  bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, double& number, OdString& unit) {
+  bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, Amount& amount) {
     OdValue value;
-    unit.clear();
+    amount = {};
     OdString problem;
     if (!cells_ || !cells_->cell(table, row, column, value, problem)) {
       fail(L"%s", problem.empty() ? OdString(Text{0, L"There are no cells to refer to."}) : problem);
       return false;
     }
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
-      number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
+      amount.number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
       if (takesShown_) {
         const ValueFormat shown(value.getFormat());
-        number *= shown.factor, unit = OdString(shown.prefix + shown.suffix).trim();
+        amount.number *= shown.factor, amount.unit = OdString(shown.prefix + shown.suffix).trim();
       }
       if (value.dataType() != OdValue::kDate) return true;
       if (!hasDates_) dateFormat_ = value.getFormat();
-      hasDates_ = true, number += shift_;
+      hasDates_ = true, amount.number += shift_;
       return true;
     }
     const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
-    if (AmountText amount; parseQuantityText(words, amount)) return number = amount.value, unit = amount.symbol, true;
-    const auto first = std::ranges::find_if(words, [](wchar_t c) { return std::iswalnum(wint_t(c)); });
-    const bool isLikeNumber = first != words.end() && std::iswdigit(wint_t(*first));
-    if (isNeeded || isLikeNumber) fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
+    if (AmountText text; parseQuantityText(words, text))
+      return amount = {text.value, text.symbol, text.symbol.empty() || isUnitText(text.symbol)}, true;
+    if (isNeeded || isForeignAmountText(words))
+      fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
     return false;
   }
 
@@ -260,7 +275,7 @@ class Expression {
   int depth_ = 0;
   bool hasDates_ = false;
   double shift_ = 0;  // of all dates, in days
-  OdString dateFormat_, problem_;
+  OdString dateFormat_, problem_, remark_;
 };
 
 // The part behind \f, without its quotation marks; it is cut off.
@@ -325,7 +340,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   OdValue value;
   if (isCalled(L"\\AcExpr")) {
     const bool takesShown = format.replace(asShown, L"") > 0;
-    if (!Expression(code, field.objects, cells, takesShown).evaluate(value, part.problem))
+    if (!Expression(code, field.objects, cells, takesShown).evaluate(value, part.problem, part.remark))
       return OdValue(OdString(unknown));
     if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
   } else if (isCalled(L"\\AcVar")) {
@@ -389,6 +404,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     result.text += part.text;
     result.isKnown &= part.isKnown;
     if (result.problem.empty()) result.problem = part.problem;
+    if (result.remark.empty()) result.remark = part.remark;
     result.parts.push_back(std::move(part));
     at = end + 2;
     ++count;

@@ -49,12 +49,12 @@ struct FieldPart {
   OdString code;  // with its marks; empty: a text between the codes
   OdString text;
   OdValue value{};
-  OdString problem{};
-  bool isKnown = true;  // false: a code that only other programs understand
+  OdString problem{}, remark{};  // a remark tells what the result doesn't cover
+  bool isKnown = true;           // false: a code that only other programs understand
 };
 struct FieldResult {
   OdValue value;  // of a text that is one field; else the whole text
-  OdString text, problem;
+  OdString text, problem, remark{};
   std::vector<FieldPart> parts{};
   bool isKnown = true;
 };

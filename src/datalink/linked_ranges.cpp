@@ -138,7 +138,8 @@ CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int row
 }
 
 CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns) {
-  const CellRange wanted = sized(old, rows, columns);
+  const CellRange filled = sized(old, rows, columns);
+  CellRange wanted = filled;
   const OdDbObjectId link = table.getDataLink(old.top, old.left);
   if (wanted.bottom > old.bottom) {
     int row = old.bottom + 1;
@@ -161,23 +162,25 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
     }
     if (column <= wanted.right) table.insertColumns(column, wanted.right - column + 1, column - 1);
   }
-  // Sums down to the end of the list go on doing so. Who can tell what others mean now?
-  int others = 0;
+  // Sums down to the end of the list go on doing so, over an empty row when nothing is left for them. Who can tell what
+  // others mean now?
+  int others = 0, last = wanted.bottom;
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
     if (!old.has(top, left)) return true;
     const bool isToEnd = isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
-    if (isToEnd) bottom = std::max(top, wanted.bottom);
+    if (isToEnd) last = std::max(last, bottom = std::max(top, wanted.bottom));
     others += !isToEnd || wanted.right != old.right;
     return true;
   });
-  if (others && wanted != old)
+  wanted.bottom = last;
+  if (others && filled != old)
     kvutPrintf(Text{0, L"\nReferences to parts of a linked list that has another size now: %d. Check the formulas."},
                others);
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, old));
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, wanted));
   if (table.isLinked(old.top, old.left)) table.removeDataLink(old.top, old.left);
   forEachCell(old, [&](int row, int column) {
-    if (!wanted.has(row, column)) clear(table, row, column);
+    if (!filled.has(row, column)) clear(table, row, column);
   });
   for (int column = old.right; column > wanted.right; --column) {
     if (!isFree(table, {0, column, table.numRows() - 1, column})) break;
@@ -200,7 +203,7 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh,
     forEachLinkedRange(*table, [&](const LinkedRange& linked) {
       if (linked.link != link) return;
       const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns);
-      forEachCell(range, [&](int row, int column) {
+      forEachCell(sized(range, rows, columns), [&](int row, int column) {
         const int fromRow = row - range.top + 1, fromColumn = column - range.left;
         table->setContents(row, column, fresh.contents(fromRow, fromColumn));
       });

@@ -3,7 +3,6 @@
 #include "core/held.h"
 #include "core/translation.h"
 #include "database/database.h"
-#include "tables/cell_text.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -20,6 +19,7 @@
 #include "prompts/refusals.h"
 #include "table/cell_requests.h"
 #include "table/formula_text.h"
+#include "tables/cell_text.h"
 #include "text/object_texts.h"
 
 namespace {
@@ -302,7 +302,10 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   // What is wrong with a formula is known once the table has been worked out.
   auto table = open<OdDbTable>(id);
   const auto& all = table->contents(row, column);
-  if (index < int(all.size()) && !all[size_t(index)].problem.empty()) kvutPrintf(L"\n" + all[size_t(index)].problem);
+  if (index >= int(all.size()) || all[size_t(index)].field.isEmpty()) return RTNORM;
+  OdString said = all[size_t(index)].problem;
+  if (said.empty()) said = table->evaluate(row, column, all[size_t(index)].field).remark;
+  if (!said.empty()) kvutPrintf(L"\n" + said);
   return RTNORM;
 }
 

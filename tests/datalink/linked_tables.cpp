@@ -86,6 +86,14 @@ TEST_F(LinkedTables, TotalsCoverTheListThatGrowsAndShrinks) {
   updateAll();
   open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
   EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
+  fill({{L"Name", L"Price"}});
+  updateAll();
+  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
+  EXPECT_EQ(cells(), "Name,Price;,;,0;");
+  fill({{L"Name", L"Price"}, {L"Bolt", L"7"}, {L"Nut", L"3"}});
+  updateAll();
+  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
+  EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
 }
 
 TEST_F(LinkedTables, LeaveTotalsBesideThemBelowTheirEnd) {

@@ -124,16 +124,20 @@ TEST(Tables, RunningTotalsMayBeLong) {
   EXPECT_EQ(table->evaluate(rows - 1, 0, formula(L"A899*2")).text, L"1798");
 }
 
-// As linked lists hold them. What begins like a number and can't be added is told.
+// As linked lists hold them. What may be an amount and can't be added is told, other texts are passed over.
 TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
   const struct {
     const wchar_t *first, *second, *third, *sum;
   } cases[] = {{L"1,003.5 m²", L"4 m²", L"2.25m²", L"1009.75"},
-               {L"Hall 2", L"3 pcs", L"7", L"10"},
+               {L"Hall 2", L"3 pcs", L"4 pcs", L"7"},
+               {L"2026 Budget", L"1,200", L"7.5 €", L"1207.5"},
                {L"3 m", L"50 cm", L"", L"####"},
                {L"€5", L"5 $", L"", L"####"},
-               {L"2x4", L"1", L"", L"####"},
-               {L"2 more rooms", L"1", L"", L"####"}};
+               {L"1.234,50 EUR", L"1", L"", L"####"},
+               {L"12,5", L"1", L"", L"####"},
+               {L"CHF 1'234.50", L"1", L"", L"####"},
+               {L"2x4", L"DN 50", L"1", L"1"},
+               {L"2 more rooms", L"1. floor", L"12.5.2026", L"0"}};
   for (const auto& one : cases) {
     OdDbDatabase drawing;
     auto made = grid(4, 1);

@@ -1,5 +1,6 @@
 #include "database/styles/layer_states.h"
 
+#include "core/code_page.h"
 #include "core/path.h"
 #include "core/text_file.h"
 #include "database/block_record.h"
@@ -531,8 +532,12 @@ OdResult OdDbLayerStateManager::exportLayerState(const OdString& name, const OdS
 
 OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString& name) {
   name = {};
+  std::string bytes;
   OdString text;
-  if (!readTextFile(path, text)) return eFileNotFound;
+  OdResBuf page;
+  if (!readFile(path, bytes)) return eFileNotFound;
+  if (decodeText(bytes, text) == TextEncoding::kSystemPage && database_->headerVar(L"DWGCODEPAGE", page))
+    text = CodePage(page.text()).decode(bytes);  // the layers that it names are in this drawing
   const std::vector<OdString> lines = linesOf(text);
   if (lines.size() < 4 || lines[1] != fileHeading || lines[3].empty()) return eBadFileFormat;
   name = lines[3];
