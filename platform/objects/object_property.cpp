@@ -168,9 +168,12 @@ void ObjectProperties::load() {
       const OdString& shown = translations[property->choices_.size()];
       property->choices_.push_back(translatedCaption(shown.substr(0, shown.rfind(L'='))));
       if (sign != choice.npos) property->choiceValues_.push_back(choice.substr(sign + 1));
+      if (property->kind_ == PropertyKind::kVertices)
+        property->coordinates_ += choice.ends_with(L" X") || choice.ends_with(L" Y") || choice.ends_with(L" Z");
     }
     if (property->isPointLike()) {
       for (const wchar_t* axis : {L" X", L" Y", L" Z"}) property->choices_.push_back(property->shown_ + axis);
+      property->coordinates_ = 3;
     }
     property->access_ = access->second->access;
     rows.own.push_back(std::move(property));

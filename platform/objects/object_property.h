@@ -28,6 +28,7 @@ class ObjectProperty final : public IDynamicProperty {
   PropertyKind kind() const override { return kind_; }
   bool followsInZ() const { return isInPlane_ && isPointLike(); }         // from X and Y
   const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
+  int coordinates() const { return coordinates_; }  // so many of them: behind those stand widths and the like
 
   OdString GetDisplayName() const override { return shown_; }
   OdString GetDescription() const override { return description_; }
@@ -54,7 +55,7 @@ class ObjectProperty final : public IDynamicProperty {
   friend class ObjectProperties;
   bool isPointLike() const { return kind_ == PropertyKind::kPoint || kind_ == PropertyKind::kVector; }
 
-  int id_ = 0, category_ = 0, weight_ = 0;
+  int id_ = 0, category_ = 0, weight_ = 0, coordinates_ = 0;
   PropertyKind kind_ = PropertyKind::kText;
   // An angle starts at the X axis of the object's plane, while users count it from that of the UCS. A point has no Z of
   // its own.

@@ -566,6 +566,11 @@ static std::vector<OdString> choicesOf(const CommonProperty& property, const OdD
   return choices;
 }
 
+// Of a part of a point; -1 for a width or another number.
+static int axisOf(const PropertyLine& line) {
+  return line.isPart() && line.element < line.own->coordinates() ? line.element : -1;
+}
+
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
   const CommonProperty& property = shown.property;
   const PropertyLine& line = property.line();
@@ -742,9 +747,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   }
   if (line.kind == PropertyKind::kVertices)
     return [this, own = line.own](OdString& value) { return stepVertex(own, 1, value); };
-  const bool isCoordinate = line.isPart() && line.own->kind() != PropertyKind::kVector &&
-                            (line.name.ends_with(L" X") || line.name.ends_with(L" Y") || line.name.ends_with(L" Z"));
-  if (!isCoordinate) return {};
+  if (axisOf(line) < 0 || line.own->kind() == PropertyKind::kVector) return {};
   return [this, own = line.own](OdString&) {
     pointRequest_ = own;
     startCommand(L"PGETPOINT");
@@ -788,13 +791,6 @@ bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, const Property
   if (!line.isPart() || ids_.isEmpty()) return false;
   givePoint(line.own, {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0});
   return false;
-}
-
-// The axis of a part of a point, by its name; -1 for a width or another number.
-static int axisOf(const PropertyLine& line) {
-  const wchar_t last =
-      line.name.ends_with(L" X") || line.name.ends_with(L" Y") || line.name.ends_with(L" Z") ? line.name.back() : 0;
-  return last ? last - L'X' : -1;
 }
 
 bool CKvPropertiesPaletteSet::beginPointRequest(OdGePoint3d& now) {
