@@ -239,20 +239,25 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   }
   if (!isSeen) return;
   if (!planeAt_.empty()) planes_.push_back(plane);
-  double top = 1e300, bottom = -1e300;
-  for (const OdGePoint3dArray& loop : loops)
-    for (const OdGePoint3d& p : loop) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
+  sides_.clear(), crossed_.clear();
+  for (const OdGePoint3dArray& loop : loops) {
+    for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
+      const auto [first, end] = std::minmax({firstFrom(loop[i].y), firstFrom(loop[j].y)});
+      if (first < end && end > 0) sides_.push_back({std::max(first, 0), end, &loop[i], &loop[j]});
+    }
+  }
+  std::ranges::sort(sides_, {}, &Side::first);
   std::vector<std::pair<double, int>>& crossings = crossings_;  // and which way the outline runs there
-  const int last = std::min(pixels_.height - 1, lastUpTo(bottom));
-  for (int row = std::max(0, firstFrom(top)); row <= last; ++row) {
+  auto next = sides_.begin();
+  for (int row = sides_.empty() ? 0 : next->first; row < pixels_.height; ++row) {
+    std::erase_if(crossed_, [&](const Side& side) { return side.end <= row; });
+    for (; next != sides_.end() && next->first <= row; ++next) crossed_.push_back(*next);
+    if (crossed_.empty() && next == sides_.end()) break;
     const double y = row + 0.5;
     crossings.clear();
-    for (const OdGePoint3dArray& loop : loops) {
-      for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
-        const OdGePoint3d &a = loop[i], &b = loop[j];
-        if ((a.y <= y) != (b.y <= y))
-          crossings.emplace_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y), a.y < b.y ? 1 : -1);
-      }
+    for (const auto& [first, end, from, to] : crossed_) {
+      const OdGePoint3d &a = *from, &b = *to;
+      crossings.emplace_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y), a.y < b.y ? 1 : -1);
     }
     std::sort(crossings.begin(), crossings.end());
     int depth = 0;

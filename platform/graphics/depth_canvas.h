@@ -128,7 +128,12 @@ class DepthCanvas {
   void fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, const PixelBox& box,
                     bool isOpaque, const Shade& color);
   bool takes(size_t at, double z, double lift, bool isOpaque);
-  std::vector<std::pair<double, int>> crossings_;  // of the face at hand
+  struct Side {
+    int first, end;  // the rows that it crosses
+    const OdGePoint3d *from, *to;
+  };
+  std::vector<Side> sides_, crossed_;  // of the face at hand, and those of its row
+  std::vector<std::pair<double, int>> crossings_;
   std::vector<Face> waiting_;
   static constexpr size_t pile = 4096;
   std::vector<std::vector<Glass>> glass_;  // in piles: there may be a great many
