@@ -173,6 +173,7 @@ Steps Glow::Work::run() {
       while (!show(renderer, one, place)) co_yield Steps::pause;
     }
   }
+  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
   canvas.finish();
   for (Steps spreading = spread(); spreading.next();) co_yield Steps::pause;
 }

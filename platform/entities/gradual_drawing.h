@@ -11,4 +11,6 @@ class GradualDrawing {
 
  private:
   PlaceInParts place_;
+  std::unique_ptr<Canvas> canvas_;
+  bool isTold_ = false;  // the canvas has all of it, and may still have to paint some
 };

@@ -39,6 +39,7 @@ bool PartsInTurn::goesOnTo(size_t part) {
 }
 
 bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end) {
+  if (!canvas_.paintUntil(end)) return false;
   const struct Turn {  // it ends also where an object can't be drawn
     GradualRenderer* const outer = ::drawing;
     ~Turn() { ::drawing = outer; }
@@ -49,14 +50,4 @@ bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place
   if (isOver_) place = std::move(at_);
   from_.clear();
   return !std::exchange(isOver_, false);
-}
-
-// One with many corners may take longer than anybody waits.
-void GradualRenderer::strokeOut(Canvas::Line line, double width) {
-  constexpr size_t some = 1000;  // corners: to get back there takes time, too
-  if (::drawing != this || line.size() <= some || !mayBeParted(width))
-    return isItsTurn() ? Renderer::strokeOut(line, width) : void();
-  PartsInTurn parts(this);
-  for (size_t i = parts.first(); i < (line.size() - 2) / some + 1 && parts.goesOnTo(i); ++i)
-    Renderer::strokeOut(line.subspan(i * some, std::min(some + 1, line.size() - i * some)), width);
 }

@@ -39,22 +39,12 @@ class GradualRenderer final : public Renderer {
   using Clock = std::chrono::steady_clock;
   using Renderer::Renderer;
 
-  // Goes on where it stopped. True: all of it is there.
+  // Goes on where it stopped. True: the canvas has all of it, and paints what waits there before what comes next.
   bool drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end);
   bool regenAbort() const override { return isOver_ || Renderer::regenAbort(); }
 
  private:
   friend PartsInTurn;
-  void strokeOut(Canvas::Line line, double width) override;
-  void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
-    if (isItsTurn()) Renderer::fillOut(loops, fill);
-  }
-  void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
-                const std::shared_ptr<const Pixels>& pixels) override {
-    if (isItsTurn()) Renderer::imageOut(origin, u, v, pixels);
-  }
-  bool isItsTurn() const { return !isOver_ && from_.empty(); }
-
   PlaceInParts from_;  // where it stopped, until it is there again: what comes before has been drawn
   PlaceInParts at_;
   std::vector<size_t> loops_;  // begun in the part at hand of each level

@@ -4,6 +4,9 @@
 #include <cairo-ps.h>
 #include <cairo.h>
 
+#include <deque>
+
+#include "core/held.h"
 #include "core/path.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/polygon.h"
@@ -61,6 +64,67 @@ struct Cut {
 };
 }  // namespace
 
+static size_t cornersOf(Canvas::Loops loops) {
+  size_t corners = 0;
+  for (const OdGePoint2dArray& loop : loops) corners += loop.size();
+  return corners;
+}
+
+// In one piece: there may be a million of them.
+struct Canvas::Outlines {
+  std::vector<OdGePoint2d> corners{};
+  std::vector<size_t> ends{};  // of each, among the corners
+
+  Outlines() = default;
+  explicit Outlines(Line line) : corners(line.begin(), line.end()), ends{line.size()} {}
+  explicit Outlines(Loops loops) {
+    corners.reserve(cornersOf(loops)), ends.reserve(loops.size());
+    for (const OdGePoint2dArray& loop : loops) {
+      corners.insert(corners.end(), loop.begin(), loop.end());
+      ends.push_back(corners.size());
+    }
+  }
+  std::vector<OdGePoint2dArray> loops() const {
+    std::vector<OdGePoint2dArray> all;
+    for (size_t from = 0; const size_t end : ends) {
+      all.emplace_back(corners.begin() + ptrdiff_t(from), corners.begin() + ptrdiff_t(end));
+      from = end;
+    }
+    return all;
+  }
+  // What shows there: of corners that follow each other above or below, only the first and the last matter.
+  Outlines between(double top, double bottom) const {
+    Outlines seen;
+    seen.corners.reserve(corners.size());
+    const auto sideOf = [&](size_t i) { return corners[i].y < top ? -1 : corners[i].y > bottom ? 1 : 0; };
+    for (size_t first = 0; const size_t end : ends) {
+      const size_t before = seen.corners.size();
+      bool isSeen = false;
+      for (size_t i = first; i < end; ++i) {
+        const int side = sideOf(i);
+        const bool isAway = side && (i == first || sideOf(i - 1) == side) && (i + 1 == end || sideOf(i + 1) == side);
+        isSeen |= !isAway;
+        if (!isAway || i == first || i + 1 == end) seen.corners.push_back(corners[i]);
+      }
+      isSeen ? seen.ends.push_back(seen.corners.size()) : seen.corners.resize(before);
+      first = end;
+    }
+    return seen;
+  }
+};
+
+// What is painted later, in as many parts as it takes.
+struct Canvas::Waiting {
+  struct Rows {
+    int top, bottom;
+    Outlines outlines;  // as far as they show there
+  };
+  std::vector<Rows> parts;  // the next one last
+  std::function<void(Loops)> paint;
+  double reach;  // of a line to either side
+  uint32_t color, object;
+};
+
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
 // numbers, so nothing needs to be cleared.
 static thread_local ObjectCover::Dots spareDots;
@@ -89,6 +153,10 @@ struct Canvas::Surface {
   std::map<const OdFont*, cairo_font_face_t*> faces{};
   int joined = 0;  // corners of lines that wait for the next stroke: files take it much faster than single lines
   double joinedWidth = 0;
+  std::deque<Waiting> waiting{};
+  Clock::time_point end = Clock::time_point::max();
+  size_t sinceLook = 0;  // corners, at the clock
+  bool isCatchingUp = false;
 
   explicit Surface(cairo_surface_t* made) : surface(made), context(cairo_create(made)) {
     cairo_set_line_cap(context, CAIRO_LINE_CAP_ROUND);
@@ -188,8 +256,65 @@ void Canvas::setObject(const void* object) {
   if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
+bool Canvas::paintUntil(Clock::time_point end) {
+  surface_->end = end;
+  while (!surface_->waiting.empty()) {
+    paintSome();
+    if (Clock::now() >= end) break;
+  }
+  return surface_->waiting.empty();
+}
+
+static constexpr size_t quickly = 100000;  // corners in a row of pixels each: painted in a few milliseconds
+
+bool Canvas::mustWait(size_t corners) {
+  Surface& s = *surface_;
+  if (!s.pixels || s.isCatchingUp || (s.waiting.empty() && s.end == Clock::time_point::max())) return false;
+  constexpr size_t some = 1000;
+  if (!s.waiting.empty() || corners * size_t(s.pixels->height) > quickly) return true;
+  if ((s.sinceLook += corners) < some) return false;
+  s.sinceLook = 0;
+  return Clock::now() >= s.end;
+}
+
+void Canvas::wait(Outlines outlines, std::function<void(Loops)> paint, double reach) {
+  Surface& s = *surface_;
+  s.waiting.push_back({{}, std::move(paint), reach, s.color, s.cover.object});
+  s.waiting.back().parts.push_back({0, s.pixels->height, std::move(outlines)});
+  while (!s.waiting.empty() && Clock::now() < s.end) paintSome();
+}
+
+// Rows of pixels have no seams, also where something half transparent lies.
+void Canvas::paintSome() {
+  Surface& s = *surface_;
+  Waiting& next = s.waiting.front();
+  const Waiting::Rows part = std::move(next.parts.back());
+  next.parts.pop_back();
+  const int rows = part.bottom - part.top;
+  if (rows > 1 && part.outlines.corners.size() * size_t(rows) > quickly) {
+    const int middle = part.top + rows / 2;
+    for (const auto& [top, bottom] : {std::pair(middle, part.bottom), {part.top, middle}})
+      if (Outlines seen = part.outlines.between(top - next.reach, bottom + next.reach); !seen.ends.empty())
+        next.parts.push_back({top, bottom, std::move(seen)});
+  } else {
+    const Held painting(s.isCatchingUp, true);
+    const uint32_t color = s.color;
+    const Held object(s.cover.object, next.object);
+    setColor(next.color);
+    const bool isPart = rows < s.pixels->height;
+    if (isPart) keepTo({0, part.top, s.pixels->width, part.bottom});
+    next.paint(part.outlines.loops());
+    if (isPart) popClip();
+    setColor(color);
+  }
+  if (next.parts.empty()) s.waiting.pop_front();
+}
+
 void Canvas::line(Line points, double width) {
   if (points.empty()) return;
+  if (mustWait(points.size()))
+    return wait(
+        Outlines(points), [=, this](Loops part) { line(part[0], width); }, width / 2 + 2);
   if (surface_->pdf) return surface_->pdf->line(points, width, surface_->color);
   if (surface_->metafile) {
     std::vector<OdGePoint2dArray> pieces{OdGePoint2dArray(points.begin(), points.end())};
@@ -231,6 +356,7 @@ void Canvas::line(Line points, double width) {
 }
 
 void Canvas::fill(Loops loops, bool nonZero) {
+  if (mustWait(cornersOf(loops))) return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
   if (surface_->pdf) return surface_->pdf->fill(loops, nonZero, surface_->color);
   if (surface_->metafile) {
     std::vector<std::vector<CPoint>> figures;
@@ -253,6 +379,10 @@ void Canvas::fill(Loops loops, bool nonZero) {
 }
 
 void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops) {
+  if (mustWait(cornersOf(loops)))
+    return wait(Outlines(loops), [=, this, stops = std::vector(stops.begin(), stops.end())](Loops part) {
+      fillGradient(part, from, to, radius, stops);
+    });
   if (surface_->pdf) return surface_->pdf->fillGradient(loops, from, to, radius, stops);
   if (surface_->metafile && !stops.empty()) {  // in one colour
     surface_->color = 0xFF000000 | mixed(stops.front().argb & 0xFFFFFF, stops.back().argb & 0xFFFFFF, 0.5);
@@ -436,6 +566,7 @@ static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const std:
 void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   const Pixels& pixels = *picture;
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
+  if (mustWait(4)) return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
   if (surface_->pdf) return surface_->pdf->image(picture, origin, u, v);
   if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
   cairo_t* c = surface_->ready();
@@ -476,7 +607,16 @@ static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas
                   std::min(box->bottom, pixel(std::max(p[0].y, p[2].y) + hair) + 1)};
 }
 
+void Canvas::keepTo(const PixelBox& box) {
+  constexpr double hair = 1e-3;  // what runs along the edge of a clip shows
+  const double left = box.left + hair, top = box.top + hair, right = box.right - hair, bottom = box.bottom - hair;
+  const OdGePoint2dArray outline{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+  pushClip({&outline, 1});
+}
+
 void Canvas::pushClip(Loops loops, bool inverted) {
+  if (mustWait(0))
+    return wait({}, [=, this, clip = std::vector(loops.begin(), loops.end())](Loops) { pushClip(clip, inverted); });
   if (!surface_->pixels) surface_->cuts.push_back({{loops.begin(), loops.end()}, inverted});
   if (surface_->pdf) return surface_->pdf->pushClip(loops, inverted);
   surface_->strokeJoined();
@@ -489,6 +629,7 @@ void Canvas::pushClip(Loops loops, bool inverted) {
   cairo_clip(c);
 }
 void Canvas::popClip() {
+  if (mustWait(0)) return wait({}, [this](Loops) { popClip(); });
   if (!surface_->pixels) surface_->cuts.pop_back();
   if (surface_->pdf) return surface_->pdf->popClip();
   surface_->strokeJoined();
@@ -514,6 +655,7 @@ bool Canvas::finish() {
     return writeFile(visiblePath(surface_->file),
                      isEnhanced(surface_->file) ? surface_->metafile->enhanced() : surface_->metafile->placeable());
   }
+  paintUntil(Clock::time_point::max());
   surface_->ready();
   cairo_surface_flush(surface_->surface);
   if (cairo_surface_get_type(surface_->surface) != CAIRO_SURFACE_TYPE_IMAGE) cairo_surface_finish(surface_->surface);

@@ -1,5 +1,7 @@
 // The sheet that a view is drawn on: pixels, or a page of a file. y runs downwards.
 #pragma once
+#include <chrono>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -9,6 +11,7 @@
 #include "graphics/pixels.h"
 
 class OdFont;
+struct PixelBox;
 
 class Canvas {
  public:
@@ -49,6 +52,10 @@ class Canvas {
   void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
+  void keepTo(const PixelBox& box);  // a clip, too
+  // Of pixels. What takes longer waits, and so does all that comes after it. True: nothing is left of it.
+  using Clock = std::chrono::steady_clock;
+  bool paintUntil(Clock::time_point end);
   // Of a PDF file. What it tells of itself has names like "Title".
   void nextPage(double width, double height);
   void namePage(std::wstring_view name);
@@ -59,5 +66,10 @@ class Canvas {
  private:
   struct Surface;
   explicit Canvas(std::unique_ptr<Surface> surface);
+  bool mustWait(size_t corners);
+  struct Outlines;
+  struct Waiting;
+  void wait(Outlines outlines, std::function<void(Loops)> paint, double reach = 1);
+  void paintSome();
   std::unique_ptr<Surface> surface_;
 };

@@ -76,12 +76,10 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override;
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                 const OdGiFaceData* faceData) override;
-  // A line in pixels. Half transparent wide ones would show where parts of them meet.
-  virtual void strokeOut(Canvas::Line line, double width) { canvas_.line(line, width); }
-  bool mayBeParted(double width) const { return width <= 1 || pen_ >> 24 == 255; }
   bool lettersOut(const TextShape& shape, const OdGiTextStyle& style, const OdGeMatrix3d& placed) override;
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                 const std::shared_ptr<const Pixels>& pixels) override;
+  Canvas& canvas_;
 
  private:
   void drawDot(const OdGeExtents3d& box, const std::function<void()>& parts);
@@ -144,7 +142,6 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
                 const LinePattern::Dash& dash);
   OdGePoint2d toDevice(const OdGePoint3d& p) const;
 
-  Canvas& canvas_;
   PictureOptions options_;
   OdGeMatrix3d device_;
   ViewPrism region_;

@@ -69,7 +69,7 @@ TEST_F(DraggedObjects, AreDrawnBitByBitAsTheyWillLook) {
   int steps = 1;
   while (!drawing.drawMore(bits, view, preview, 0)) ++steps;
   drawOnto(whole, view, {&preview}, black, true);
-  EXPECT_EQ(steps, 1000);
+  EXPECT_GE(steps, 1000);
   EXPECT_TRUE(bits.argb == whole.argb);
 
   DraggedPicture picture;
@@ -90,33 +90,36 @@ TEST_F(DraggedObjects, AreDrawnBitByBitAsTheyWillLook) {
   }
 }
 
-// One object may take longer than anybody waits. What it draws before its long line doesn't cover that later.
-TEST_F(DraggedObjects, LongLinesAreDrawnBitByBit) {
-  struct MaskedLines : OdGiDrawable {
+// One object may take longer than anybody waits. Where its parts meet nothing is drawn twice.
+TEST_F(DraggedObjects, LargeOnesAreDrawnBitByBit) {
+  struct LargeShapes : OdGiDrawable {
     bool subWorldDraw(OdGiWorldDraw* draw) const override {
-      OdGiArea mask;
-      mask.inBackgroundColor = true;
-      mask.loops = {{{20, 20, 0}, {80, 20, 0}, {80, 60, 0}, {20, 60, 0}}};
-      for (double right : {90.0, 50.0}) {
-        OdGePoint3dArray line;
-        for (int i = 0; i < 15000; ++i) line.push_back({i % 2 * right, i * 0.005, 0});
-        draw->geometry().area(mask), draw->geometry().polyline(line);
-      }
+      OdGePoint3dArray line;
+      for (int i = 0; i < 4000; ++i) line.push_back({i % 2 * 90.0, i * 0.02, 0});
+      draw->geometry().polyline(line);
+      draw->subEntityTraits().setTransparency(OdCmTransparency::fromPercent(60));
+      OdGiArea area;
+      area.loops = {line};
+      draw->geometry().area(area);
+      draw->subEntityTraits().setLineWeight(OdDb::kLnWt211);
+      for (OdGePoint3d& p : line) p.x = 100 - p.x;
+      draw->geometry().polyline(line);
+      area.loops = {{{20, 20, 0}, {80, 20, 0}, {80, 60, 0}, {20, 60, 0}}}, area.inBackgroundColor = true;
+      draw->geometry().area(area);
       return true;
     }
-  } const lines;
+  } const shapes;
+  lmutads::setVar(L"LWDISPLAY", 1);
   OdGsView view;
   view.setSize(400, 300);
   view.setView({50, 40, 1}, {50, 40, 0}, OdGeVector3d::kYAxis, 200, 150);
   Pixels bits(400, 300, 0xFF000000), whole = bits;
   GradualDrawing drawing;
   int steps = 1;
-  while (!drawing.drawMore(bits, view, lines, 0)) ++steps;
-  drawOnto(whole, view, {&lines}, 0xFF000000, true);
-  EXPECT_GT(steps, 5);
-  int differing = 0;
-  for (size_t i = 0; i < whole.argb.size(); ++i) differing += bits.argb[i] != whole.argb[i];
-  EXPECT_LE(differing, 4 * steps) << "but for the ends of the parts";
+  while (!drawing.drawMore(bits, view, shapes, 0)) ++steps;
+  drawOnto(whole, view, {&shapes}, 0xFF000000, true);
+  EXPECT_GT(steps, 10);
+  EXPECT_TRUE(bits.argb == whole.argb);
 }
 
 TEST_F(DraggedObjects, CornerIsInTheUcs) {
