@@ -127,7 +127,7 @@ std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files;
   std::set<fs::path> known;
   for (const NamedFile& one : named)
-    if (fileExists(one.file) && !mayUse(one) && known.insert(pathOf(one.file)).second) files.push_back(one);
+    if (pathExists(one.file) && !mayUse(one) && known.insert(pathOf(one.file)).second) files.push_back(one);
   return files;
 }
 

@@ -339,9 +339,13 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
   showControls(lines);
   withCurrentChanged();
   HTREEITEM folder = nullptr;
-  std::set<OdString> known;  // files of this folder
+  std::set<OdString> known;      // files of this folder
+  std::vector<NamedFile> named;  // a stranger's file may send us through the whole disk
+  for (const std::vector<OdString>& line : lines)
+    if (line[0] == L"folder") named.push_back({work(), line[1]});
+  askToUse(named);
   const auto addNewFiles = [&] {
-    if (!folder || !sourceFolders_[folder].followsNew) return;
+    if (!folder || !sourceFolders_[folder].followsNew || !mayUse({work(), sourceFolders_[folder].folder})) return;
     for (const OdString& file : sourceFolders_[folder].files()) {
       if (!known.contains(file)) addItem(file, folder, true);
     }
