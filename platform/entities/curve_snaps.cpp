@@ -131,17 +131,18 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
     }
   };
   std::vector<EdgeTree::Entry> boxes;
-  for (const OdGeCurve3d* piece : pieces) {
-    const OdGeExtents3d box = piece->extents();
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (!offersSnaps(*pieces[i])) continue;
+    const OdGeExtents3d box = pieces[i]->extents();
     const double slack = OdGeContext::gTol.equalPoint();
     boxes.push_back(
-        {{{box.minPoint.x - slack, box.minPoint.y - slack}, {box.maxPoint.x + slack, box.maxPoint.y + slack}},
-         int(boxes.size())});
+        {{{box.minPoint.x - slack, box.minPoint.y - slack}, {box.maxPoint.x + slack, box.maxPoint.y + slack}}, int(i)});
   }
   const EdgeTree tree(boxes);
-  for (size_t i = 0; i < pieces.size(); ++i) {
+  for (const EdgeTree::Entry& entry : boxes) {
+    const size_t i = size_t(entry.index);
     if (pieces[i]->type() == OdGeType::nurbCurve && !pieces[i]->isClosed()) add(*pieces[i], *pieces[i], {});
-    tree.visit(boxes[i].box, [&](int other) {
+    tree.visit(entry.box, [&](int other) {
       const size_t k = size_t(other);
       if (k <= i) return;
       OdGePoint3d joint;

@@ -64,9 +64,10 @@ struct Cut {
 };
 }  // namespace
 
-static size_t cornersOf(Canvas::Loops loops) {
+template <class Loops>
+static size_t cornersOf(const Loops& loops) {
   size_t corners = 0;
-  for (const OdGePoint2dArray& loop : loops) corners += loop.size();
+  for (const auto& loop : loops) corners += loop.size();
   return corners;
 }
 
@@ -92,21 +93,25 @@ struct Canvas::Outlines {
     }
     return all;
   }
-  // What shows there: of corners that follow each other above or below, only the first and the last matter.
-  Outlines between(double top, double bottom) const {
+  // What shows there: of corners that follow each other beyond one of its sides, only the first and the last matter.
+  Outlines within(const PixelBox& box, double reach) const {
     Outlines seen;
     seen.corners.reserve(corners.size());
-    const auto sideOf = [&](size_t i) { return corners[i].y < top ? -1 : corners[i].y > bottom ? 1 : 0; };
+    const double left = box.left - reach, top = box.top - reach, right = box.right + reach, bottom = box.bottom + reach;
+    const auto sidesOf = [&](size_t i) {
+      const OdGePoint2d& p = corners[i];
+      return (p.x < left) | (p.x > right) << 1 | (p.y < top) << 2 | (p.y > bottom) << 3;
+    };
     for (size_t first = 0; const size_t end : ends) {
-      const size_t before = seen.corners.size();
-      bool isSeen = false;
+      const size_t start = seen.corners.size();
+      int all = 15, run = 0;  // sides beyond which all corners lie, and those from the last that was taken
       for (size_t i = first; i < end; ++i) {
-        const int side = sideOf(i);
-        const bool isAway = side && (i == first || sideOf(i - 1) == side) && (i + 1 == end || sideOf(i + 1) == side);
-        isSeen |= !isAway;
-        if (!isAway || i == first || i + 1 == end) seen.corners.push_back(corners[i]);
+        const int sides = sidesOf(i);
+        all &= sides, run &= sides;
+        if (i + 1 < end && run & sidesOf(i + 1)) continue;
+        seen.corners.push_back(corners[i]), run = sides;
       }
-      isSeen ? seen.ends.push_back(seen.corners.size()) : seen.corners.resize(before);
+      all ? seen.corners.resize(start) : seen.ends.push_back(seen.corners.size());
       first = end;
     }
     return seen;
@@ -267,11 +272,19 @@ bool Canvas::paintUntil(Clock::time_point end) {
 
 static constexpr size_t quickly = 100000;  // corners in a row of pixels each: painted in a few milliseconds
 
-bool Canvas::mustWait(size_t corners) {
+template <class Lines>
+bool Canvas::mustWait(const Lines& lines) {
   Surface& s = *surface_;
-  if (!s.pixels || s.isCatchingUp || (s.waiting.empty() && s.end == Clock::time_point::max())) return false;
+  if (!s.pixels || s.isCatchingUp) return false;
+  if (!s.waiting.empty()) return true;
   constexpr size_t some = 1000;
-  if (!s.waiting.empty() || corners * size_t(s.pixels->height) > quickly) return true;
+  const size_t corners = cornersOf(lines);
+  if (corners > some) {
+    double top = s.pixels->height, bottom = 0;
+    for (const auto& line : lines)
+      for (const OdGePoint2d& p : line) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
+    if (double(corners) * (bottom - std::max(top, 0.0)) > quickly) return true;
+  }
   if ((s.sinceLook += corners) < some) return false;
   s.sinceLook = 0;
   return Clock::now() >= s.end;
@@ -292,10 +305,14 @@ void Canvas::paintSome() {
   next.parts.pop_back();
   const int rows = part.bottom - part.top;
   if (rows > 1 && part.outlines.corners.size() * size_t(rows) > quickly) {
+    const PixelBox clip = s.clips.back().value_or(PixelBox{0, 0, s.pixels->width, s.pixels->height});
     const int middle = part.top + rows / 2;
-    for (const auto& [top, bottom] : {std::pair(middle, part.bottom), {part.top, middle}})
-      if (Outlines seen = part.outlines.between(top - next.reach, bottom + next.reach); !seen.ends.empty())
-        next.parts.push_back({top, bottom, std::move(seen)});
+    for (const auto& [from, to] : {std::pair(middle, part.bottom), {part.top, middle}}) {
+      const PixelBox box{clip.left, std::max(from, clip.top), clip.right, std::min(to, clip.bottom)};
+      if (box.top >= box.bottom) continue;
+      if (Outlines seen = part.outlines.within(box, next.reach); !seen.ends.empty())
+        next.parts.push_back({box.top, box.bottom, std::move(seen)});
+    }
   } else {
     const Held painting(s.isCatchingUp, true);
     const uint32_t color = s.color;
@@ -312,7 +329,7 @@ void Canvas::paintSome() {
 
 void Canvas::line(Line points, double width) {
   if (points.empty()) return;
-  if (mustWait(points.size()))
+  if (mustWait(std::span(&points, 1)))
     return wait(
         Outlines(points), [=, this](Loops part) { line(part[0], width); }, width / 2 + 2);
   if (surface_->pdf) return surface_->pdf->line(points, width, surface_->color);
@@ -356,7 +373,7 @@ void Canvas::line(Line points, double width) {
 }
 
 void Canvas::fill(Loops loops, bool nonZero) {
-  if (mustWait(cornersOf(loops))) return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
+  if (mustWait(loops)) return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
   if (surface_->pdf) return surface_->pdf->fill(loops, nonZero, surface_->color);
   if (surface_->metafile) {
     std::vector<std::vector<CPoint>> figures;
@@ -379,7 +396,7 @@ void Canvas::fill(Loops loops, bool nonZero) {
 }
 
 void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops) {
-  if (mustWait(cornersOf(loops)))
+  if (mustWait(loops))
     return wait(Outlines(loops), [=, this, stops = std::vector(stops.begin(), stops.end())](Loops part) {
       fillGradient(part, from, to, radius, stops);
     });
@@ -566,7 +583,7 @@ static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const std:
 void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   const Pixels& pixels = *picture;
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
-  if (mustWait(4)) return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
+  if (mustWait(Loops())) return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
   if (surface_->pdf) return surface_->pdf->image(picture, origin, u, v);
   if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
   cairo_t* c = surface_->ready();
@@ -615,7 +632,7 @@ void Canvas::keepTo(const PixelBox& box) {
 }
 
 void Canvas::pushClip(Loops loops, bool inverted) {
-  if (mustWait(0))
+  if (mustWait(Loops()))
     return wait({}, [=, this, clip = std::vector(loops.begin(), loops.end())](Loops) { pushClip(clip, inverted); });
   if (!surface_->pixels) surface_->cuts.push_back({{loops.begin(), loops.end()}, inverted});
   if (surface_->pdf) return surface_->pdf->pushClip(loops, inverted);
@@ -629,7 +646,7 @@ void Canvas::pushClip(Loops loops, bool inverted) {
   cairo_clip(c);
 }
 void Canvas::popClip() {
-  if (mustWait(0)) return wait({}, [this](Loops) { popClip(); });
+  if (mustWait(Loops())) return wait({}, [this](Loops) { popClip(); });
   if (!surface_->pixels) surface_->cuts.pop_back();
   if (surface_->pdf) return surface_->pdf->popClip();
   surface_->strokeJoined();

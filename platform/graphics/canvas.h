@@ -66,7 +66,8 @@ class Canvas {
  private:
   struct Surface;
   explicit Canvas(std::unique_ptr<Surface> surface);
-  bool mustWait(size_t corners);
+  template <class Lines>
+  bool mustWait(const Lines& lines);
   struct Outlines;
   struct Waiting;
   void wait(Outlines outlines, std::function<void(Loops)> paint, double reach = 1);
