@@ -150,6 +150,7 @@ class NumberReader {
   }
   bool atEnd() const { return text_.empty(); }
   wchar_t next() const { return text_.empty() ? 0 : text_.front(); }
+  size_t digits() const { return std::min(text_.find_first_not_of(L"0123456789"), text_.size()); }
   bool take(wchar_t c) {
     if (next() != c) return false;
     text_.remove_prefix(1);
@@ -300,7 +301,7 @@ bool distanceFromText(std::wstring_view text, double& value) {
   if (in.take(L'\'')) {
     if (!in.atEnd()) in.take(L'-');
     in.skipBlanks();
-    if (!in.atEnd() && !in.mixed(inches)) return false;
+    if (!in.atEnd() && (in.digits() > 2 || !in.mixed(inches))) return false;  // 1'234.50 is an amount
     feet *= 12;
   }
   in.take(L'"');

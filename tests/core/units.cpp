@@ -72,7 +72,7 @@ TEST(Distances, AreReadAsPeopleWriteThem) {
     EXPECT_NEAR(value, c.value, 1e-12) << utf8(c.text);
   }
   for (const wchar_t* bad :
-       {L"", L" ", L"x", L"1x", L"1/0", L"1''", L"1 2", L"--1", L"1..2", L"3-2", L"1/", L"\"", L"'"}) {
+       {L"", L" ", L"x", L"1x", L"1/0", L"1''", L"1 2", L"--1", L"1..2", L"3-2", L"1/", L"\"", L"'", L"1'234.50"}) {
     double value = 42;
     EXPECT_FALSE(distanceFromText(bad, value)) << utf8(bad);
     EXPECT_EQ(value, 42);

@@ -136,6 +136,7 @@ TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
                {L"1.234,50 EUR", L"1", L"", L"####"},
                {L"12,5", L"1", L"", L"####"},
                {L"CHF 1'234.50", L"1", L"", L"####"},
+               {L"1'000", L"5'6\"", L"", L"####"},
                {L"2x4", L"DN 50", L"1", L"1"},
                {L"2 more rooms", L"1. floor", L"12.5.2026", L"0"}};
   for (const auto& one : cases) {
