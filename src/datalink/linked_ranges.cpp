@@ -164,15 +164,21 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
   }
   // Sums down to the end of the list go on doing so, over an empty row when nothing is left for them. Who can tell what
   // others mean now?
-  int others = 0, last = wanted.bottom;
+  const auto isToEnd = [&](int top, int left, int bottom, int right, bool isRange) {
+    return isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
+  };
+  int others = 0;
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
     if (!old.has(top, left)) return true;
-    const bool isToEnd = isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
-    if (isToEnd) last = std::max(last, bottom = std::max(top, wanted.bottom));
-    others += !isToEnd || wanted.right != old.right;
+    const bool goesOn = isToEnd(top, left, bottom, right, isRange);
+    if (goesOn) wanted.bottom = std::max(wanted.bottom, top);
+    others += !goesOn || wanted.right != old.right;
     return true;
   });
-  wanted.bottom = last;
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
+    if (old.has(top, left) && isToEnd(top, left, bottom, right, isRange)) bottom = wanted.bottom;
+    return true;
+  });
   if (others && filled != old)
     kvutPrintf(Text{0, L"\nReferences to parts of a linked list that has another size now: %d. Check the formulas."},
                others);

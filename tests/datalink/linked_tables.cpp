@@ -86,14 +86,15 @@ TEST_F(LinkedTables, TotalsCoverTheListThatGrowsAndShrinks) {
   updateAll();
   open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
   EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
+  open<OdDbTable>(table, OdDb::kForWrite)->setField(3, 0, {L"%<\\AcExpr (Sum(B1:B3))>%", {}});
   fill({{L"Name", L"Price"}});
   updateAll();
   open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;,;,0;");
+  EXPECT_EQ(cells(), "Name,Price;,;0,0;");
   fill({{L"Name", L"Price"}, {L"Bolt", L"7"}, {L"Nut", L"3"}});
   updateAll();
   open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
+  EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;10,10;");
 }
 
 TEST_F(LinkedTables, LeaveTotalsBesideThemBelowTheirEnd) {
