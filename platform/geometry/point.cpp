@@ -75,7 +75,8 @@ OdGeVector3d& OdGeVector3d::normalize(const OdGeTol& tol) {
   return l <= tol.equalVector() ? *this : *this = *this / l;
 }
 OdGeVector3d& OdGeVector3d::rotateBy(double angle, const OdGeVector3d& axis) {
-  OdGeVector3d k = axis.normal();
+  double length = axis.length();  // of a product of short ones far below any tolerance
+  OdGeVector3d k = length > 0 ? axis / length : axis;
   double c = std::cos(angle), s = std::sin(angle);
   return *this = *this * c + k.crossProduct(*this) * s + k * (k.dotProduct(*this) * (1 - c));
 }

@@ -369,6 +369,10 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
   const TopoDS_Shape seated = awayFromSeams(whole), shape = BRepCheck_Analyzer(seated).IsValid() ? seated : whole;
   const TopoDS_Shape spare = BRepBuilderAPI_Copy(shape);  // it changes what it is given
   ShapeUpgrade_UnifySameDomain all(shape, true, true, true);
+  Bnd_Box box;
+  BRepBndLib::Add(shape, box, false);
+  // Edges are in line when none of their ends lies beside it: their directions are less exact far from the origin.
+  if (!box.IsVoid()) all.SetAngularTolerance(Precision::Confusion() / std::sqrt(box.SquareExtent()));
   const BodyShape known = inherited(std::make_shared<ModelBody>(shape), sources);
   if (isPainted(*known)) {
     const BodyParts& parts = partsOf(*known);

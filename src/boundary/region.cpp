@@ -11,12 +11,14 @@
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "entities/curve_geometry.h"
 #include "entities/face.h"
 #include "entities/helix.h"
 #include "entities/polyline.h"
 #include "entities/solid.h"
 #include "geometry/intersect2d.h"
 #include "geometry/plane_fit.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -98,7 +100,7 @@ void removeRepeatedVertices(OdDbObjectId id) {
     OdGePoint2d point, before;
     double bulge = 0;
     polyline->getPointAt(i, point), polyline->getPointAt(i - 1, before);
-    if (!point.isEqualTo(before, OdGeTol(1e-6))) continue;
+    if (!isSamePlace(point, before)) continue;
     polyline->getBulgeAt(i, bulge);
     polyline->removeVertexAt(i);
     polyline->setBulgeAt(i - 1, bulge);
@@ -113,7 +115,8 @@ bool RegionCmd::isUsable(OdDbObjectId id) const {
   if (is(OdDbPolyline::desc())) removeRepeatedVertices(id);
   auto curve = ::open<OdDbCurve>(id);
   double area = 0;
-  const bool isFlat = curve && curve->isClosed() && !curve->getArea(area) && std::abs(area) < 1e-10;
+  const bool isFlat =
+      curve && curve->isClosed() && !curve->getArea(area) && std::abs(area) <= 1e-10 * std::pow(lengthOf(*curve), 2);
   return curve && !isFlat && !crossesItself(*curve);
 }
 

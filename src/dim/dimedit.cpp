@@ -14,6 +14,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/text_editing.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -53,7 +54,7 @@ bool setDimObliqueAngle(OdDbDimension& dimension, std::optional<double> angle) {
   if (!linear) return false;
   const OdGeVector3d normal = linear->normal(), along = linear->alongLine();
   const OdGeVector3d slant = angle ? ucsXDir().rotateBy(*angle, normal) : along;
-  linear->setOblique(slant.isParallelTo(along) ? 0 : std::fmod(along.angleTo(slant, normal), OdaPI));
+  linear->setOblique(slant.isParallelTo(along, sameWay) ? 0 : std::fmod(along.angleTo(slant, normal), OdaPI));
   return true;
 }
 

@@ -16,7 +16,9 @@
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
+#include "geometry/linear2d.h"
 #include "geometry/polygon.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -41,16 +43,8 @@ struct StretchRecord {
 
 // Inside, or on the boundary.
 bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
-  constexpr double near = 1e-7;
-  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
-    const OdGePoint2d a = polygon[j], b = polygon[i];
-    const OdGeVector2d edge = b - a, to = p - a;
-    const double length = edge.length();
-    const double along = length > 0 ? to.dotProduct(edge) / length : 0;
-    if (along >= -near && along <= length + near && std::abs(edge.crossProduct(to)) <= near * std::max(length, 1.0)) {
-      return true;
-    }
-  }
+  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++)
+    if (isSamePlace(OdGeLineSeg2d(polygon[j], polygon[i]).closestPointTo(p), p)) return true;
   return isInside(polygon, p);
 }
 
