@@ -6,6 +6,7 @@
 #include "entities/plane_image.h"
 #include "entities/text.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 #include "graphics/text_shape.h"
 
@@ -61,9 +62,8 @@ void OdDbArcAlignedText::modified(const OdDbObject* notifier) {
 bool OdDbArcAlignedText::liesOn(const OdDbArc& arc) const {
   const OdGeTol near(1e-6 * std::max(1.0, arc.radius()));
   return values_.center.isEqualTo(arc.center(), near) && std::abs(values_.radius - arc.radius()) < near.equalPoint() &&
-         normal_.isParallelTo(arc.normal(), OdGeTol(1e-6)) &&
-         ecsDirection(values_.startAngle, normal_)
-             .isEqualTo(ecsDirection(arc.startAngle(), arc.normal()), OdGeTol(1e-6));
+         normal_.isParallelTo(arc.normal(), sameWay) &&
+         ecsDirection(values_.startAngle, normal_).isEqualTo(ecsDirection(arc.startAngle(), arc.normal()), sameWay);
 }
 
 void OdDbArcAlignedText::followUp() {

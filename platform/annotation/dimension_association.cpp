@@ -30,6 +30,7 @@
 #include "entities/vertex.h"
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
+#include "geometry/same_place.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
 
@@ -386,7 +387,7 @@ static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, co
     const bool hasMoved = geometryMoved && !own.isEqualTo(then);
     if (hasMoved && reference.isOnBodyAt(own)) return place.point = own, true;
     const bool isThere = hasMoved && reference.isFoot() && reference.find(own, place, other);
-    if (isThere && place.point.isEqualTo(own, OdGeTol(1e-6))) return true;  // both went together
+    if (isThere && isSamePlace(place.point, own)) return true;  // both went together
     return reference.find(then, place, other, otherThen);
   }
   const OdGeTol same(1e-4);
@@ -489,7 +490,7 @@ void OdDbDimAssoc::followUp() {
     const double exact = own ? 1e-9 * std::max(1.0, 1e-5 * own->distanceTo({})) : 0;  // far out places are less so
     if (!own || place.point.isEqualTo(*own, OdGeTol(exact))) continue;
     const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
-    if (old && old->isEqualTo(place.point, OdGeTol(1e-6)) && !isBeingEdited(*reference)) {
+    if (old && isSamePlace(*old, place.point) && !isBeingEdited(*reference)) {
       // From now on it stays where it was put.
       for (int k = 0; isFreedWhole && k < 4; ++k) setPointRef(k, nullptr);
       if (isFreedWhole) return;

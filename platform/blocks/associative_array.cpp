@@ -13,6 +13,7 @@
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -118,7 +119,7 @@ OdGeCurve3dPtr begunAsBefore(OdGeCurve3dPtr curve, const OdGeNurbCurve3d& before
 
 // Arcs always run counter-clockwise, and circles begin at their right: a mirrored one is the same path all the same.
 bool isSamePath(const OdGeCurve3d& now, const OdGeNurbsData& path) {
-  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, OdGeTol(1e-6)); };
+  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return isSamePlace(a, b); };
   if (std::ranges::equal(OdGeNurbCurve3d::fromCurve(now).data().points, path.points, isSame)) return true;
   if (!isRound(now) || !path.isValid()) return false;
   const OdGeNurbCurve3d old(path);

@@ -5,6 +5,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
 #include "entities/straight.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbSpline, OdDbCurve, L"SPLINE")
@@ -77,7 +78,7 @@ OdResult OdDbSpline::setFit(const Fit& fit) {
   assertWriteEnabled();
   curve_ = std::move(curve);
   closed_ = fit.points.size() > 2 && fit.points.first().isEqualTo(fit.points.last()) && !fit.start.isZeroLength() &&
-            fit.start.isCodirectionalTo(fit.end, OdGeTol(1e-6));
+            fit.start.isCodirectionalTo(fit.end, sameWay);
   return eOk;
 }
 

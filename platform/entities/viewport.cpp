@@ -18,6 +18,7 @@
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 #include "geometry/screen_axes.h"
 #include "graphics/draw.h"
 
@@ -220,7 +221,7 @@ void OdDbViewport::getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d
 }
 
 OdResult OdDbViewport::setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
-  if (xAxis.isZeroLength() || !xAxis.isPerpendicularTo(yAxis, OdGeTol(1e-6))) return eInvalidInput;
+  if (xAxis.isZeroLength() || !xAxis.isPerpendicularTo(yAxis, sameWay)) return eInvalidInput;
   assertWriteEnabled();
   view_.ucsOrigin = origin, view_.ucsXAxis = xAxis.normal(), view_.ucsYAxis = yAxis.normal();
   view_.ucsView = OdDb::kNonOrthoView;

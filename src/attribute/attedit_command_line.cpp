@@ -27,6 +27,7 @@
 #include "editor/places_too.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "geometry/same_place.h"
 #include "graphics/text_style.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
@@ -143,9 +144,7 @@ void CKvSubAtteditCmd::add(const OdDbObjectIdArray& found) {
   }
 }
 
-bool isParallelToUcs(const OdDbEntity& entity) {
-  return entity.normal().isCodirectionalTo(ucsNormalVector(), OdGeTol(1e-6));
-}
+bool isParallelToUcs(const OdDbEntity& entity) { return entity.normal().isCodirectionalTo(ucsNormalVector(), sameWay); }
 
 HostStatus CKvSubAtteditCmd::selectAttributes() {
   for (;;) {
@@ -199,7 +198,7 @@ void CKvSubAtteditCmd::collect(const OdDbBlockReference& reference, const OdGeMa
     if (!isInside || !isShown(*attribute) || !matches(reference, *attribute)) continue;
     if (found.isLocked || lmutads::isObjLocked(attribute->objectId())) {
       ++found.locked;
-    } else if (!(toWorld * attribute->normal()).isCodirectionalTo(ucsNormalVector(), OdGeTol(1e-6))) {
+    } else if (!(toWorld * attribute->normal()).isCodirectionalTo(ucsNormalVector(), sameWay)) {
       ++tilted_;
     } else if (found.known.insert(attribute->objectId()).second) {
       found.attributes.append(attribute->objectId());

@@ -12,6 +12,7 @@
 #include "entities/curve.h"
 #include "geometry/plane.h"
 #include "geometry/polygon.h"
+#include "geometry/same_place.h"
 #include "images/block_mask.h"
 #include "trim/cut.h"
 
@@ -116,7 +117,7 @@ static void cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const
       OdGePoint3d ends[2], on;
       if (!line || line->getStartPoint(ends[0]) || line->getEndPoint(ends[1])) continue;
       for (const OdGePoint3d& end : ends) {  // it may lie along the curve
-        if (curve->getClosestPointTo(end, on) == eOk && on.isEqualTo(end, OdGeTol(1e-6))) points.append(end);
+        if (curve->getClosestPointTo(end, on) == eOk && isSamePlace(on, end)) points.append(end);
       }
     }
     const OdGeDoubleArray met = sortedParams(*curve, points);
@@ -159,8 +160,7 @@ void alignWithCurve(OdDbObjectId id) {
     const auto curve = open<OdDbCurve>(curveId);
     OdGePoint3d on;
     OdGeVector3d along;
-    if (curve->getClosestPointTo(reference->position(), on) || !on.isEqualTo(reference->position(), OdGeTol(1e-6)))
-      continue;
+    if (curve->getClosestPointTo(reference->position(), on) || !isSamePlace(on, reference->position())) continue;
     if (curve->getFirstDeriv(on, along)) continue;
     along = along - normal * along.dotProduct(normal);
     const double turn = normal.perpVector().angleTo(along, normal) - reference->rotation();

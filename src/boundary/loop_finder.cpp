@@ -20,6 +20,7 @@
 #include "entities/viewport.h"
 #include "geometry/composite3d.h"
 #include "geometry/flat_curve.h"
+#include "geometry/same_place.h"
 #include "images/raster_image.h"
 #include "solids/region.h"
 
@@ -207,7 +208,7 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
 
 // Its own loops, whatever touches them.
 void CKvBoundLoopBuilder::addRegion(const OdDbRegion& region, OdDbObjectId tag) {
-  if (planar_ && !region.normal().isParallelTo(normal_, OdGeTol(1e-6))) return;
+  if (planar_ && !region.normal().isParallelTo(normal_, sameWay)) return;
   for (const OdDbRegion::Loop& loop : region.loops()) {
     OdArray<OdGeCurve3dPtr> edges;
     for (const OdDbRegion::Edge& edge : loop) edges.append(edge->copy());

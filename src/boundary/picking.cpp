@@ -23,6 +23,7 @@
 #include "entities/spatial_index.h"
 #include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 namespace {
@@ -55,7 +56,7 @@ bool goesThrough(OdDbObjectId id, const OdGePoint3d& point) {
   const auto curve = open<OdDbCurve>(id);
   OdGePoint3d nearest;
   if (!curve || curve->getClosestPointTo(point, lmutads::getCurViewDirection(), nearest)) return false;
-  return (nearest - point).isParallelTo(lmutads::getCurViewDirection()) || nearest.isEqualTo(point, OdGeTol(1e-6));
+  return (nearest - point).isParallelTo(lmutads::getCurViewDirection()) || isSamePlace(nearest, point);
 }
 // The mouse means what is within a pixel; of a typed point that may be a wall's whole width.
 OdDbObjectId boundaryUnder(const OdGePoint3d& point, bool isByHand) {

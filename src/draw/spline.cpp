@@ -15,6 +15,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/measure.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ std::optional<OdGeVector3d> tangentAt(const OdDbEntity& object, const OdGePoint3
   OdGeVector3d way;
   double param;
   if (!curve || curve->getClosestPointTo(end, closest) != eOk) return {};
-  if (closest.isEqualTo(end, OdGeTol(1e-6))) {
+  if (isSamePlace(closest, end)) {
     if (curve->getParamAtPoint(closest, param) != eOk || curve->getFirstDeriv(param, way) != eOk) return {};
     return way.dotProduct(picked - end) < 0 ? -way : way;
   }

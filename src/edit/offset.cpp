@@ -18,6 +18,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "prompts/quiet.h"
@@ -239,7 +240,7 @@ static bool refuseDistance(const OdDbCurve& curve, double distance) {
 
 static bool isOn(const OdDbCurve& curve, const OdGePoint3d& point) {
   OdGePoint3d closest;
-  return curve.getClosestPointTo(point, closest) == eOk && closest.isEqualTo(point, OdGeTol(1e-6));
+  return curve.getClosestPointTo(point, closest) == eOk && isSamePlace(closest, point);
 }
 
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {

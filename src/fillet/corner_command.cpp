@@ -16,6 +16,7 @@
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline_shape.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -75,7 +76,7 @@ bool isSmooth(const OdGiPolyline& shape, int first, int second) {
   const PathSegment a = segmentOf(shape, first), b = segmentOf(shape, second);
   const auto runsOn = [](const PathSegment& from, const PathSegment& to) {
     return from.end.isEqualTo(to.start, OdGeTol(1e-9)) &&
-           from.derivativeAt(1, 1).isCodirectionalTo(to.derivativeAt(0, 1), OdGeTol(1e-6));
+           from.derivativeAt(1, 1).isCodirectionalTo(to.derivativeAt(0, 1), sameWay);
   };
   return runsOn(a, b) || runsOn(b, a);
 }

@@ -15,6 +15,7 @@
 #include "fillet/corner_command.h"
 #include "fillet/solid_edges.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -144,8 +145,7 @@ std::vector<std::pair<int, int>> CKvFilletCmd::cornersOf(const OdGiPolyline& sha
     if (!segmentOf(shape, first).isCoincident() && !segmentOf(shape, second).isCoincident())
       corners.push_back({first, second});
   };
-  const bool meetsItself =
-      count > 1 && shape.vertices.front().point.isEqualTo(shape.vertices.back().point, OdGeTol(1e-6));
+  const bool meetsItself = count > 1 && isSamePlace(shape.vertices.front().point, shape.vertices.back().point);
   if (count > 2 && (shape.closed || meetsItself)) add(count - 1, 0);
   for (int i = count - 1; i > 0; --i) add(i - 1, i);
   return corners;

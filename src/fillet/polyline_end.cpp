@@ -2,6 +2,7 @@
 
 #include "entities/polyline_shape.h"
 #include "geometry/arc3d.h"
+#include "geometry/same_place.h"
 
 using Vertex = OdGiPolyline::Vertex;
 
@@ -44,6 +45,6 @@ void endAt(OdGiPolyline& shape, int segment, const OdGePoint3d& point) {
 
 void appendShape(OdGiPolyline& shape, const OdGiPolyline& more, bool withSegment) {
   auto& vertices = shape.vertices;
-  if (!withSegment && vertices.back().point.isEqualTo(more.vertices.front().point, OdGeTol(1e-6))) vertices.pop_back();
+  if (!withSegment && isSamePlace(vertices.back().point, more.vertices.front().point)) vertices.pop_back();
   vertices.insert(vertices.end(), more.vertices.begin(), more.vertices.end());
 }

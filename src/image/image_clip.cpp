@@ -8,6 +8,7 @@
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/clip_boundary.h"
+#include "geometry/same_place.h"
 #include "image/clip_drawing.h"
 #include "image/image_filter.h"
 #include "images/raster_definition.h"
@@ -185,8 +186,7 @@ bool ImageClip::selectPolyline() {
     }
     OdGeClipBoundary2d(whole).clipPolyline(outline, inside);
     const bool isWhole = std::ranges::all_of(whole, [&](const OdGePoint2d& corner) {
-      return std::ranges::any_of(inside,
-                                 [&](const OdGePoint2d& point) { return point.isEqualTo(corner, OdGeTol(1e-6)); });
+      return std::ranges::any_of(inside, [&](const OdGePoint2d& point) { return isSamePlace(point, corner); });
     });
     if (inside.length() < 3 || (isWhole && inside.length() == 4)) {
       printfTerminalLsp(isOutside);

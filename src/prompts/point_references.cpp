@@ -45,7 +45,7 @@ bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, D
 int arcAround(const OdGeCompositeCurve3d& chain, const OdGePoint3d& center, int picked) {
   const auto hasCenter = [&](int i) {
     const auto* arc = i >= 0 && i < chain.numPieces() ? dynamic_cast<const OdGeCircArc3d*>(&chain.piece(i)) : nullptr;
-    return arc && arc->center().isEqualTo(center, OdGeTol(1e-6));
+    return arc && isSamePlace(arc->center(), center);
   };
   if (hasCenter(picked)) return picked;
   for (int i = 0; i < chain.numPieces(); ++i)
@@ -120,7 +120,7 @@ void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRe
     const bool isAtStart = point.distanceTo(start) <= point.distanceTo(end);
     reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
     // The end of something else, such as an arrowhead on the line of a dimension.
-    if (!point.isEqualTo(isAtStart ? start : end, OdGeTol(1e-6))) reference.osnapType = Ref::kNear;
+    if (!isSamePlace(point, isAtStart ? start : end)) reference.osnapType = Ref::kNear;
   }
 }
 

@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/refusal.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
 #include "solid/round_base.h"
@@ -113,7 +114,7 @@ void ConeCommand::setEllipse(double firstRadius, const OdGeVector3d& second) {
   OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
   xRadius_ = second.length();
   // A length typed while the cursor still lies on the first axis is meant across it.
-  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_, OdGeTol(1e-6))) {
+  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_, sameWay)) {
     flat = axis_.crossProduct(firstAxis_);
   }
   if (!flat.isZeroLength()) x_ = flat.normal();

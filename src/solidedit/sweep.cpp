@@ -11,6 +11,7 @@
 #include "entities/curve.h"
 #include "entities/helix.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
@@ -126,7 +127,7 @@ OdGeVector3d facing(const OdGeVector3d& unit, std::initializer_list<OdGeVector3d
 }
 
 bool CKvSweepCmd::isRing() const {
-  return path_.back()->evalPoint(path_.back()->getInterval().upperBound()).isEqualTo(start_, OdGeTol(1e-6));
+  return isSamePlace(path_.back()->evalPoint(path_.back()->getInterval().upperBound()), start_);
 }
 
 CKvSweepCmd::Round CKvSweepCmd::wayRound() const {
@@ -160,7 +161,7 @@ OdGeMatrix3d CKvSweepCmd::standing(const OdGeVector3d& normal) const {
   OdGeVector3d x, y, z;
   kvedGetCurrentUCS().getCoordSystem(origin, x, y, z);
   const Round round = wayRound();
-  const bool isInPlace = base_.isEqualTo(start_, OdGeTol(1e-6));
+  const bool isInPlace = isSamePlace(base_, start_);
   const double steepest = !round.isFlat ? std::sqrt(0.5) : isInPlace ? 1 - meantNothing : 2;
   if (normal.isParallelTo(z) && std::abs(tangent_.dotProduct(z)) < steepest) {
     const OdGeVector3d above = round.isFlat ? facing(round.axis, {z, y, x}) : z,

@@ -12,6 +12,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ HostStatus joinSeveral(const OdDbObjectIdArray& objects) {
   if (isOneKind && type == OdDbEllipse::desc()) return joining::joinEllipticalArcs(objects.first(), others);
   if (isOneKind && type == OdDbLine::desc()) {
     const OdGeVector3d direction = directionOf(objects.first());
-    const auto isParallel = [&](OdDbObjectId id) { return directionOf(id).isParallelTo(direction, OdGeTol(1e-6)); };
+    const auto isParallel = [&](OdDbObjectId id) { return directionOf(id).isParallelTo(direction, sameWay); };
     if (isAll(isParallel)) return joining::joinLines(objects.first(), others);
   }
   return joining::joinChain(objects);

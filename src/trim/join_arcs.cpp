@@ -8,6 +8,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "trim/join.h"
 
@@ -34,12 +35,12 @@ struct Sweep {
 };
 
 bool sameCarrier(const OdDbArc& base, const OdDbArc& arc) {
-  return base.normal().isParallelTo(arc.normal()) && base.center().isEqualTo(arc.center(), OdGeTol(1e-6)) &&
+  return base.normal().isParallelTo(arc.normal()) && isSamePlace(base.center(), arc.center()) &&
          std::abs(base.radius() - arc.radius()) < 1e-6;
 }
 bool sameCarrier(const OdDbEllipse& base, const OdDbEllipse& piece) {
   return !piece.isClosed() && base.normal().isParallelTo(piece.normal()) &&
-         base.majorAxis().isParallelTo(piece.majorAxis()) && base.center().isEqualTo(piece.center(), OdGeTol(1e-6)) &&
+         base.majorAxis().isParallelTo(piece.majorAxis()) && isSamePlace(base.center(), piece.center()) &&
          std::abs(base.majorRadius() - piece.majorRadius()) <= 1e-6 &&
          std::abs(base.radiusRatio() - piece.radiusRatio()) <= 1e-6;
 }
