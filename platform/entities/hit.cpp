@@ -228,7 +228,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     return cover && clips().empty() && style->alpha == 255 && !style->hiddenEdges && !style->edgesOnTop &&
            look().alpha == 255;
   }
-  double tie() const { return 1e-9 * size_; }
+  double tie() const { return 1e-6 * size_; }  // nobody aims as finely
 
   // A clipped area ends at the edges of the clip that run through it.
   void meetCutEdges(std::span<const OdGePoint3dArray> loops, const Clip& clip) {
@@ -332,8 +332,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     // Lines within reach come before the room of a text or the pattern that they lie on, and all of these before the
     // area around them. Edges come before the lines that end at them.
     const bool isBetweenLines = part == Part::kText || isPattern();
-    const double handicap = part == Part::kArea ? size_ : isBetweenLines ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
-    const double distance = seen.convert2d().distanceTo(middle_) + handicap;
+    const double handicap = isBetweenLines ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
+    const double distance = part == Part::kArea ? size_ : seen.convert2d().distanceTo(middle_) + handicap;
     if (!cover && !isBetter(distance, seen.z, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back() : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
