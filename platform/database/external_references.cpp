@@ -118,6 +118,15 @@ void eraseContents(OdDbBlockTableRecord& block) {
   for (OdDbObjectId id : block.newIterator()) eraseAnyway(id);
 }
 
+std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);
+
+// Its blocks, too: the drawing may show them by themselves.
+void eraseAllContents(OdDbBlockTableRecord& reference) {
+  eraseContents(reference);
+  for (OdDbObjectId id : dependents(*reference.database(), reference.getName()))
+    if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite)) eraseContents(*block);
+}
+
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion) {
   return open<OdDbBlockTableRecord>(OpenedObject(insertion, OdDb::kForRead).object()->ownerId());
 }
@@ -230,7 +239,6 @@ struct Loading {
 };
 
 OdResult load(OdDbObjectId id, Way way, Loading& loading);
-std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
@@ -410,7 +418,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (there && there != id) known.push_back(there);
   }
   Transaction transaction(&host);
-  eraseContents(*block);
+  eraseAllContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
@@ -636,7 +644,7 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
-  eraseContents(*block);
+  eraseAllContents(*block);
   block->setUnloaded(true);
   return eOk;
 }
@@ -785,7 +793,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   const std::vector<OdDbObjectId> inner = reference == host.state().references.end()
                                               ? std::vector<OdDbObjectId>()
                                               : shownOnlyBy(host, *block, *reference->second.drawing);
-  eraseContents(*block);
+  eraseAllContents(*block);
   eraseDependents(host, block->getName());
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();
@@ -869,6 +877,11 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   }
   files.leadThere();
   return eOk;
+}
+
+std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block ? dependents(*block->database(), block->getName()) : std::vector<OdDbObjectId>();
 }
 
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId id) {

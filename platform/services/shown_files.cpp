@@ -1,5 +1,7 @@
 #include "services/shown_files.h"
 
+#include <unordered_set>
+
 #include "annotation/remote_text.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
@@ -47,19 +49,28 @@ std::vector<NamedFile> namesOf(const std::vector<ShownFile>& files) {
   return names;
 }
 
+// A file, what comes from it, and all blocks and insertions around these.
+std::unordered_set<OdDbObjectId> whatHolds(OdDbObjectId file) {
+  std::vector<OdDbObjectId> left = symbolsOfReference(file);
+  std::unordered_set<OdDbObjectId> found;
+  for (left.push_back(file); !left.empty();) {
+    const OdDbObjectId id = left.back();
+    left.pop_back();
+    if (!found.insert(id).second) continue;
+    if (const auto insertion = open<OdDbEntity>(id)) left.push_back(insertion->ownerId());
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!block) continue;
+    for (const auto& around : {std::vector<OdDbObjectId>(block->getBlockReferenceIds()), referencesAround(id)})
+      left.insert(left.end(), around.begin(), around.end());
+  }
+  return found;
+}
+
 void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
   OdDbXRefMan::unload(id);
-  // Its blocks may be inserted by themselves.
-  const OdString start = open<OdDbBlockTableRecord>(id)->getName().upper() + L"|";
-  for (OdDbObjectId blockId : id.database()->getBlockTable()->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(blockId);
-    if (!block->getName().upper().starts_with(start)) continue;
-    for (OdDbObjectId entity : block->newIterator())
-      open<OdDbObject>(entity, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
-  }
 }
 
 }  // namespace
@@ -71,6 +82,22 @@ std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
     files.push_back({nameOfWork(drawing), fileBehind(id)});
   return files;
+}
+
+void askToTakeIn(OdDbObjectIdArray& ids) {
+  std::vector<NamedFile> files;
+  const auto fromElsewhere = [&] {
+    std::unordered_set<OdDbObjectId> found;
+    for (const ShownFile& one : shownFiles(*workingDatabase())) {
+      if (mayUse(one.named)) continue;
+      const std::unordered_set<OdDbObjectId> around = whatHolds(one.id);
+      for (OdDbObjectId id : ids)
+        if (around.contains(id)) found.insert(id), files.push_back(one.named);
+    }
+    return found;
+  };
+  fromElsewhere();
+  if (!askToUse(files)) std::erase_if(ids, [refused = fromElsewhere()](OdDbObjectId id) { return refused.contains(id); });
 }
 
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }

@@ -3,6 +3,7 @@
 #pragma once
 #include <optional>
 
+#include "database/id.h"
 #include "database/unrecorded.h"
 #include "windows/named_files.h"
 
@@ -10,6 +11,9 @@ class OdDbDatabase;
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
 std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing);
+// Objects and symbols that are about to become the drawing's own. Those that come from files, or show some, remain only
+// where the project holds these or the user agrees, asked once about all.
+void askToTakeIn(OdDbObjectIdArray& ids);
 void letUseHere(const OdString& file);  // the user has chosen it for the current drawing
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however

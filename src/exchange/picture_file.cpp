@@ -20,6 +20,7 @@
 #include "exchange/output_file.h"
 #include "graphics/image_file.h"
 #include "prompts/prompts.h"
+#include "services/shown_files.h"
 #include "windows/file_dialog.h"
 
 namespace {
@@ -106,6 +107,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
 }  // namespace
 
 Pixels pictureOfScreen(const SelectionSet& objects) {
+  const WithoutRefusedFiles asked(*curDatabase());
   if (objects.isEmpty()) return pictureOfDrawing();
   const OdGsView view = currentGsView();
   OdArray<Opened<OdDbEntity>> opened;

@@ -14,6 +14,7 @@
 #include "modify/free_scaling.h"
 #include "modify/freescale_jigs.h"
 #include "prompts/prompts.h"
+#include "services/shown_files.h"
 
 namespace {
 
@@ -113,7 +114,8 @@ static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, b
 }
 
 void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
-  const OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
+  OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
+  askToTakeIn(ids);
   if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvedRefuse(notScaled, failures);
 }
 

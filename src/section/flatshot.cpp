@@ -17,6 +17,7 @@
 #include "section/block_destination.h"
 #include "section/drawing_view.h"
 #include "section/flatshot_settings.h"
+#include "services/shown_files.h"
 #include "solids/hidden_lines.h"
 #include "windows/color_combo_box.h"
 #include "windows/file_dialog.h"
@@ -190,7 +191,10 @@ int CKvFlatShotCmd::execute() {
   std::vector<BodyShape> bodies;
   const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
+  OdDbObjectIdArray shown;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) shown.append(id);
+  askToTakeIn(shown);
+  for (OdDbObjectId id : shown) {
     const auto entity = open<OdDbEntity>(id);
     if (entity && !frozen.contains(entity->layerId())) collectBodies(*entity, {}, bodies);
   }

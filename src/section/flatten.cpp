@@ -32,6 +32,7 @@
 #include "graphics/draw.h"
 #include "images/underlay_reference.h"
 #include "section/drawn_flat.h"
+#include "services/shown_files.h"
 #include "solids/body_entity.h"
 #include "solids/faceted_entity.h"
 #include "solids/section_plane.h"
@@ -230,7 +231,9 @@ int CKvFlattenCmd::execute() {
   std::map<OdDbObjectId, OdDbObjectId> became;
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> leaders;
   std::vector<std::pair<OdDbObjectId, std::vector<OdDbBreakPointRef>>> breaks;
-  for (OdDbObjectId id : selection.ids()) {
+  OdDbObjectIdArray selected = selection.ids();
+  askToTakeIn(selected);
+  for (OdDbObjectId id : selected) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) {
       ++others;

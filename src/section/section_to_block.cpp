@@ -18,6 +18,7 @@
 #include "section/sections.h"
 #include "section/settings_dialog.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "solids/body_entity.h"
 #include "solids/sub_d_mesh.h"
 #include "windows/controls.h"
@@ -352,6 +353,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
       chosen.append(id);
   }
+  askToTakeIn(chosen);
   if (auto settings = open<Settings>(section->getSettings(), OdDb::kForWrite)) storeSettings(*settings);
   const auto settings = open<Settings>(section->getSettings());
   OdDbEntityArray sources, made;

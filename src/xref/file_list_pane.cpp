@@ -12,6 +12,7 @@
 #include "editor/document.h"
 #include "services/desktop.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
@@ -470,7 +471,12 @@ void CXrefPanelDlg::bind() {
   CQueryXrefBindTypeDlg dialog;
   if (dialog.DoModal() != IDOK) return;
   palette_.change([&] {
-    for (const XrefTreeNode* node : palette_.selected()) bindReference(*node, dialog.insert);
+    OdDbObjectIdArray taken;
+    for (const XrefTreeNode* node : palette_.selected())
+      if (!node->isNested) taken.append(node->objectId);  // the others come along
+    askToTakeIn(taken);
+    for (const XrefTreeNode* node : palette_.selected())
+      if (taken.contains(node->objectId)) bindReference(*node, dialog.insert);
   });
 }
 
