@@ -61,18 +61,16 @@ bool PropertyLine::isNamedLike(const PropertyLine& other) const {
   return category == other.category && equalNoCase(name, other.name) && equalNoCase(categoryName, other.categoryName);
 }
 
-void PropertyLine::add(IDynamicProperty& property, std::vector<PropertyLine>& lines) const {
+void PropertyLine::add(IDynamicProperty& property, std::span<const PropertyLine> others,
+                       std::vector<PropertyLine>& lines) const {
   PropertyLine line = *this;
   line.property_ = &property;
   line.own = dynamic_cast<const ObjectProperty*>(&property);
   line.name = property.GetDisplayName(), line.categoryName = property.GetCategoryName();
   line.category = property.category(), line.weight = property.GetPropertyWeight();
   line.kind = property.kind();
-  for (const PropertyLine& other : lines) {
-    if (line.own || other.isPart() || !line.isNamedLike(other)) continue;
-    if (!line.source_ || other.source_ != line.source_) return;  // the object's own goes before
-    ++line.repeat;
-  }
+  const auto isSame = [&](const PropertyLine& other) { return !other.isPart() && line.isNamedLike(other); };
+  if (!line.own && std::ranges::any_of(others, isSame)) return;  // the object's own goes before
   const bool isPoint = line.own && (line.kind == PropertyKind::kPoint || line.kind == PropertyKind::kVector);
   if (!isPoint) lines.push_back(line);
   if (!isPoint && line.kind != PropertyKind::kVertices) return;
@@ -84,21 +82,31 @@ void PropertyLine::add(IDynamicProperty& property, std::vector<PropertyLine>& li
   }
 }
 
+// What a source adds to an object: collected once for all lines, until they are asked about another object.
+struct PropertyLine::Collected {
+  const IPropertySource& source;
+  OdDbObjectId object{};
+  std::map<OdString, std::vector<std::shared_ptr<IDynamicProperty>>, LessNoCase> named{};
+};
+
 std::vector<PropertyLine> PropertyLine::of(const OdDbObject& object, const ChosenVertices& vertices) {
   std::vector<PropertyLine> lines;
   PropertyLine line;
   for (const ObjectProperty* property : propertiesOf(object.isA())) {
     const auto chosen = vertices.find(property);
     line.vertex_ = chosen == vertices.end() ? 0 : chosen->second;
-    if (property->name() != L"KindName") line.add(*const_cast<ObjectProperty*>(property), lines);
+    if (property->name() != L"KindName") line.add(*const_cast<ObjectProperty*>(property), {}, lines);
   }
   const DynamicProperties& added = DynamicProperties::instance();
-  for (IDynamicProperty* property : added.properties(object.isA())) line.add(*property, lines);
+  for (IDynamicProperty* property : added.properties(object.isA())) line.add(*property, lines, lines);
   for (const IPropertySource* source : added.sources(object.isA())) {
-    line.source_ = source;
+    line.collected_ = std::make_shared<Collected>(*source, object.objectId());
+    const size_t others = lines.size();
     for (auto& property : source->collectProperties(object.objectId())) {
-      line.kept_ = std::move(property);
-      line.add(*line.kept_, lines);
+      auto& sameName = line.collected_->named[property->GetDisplayName()];
+      line.repeat = int(sameName.size());
+      line.kept_ = sameName.emplace_back(std::move(property));
+      line.add(*line.kept_, {lines.data(), others}, lines);
     }
   }
   std::stable_sort(lines.begin(), lines.end(),
@@ -109,46 +117,44 @@ std::vector<PropertyLine> PropertyLine::of(const OdDbObject& object, const Chose
 std::vector<PropertyLine> PropertyLine::ofDrawing() {
   std::vector<PropertyLine> lines;
   for (IDynamicProperty* property : DynamicProperties::instance().properties(OdDbDatabase::desc())) {
-    PropertyLine().add(*property, lines);
+    PropertyLine().add(*property, lines, lines);
   }
   return lines;
 }
 
-// Of a source: each object has its own.
-std::unique_ptr<IDynamicProperty> PropertyLine::asIn(const OdDbObject& object) const {
-  int before = repeat;
-  for (auto& property : source_->collectProperties(object.objectId())) {
-    if (equalNoCase(property->GetDisplayName(), name) && before-- == 0) return std::move(property);
+// Of a source each object has its own.
+IDynamicProperty* PropertyLine::asIn(const OdDbObject* object) const {
+  if (!collected_) return property_;
+  if (collected_->object != object->objectId()) {
+    collected_->object = object->objectId(), collected_->named.clear();
+    for (auto& property : collected_->source.collectProperties(object->objectId()))
+      collected_->named[property->GetDisplayName()].push_back(std::move(property));
   }
-  return nullptr;
+  const auto same = collected_->named.find(name);
+  const bool hasIt = same != collected_->named.end() && repeat < int(same->second.size());
+  return hasIt ? same->second[size_t(repeat)].get() : nullptr;
 }
 
 bool PropertyLine::read(const OdDbObject* object, PropertyValue& value) const {
-  if (source_) {
-    const auto property = asIn(*object);
-    return property && property->getValue(object, value);
-  }
   if (own && own->kind() == PropertyKind::kVertices) {
     if (vertex_ >= own->vertexCount(*object)) return false;
     if (!isPart()) return value = vertex_ + 1, true;
     const std::vector<double> numbers = own->vertexAt(*object, vertex_);
     return element < int(numbers.size()) && (value = numbers[size_t(element)], true);
   }
-  if (!property_->getValue(object, value)) return false;
+  const IDynamicProperty* property = asIn(object);
+  if (!property || !property->getValue(object, value)) return false;
   const OdGePoint3d* point = isPart() ? std::get_if<OdGePoint3d>(&value) : nullptr;
   if (point) value = element == 0 ? point->x : element == 1 ? point->y : point->z;
   return true;
 }
 
 OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) const {
-  if (source_) {
-    const auto property = asIn(*object);
-    if (!property || !property->isEditable(*object)) return eNotApplicable;
-    return property->setValue(object, value) ? eOk : eInvalidInput;
-  }
   if (!isPart()) {
     if (own) return own->change(*object, value);
-    return property_->setValue(object, value) ? eOk : eInvalidInput;
+    IDynamicProperty* property = asIn(object);
+    if (!property || (collected_ && !property->isEditable(*object))) return eNotApplicable;
+    return property->setValue(object, value) ? eOk : eInvalidInput;
   }
   if (element == 2 && own->followsInZ()) return eNotApplicable;
   const double* number = std::get_if<double>(&value);
@@ -165,9 +171,13 @@ bool PropertyLine::isEditable(const OdDbObject* object) const {
   if (own && own->kind() == PropertyKind::kVertices && !isPart()) return true;  // to go on to another vertex
   if (element == 2 && own->followsInZ()) return false;
   if (!object) return !property_->isReadOnly();
-  if (!source_) return property_->isEditable(*object);
-  const auto property = asIn(*object);
+  const IDynamicProperty* property = asIn(object);
   return property && property->isEditable(*object);
+}
+
+bool PropertyLine::hasParagraphs(const OdDbObject& object) const {
+  const IDynamicProperty* property = asIn(&object);
+  return property && property->hasParagraphs(object);
 }
 
 // ---- The same line of several kinds ----

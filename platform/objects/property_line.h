@@ -9,6 +9,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <span>
 
 #include "core/translation.h"
 #include "objects/object_property.h"
@@ -40,17 +41,19 @@ class PropertyLine {
   bool read(const OdDbObject* object, PropertyValue& value) const;  // false: that object has no such line
   OdResult write(OdDbObject* object, const PropertyValue& value) const;
   bool isEditable(const OdDbObject* object) const;
+  bool hasParagraphs(const OdDbObject& object) const;  // that text is edited in the drawing
   const IDynamicProperty& property() const { return *property_; }
   bool isPart() const { return element >= 0; }
   bool isNamedLike(const PropertyLine& other) const;  // in its category
 
  private:
-  void add(IDynamicProperty& property, std::vector<PropertyLine>& lines) const;
-  std::unique_ptr<IDynamicProperty> asIn(const OdDbObject& object) const;
+  struct Collected;
+  void add(IDynamicProperty& property, std::span<const PropertyLine> others, std::vector<PropertyLine>& lines) const;
+  IDynamicProperty* asIn(const OdDbObject* object) const;  // null: it has none
 
   IDynamicProperty* property_ = nullptr;
   std::shared_ptr<IDynamicProperty> kept_;  // of a source
-  const IPropertySource* source_ = nullptr;
+  std::shared_ptr<Collected> collected_;    // from it, for all of its lines
   int vertex_ = 0;
 };
 

@@ -50,6 +50,7 @@ class IDynamicProperty {
   virtual bool isEnabled(OdDbObjectId) const { return true; }
   virtual bool isReadOnly() const { return false; }
   virtual bool isEditable(const OdDbObject& /*object*/) const { return !isReadOnly(); }
+  virtual bool hasParagraphs(const OdDbObject& /*object*/) const { return false; }
   virtual bool getValue(const OdDbObject* object, PropertyValue& value) const = 0;
   virtual bool setValue(OdDbObject* /*object, open for write*/, const PropertyValue&) { return false; }
 

@@ -28,6 +28,7 @@ void CPropTree::add(int id, std::wstring_view label, const wchar_t* kind, std::u
       WS_CHILD | WS_VISIBLE | WS_TABSTOP | (isCombo ? CBS_DROPDOWNLIST | CBS_HASSTRINGS : ES_AUTOHSCROLL);
   control->Create(kind, L"", style, {0, 0, 100, rowHeight - 1}, this, id);
   control->window()->name = label;
+  places_.try_emplace(id, rows_.size());
   rows_.push_back({OdString(label), std::move(control)});
   longestLabel_ = std::max(longestLabel_, labelLeft + int(textExtent(CFont(), label).cx) + 5);
   place();
@@ -264,6 +265,7 @@ LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 void CPropTree::RemoveAll() {
+  places_.clear();
   for (Row& row : std::exchange(rows_, {})) {
     for (const auto& beside : {&row.button, &row.more, &row.arrows})
       if (*beside) (*beside)->DestroyWindow();
@@ -274,9 +276,8 @@ void CPropTree::RemoveAll() {
 }
 
 CPropTree::Row* CPropTree::find(int id) {
-  for (Row& row : rows_)
-    if (row.control && row.control->GetDlgCtrlID() == id) return &row;
-  return nullptr;
+  const auto at = places_.find(id);
+  return at == places_.end() ? nullptr : &rows_[at->second];
 }
 
 CPropTree::Row* CPropTree::category(int index) {
@@ -308,8 +309,9 @@ void CPropTree::SetPlace(const Place& place) {
   for (const Row& row : rows_) {
     if (!row.control || row.label != place.label || before-- > 0) continue;
     active_ = row.control->GetDlgCtrlID();
+    this->place();
     if (place.hasFocus && row.y >= 0) enter(row);
-    break;
+    return;
   }
   this->place();
 }
@@ -337,7 +339,7 @@ void CPropTree::EnsureVisible(int id) {
 }
 
 void CPropTree::place() {
-  if (!m_hWnd) return;
+  if (!m_hWnd || !window()->redraws) return;
   const CRect all = GetClientRect();
   bool open = true;
   height_ = 0;
@@ -461,7 +463,7 @@ OdString CPropTree::GetToolTip(CPoint point) const {
 
 void CPropTree::OnDestroy() {
   CWnd::OnDestroy();
-  rows_.clear();
+  rows_.clear(), places_.clear();
 }
 
 static void paintFold(CDC& dc, CPoint at, bool open) {

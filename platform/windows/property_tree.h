@@ -14,9 +14,13 @@
 //   tree.AddRecord({.name = L"Radius", .value = shown(radius), .put = [&](const OdString& typed) { … return true; }});
 //   tree.AddRecord({.name = L"Center", .value = L"5,3,0", .parts = {x, y, z}, .pick = [&](OdString& value) { … }});
 //
+// Many rows are added between SetRedraw(false) and SetRedraw(true), then SetPlace lays them out.
+//
 // Scripts reach each row by its name, also one that is scrolled or folded out of sight: enter Radius 6, press "Pick
 // Center".
 #pragma once
+#include <unordered_map>
+
 #include "core/color.h"
 #include "windows/controls.h"
 #include "windows/scroll_mark.h"
@@ -124,6 +128,7 @@ class CPropTree : public CWnd {
   bool isDivider(int x) const;  // between labels and values
 
   std::vector<Row> rows_;
+  std::unordered_map<int, size_t> places_;  // of the rows, by the numbers of their controls
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;
   int active_ = 0;         // the number of the row that has, or had last, the focus
   double labelShare_ = 0;  // of the width, once the user has dragged the line between labels and values

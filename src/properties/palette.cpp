@@ -55,7 +55,7 @@ enum { kKinds = 1001, kTree = 1002, kPickAdd = 537, kSelectObjects = 538, kQuick
 enum { kHide = 33072, kUndo = 33074 };  // in the menu
 enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
 enum { kCalculatorPicture = 41243, kPointPicture = 41244, kNextPicture = 765, kPreviousPicture = 766 };
-constexpr int general = -12, geometry = -25, attributeCategory = 1025;
+constexpr int general = -12, geometry = -25;
 
 // What the settings of the drawing depend on.
 bool isShownSetting(const OdString& name) {
@@ -454,21 +454,16 @@ void CKvPropertiesPaletteSet::addRecords(const Records& records) {
   for (const auto& [category, heading] : categories_) {
     if (!kindName_.empty() && isCategoryFolded(kindName_, category)) tree_.ExpandCategory(heading, false);
   }
-  tree_.SetPlace(place);
   tree_.SetRedraw(true);
-  tree_.Invalidate();
+  tree_.SetPlace(place);
 }
 
 // How a row with a text is changed: typed, not at all, or in the drawing, where several lines fit.
 enum class TextRow { kTyped, kShown, kInDrawing };
 static TextRow textRowOf(const PropertyLine& line, const OdDbObjectIdArray& ids) {
-  if (!line.own && line.category == attributeCategory) {
-    const auto reference = open<OdDbBlockReference>(ids[0]);
-    const OdDbAttribute* attribute = reference ? EditedAttribute{line.name, line.repeat}.of(*reference) : nullptr;
-    return attribute && attribute->isMTextAttribute() ? TextRow::kInDrawing : TextRow::kTyped;
-  }
-  if (!line.own || line.own->name() != L"TextString") return TextRow::kTyped;
   const auto first = open<OdDbEntity>(ids[0]);
+  if (!line.own) return first && line.hasParagraphs(*first) ? TextRow::kInDrawing : TextRow::kTyped;
+  if (line.own->name() != L"TextString") return TextRow::kTyped;
   if (castTo<OdDbMText>(first.get()) || castTo<OdDbMLeader>(first.get())) return TextRow::kInDrawing;
   const auto* definition = castTo<OdDbAttributeDefinition>(first.get());
   if (!definition) return TextRow::kTyped;

@@ -59,6 +59,11 @@ class COPMBlockReferanceAttributeProp final : public IDynamicProperty {
     const auto layer = open<OdDbLayerTableRecord>(attribute ? attribute->layerId() : OdDbObjectId());
     return !layer || !layer->isLocked();
   }
+  bool hasParagraphs(const OdDbObject& object) const override {
+    const auto* reference = castTo<OdDbBlockReference>(&object);
+    const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForRead) : Opened<OdDbAttribute>();
+    return attribute && attribute->isMTextAttribute();
+  }
   bool getValue(const OdDbObject* object, PropertyValue& value) const override {
     const auto* reference = castTo<OdDbBlockReference>(object);
     const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForRead) : Opened<OdDbAttribute>();
