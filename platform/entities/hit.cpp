@@ -183,9 +183,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 
   void textOut(const TextShape& shape, const OdGeMatrix3d& placed) override {
     if (!isPick || !shape.box.isValid()) return;
-    OdGeExtents2d room = shape.box;
-    room.addPoint({}), room.addPoint(shape.end);  // spaces, too
-    const OdGePoint2d a = room.minPoint, b = room.maxPoint;
+    const auto [a, b] = shape.room();
     OdGePoint3dArray corners;
     flat_.clear();
     for (OdGePoint2d corner : {a, OdGePoint2d(b.x, a.y), b, OdGePoint2d(a.x, b.y)}) {

@@ -18,6 +18,7 @@
 #include "graphics/text_heights.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
+#include "graphics/view.h"
 
 ODRX_DEFINE(OdDbMText, OdDbEntity, L"MTEXT")
 
@@ -267,7 +268,16 @@ bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
     box.push_back(OdGePoint3d(box[0]));
     if (frame_) geometry.polyline(box);
   }
+  const ViewPrism* region = draw->region();
+  const OdGeMatrix3d toWorld = geometry.getModelToWorldTransform() * placed;
+  const auto isInSight = [&](const TextLayout::Run& run) {
+    const OdGePoint2d a = run.position + run.room.minPoint.asVector(), b = run.position + run.room.maxPoint.asVector();
+    OdGePoint3d corners[] = {{a.x, a.y, 0}, {b.x, a.y, 0}, {b.x, b.y, 0}, {a.x, b.y, 0}};
+    for (OdGePoint3d& corner : corners) corner.transformBy(toWorld);
+    return !region->pieceInSight(corners).empty();
+  };
   for (const TextLayout::Run& run : layout().runs) {
+    if (region && !isInSight(run)) continue;
     traits.setTrueColor(run.color.value_or(own));
     geometry.text(placed * OdGePoint3d(run.position), normal_, direction_, run.text, false, *run.style);
   }

@@ -39,6 +39,8 @@ struct Piece {
   bool mayBreakAfter = false;
   size_t begin = 0;                    // in the contents
   double indent = 0, belowIndent = 0;  // of both parts, so that their decimal points meet
+  OdGeExtents2d room{};                // of the text
+  bool runsDown = false;
 };
 
 bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 && c <= 0xF8FF); }
@@ -153,9 +155,12 @@ class Reader {
   std::wstring_view newText() { return std::wstring_view(text_).substr(std::exchange(pieceStart_, text_.size())); }
   Piece& add(Kind kind) { return add(kind, newText()); }
   Piece& add(Kind kind, std::wstring_view text) {
-    const OdGePoint2d end = measureText(now_.style, text).end;
-    const double width = end.x - end.y;  // one of them is 0: vertical text runs downwards
-    return pieces_.emplace_back(kind, 0, text, std::wstring_view(), format(), width, kind == Kind::blank, start_);
+    const TextShape shape = measureText(now_.style, text);
+    const double width = shape.end.x - shape.end.y;  // one of them is 0: vertical text runs downwards
+    Piece& piece =
+        pieces_.emplace_back(kind, 0, text, std::wstring_view(), format(), width, kind == Kind::blank, start_);
+    piece.room = shape.room(), piece.runsDown = shape.end.y != 0;
+    return piece;
   }
   const std::shared_ptr<const Format>& format() {
     if (!last_ || *last_ != now_) last_ = std::make_shared<const Format>(now_);
@@ -612,10 +617,17 @@ class Composer {
         placeStack(piece, line.width, height);
         last = nullptr;
       } else if (last && sameFormat(*last, format)) {
-        out_.runs.back().text += piece.text, out_.runs.back().width += piece.width;
+        TextLayout::Run& run = out_.runs.back();
+        const OdGeVector2d behind = piece.runsDown ? OdGeVector2d(0, -run.width) : OdGeVector2d(run.width, 0);
+        run.room.addPoint(piece.room.minPoint + behind), run.room.addPoint(piece.room.maxPoint + behind);
+        run.text += piece.text, run.width += piece.width;
       } else {
-        out_.runs.push_back(
-            {OdString(piece.text), styleOf(piece), format.color, {line.width, baseline_ + shift}, piece.width});
+        out_.runs.push_back({OdString(piece.text),
+                             styleOf(piece),
+                             format.color,
+                             {line.width, baseline_ + shift},
+                             piece.width,
+                             piece.room});
         last = &format;
       }
       line.width += piece.width;
@@ -624,7 +636,7 @@ class Composer {
     if (out_.runs.size() > line.firstRun) {
       out_.runs.back().endsLine = true, out_.runs.back().endsParagraph = isParagraphEnd;
     } else {  // an empty line still separates what is around it
-      out_.runs.push_back({{}, style_, {}, {0, baseline_}, 0, true, true});
+      out_.runs.push_back({{}, style_, {}, {0, baseline_}, 0, {}, true, true});
     }
     if (format_.tellsPlaces) out_.lines.push_back({line.begin, {line.left, baseline_}, height});
     lines_.push_back(line);
@@ -657,7 +669,8 @@ class Composer {
     const OdGiTextStyle& style = piece.format->style;
     double size = style.textSize, low = baseline_ + stackReach(piece, lineHeight).first;
     double high = baseline_ + stackReach(piece, lineHeight).second - size;
-    double upper = measureText(style, piece.text).end.x, lower = measureText(style, piece.below).end.x;
+    const TextShape above = measureText(style, piece.text), below = measureText(style, piece.below);
+    const double upper = above.end.x, lower = below.end.x;
     double upperX = x + piece.indent, lowerX = x + piece.belowIndent;
     if (piece.separator == '#') {
       lowerX = x + upper + size * 0.4;
@@ -668,8 +681,10 @@ class Composer {
       const double gap = std::min(size * 0.1, piece.width / 8);  // to the letter before and behind
       out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format->color});
     }
-    out_.runs.push_back({OdString(piece.text), styleOf(piece), piece.format->color, {upperX, high}, upper});
-    out_.runs.push_back({OdString(piece.below), styleOf(piece), piece.format->color, {lowerX, low}, lower});
+    out_.runs.push_back(
+        {OdString(piece.text), styleOf(piece), piece.format->color, {upperX, high}, upper, above.room()});
+    out_.runs.push_back(
+        {OdString(piece.below), styleOf(piece), piece.format->color, {lowerX, low}, lower, below.room()});
   }
 
   void shift(size_t line, const OdGeVector2d& by) {

@@ -38,6 +38,7 @@ struct TextLayout {
     std::optional<OdCmEntityColor> color;  // none: that of the entity
     OdGePoint2d position;                  // left end of the baseline
     double width = 0;
+    OdGeExtents2d room{};  // from that position: its letters and blanks
     bool endsLine = false, endsParagraph = false;
   };
   struct Bar {  // of a fraction

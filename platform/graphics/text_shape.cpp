@@ -225,6 +225,10 @@ ControlCode controlCodeAt(std::wstring_view text) {
 TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw) {
   return shape(style, text, raw, true);
 }
+OdGeExtents2d TextShape::room() const {
+  OdGeExtents2d room = box;
+  return room.addPoint({}), room.addPoint(end), room;
+}
 TextShape measureText(const OdGiTextStyle& style, std::wstring_view text, bool raw) {
   return shape(style, text, raw, false);
 }

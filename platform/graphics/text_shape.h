@@ -26,6 +26,7 @@ struct TextShape {
   OdGeExtents2d box;                        // from the lowest to the highest point of what is drawn
   OdGePoint2d end;                          // where the next letter would begin
   double descent = 0;                       // how far the font's letters may reach below the baseline
+  OdGeExtents2d room() const;               // the box, with its blanks
 };
 
 // Control codes: %%c diameter, %%d degree, %%p plus-minus, %%u and %%o lines under and over, %%nnn a letter by number,

@@ -208,6 +208,20 @@ TEST(TextLayout, VerticalLinesStandSideBySide) {
   EXPECT_DOUBLE_EQ(layout.height, 3 * 4.5);
 }
 
+// By it, lines that are out of sight are left out.
+TEST(TextLayout, RunsTellTheirRoom) {
+  TextFormat format;
+  format.width = 12, format.style.obliquingAngle = 0.3, format.style.xScale = 0.8;
+  for (const auto& [isVertical, isBackward] : {std::pair(false, false), {true, false}, {false, true}}) {
+    format.style.isVertical = isVertical, format.style.isBackward = isBackward;
+    for (const TextLayout::Run& run : layOutText(format, L"jg Ay 中文 {\\H3;\\Lbig gy} \\S1/23; more  words").runs) {
+      const OdGeExtents2d room = measureText(*run.style, run.text).room();
+      EXPECT_LT((run.room.minPoint - room.minPoint).length() + (run.room.maxPoint - room.maxPoint).length(), 1e-9)
+          << utf8(run.text);
+    }
+  }
+}
+
 TEST(TextLayout, PlainText) {
   EXPECT_EQ(plainText(L"{\\fArial|b0;a\\Pb} \\S1^2;"), L"a\r\nb 1^2");
   EXPECT_EQ(plainText(escapeFormatCodes(L"C:\\Pfad {x}")), L"C:\\Pfad {x}");
