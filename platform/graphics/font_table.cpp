@@ -32,7 +32,7 @@ static bool isOutlineFile(std::wstring_view name) {
 }
 
 static OdString findFile(const OdString& name, const OdDbDatabase* drawing) {
-  if (const OdString found = findFontFile ? findFontFile(name, drawing) : OdString(); !found.empty()) return found;
+  if (findFontFile) return findFontFile(name, drawing);
   OdString own = visiblePath(resourceFolder() + "/fonts/") + fileName(name);
   return fileExists(own) ? own : OdString();
 }

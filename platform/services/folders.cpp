@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "core/missing_files.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -57,6 +58,19 @@ OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
   return {};
 }
 
+// Whether one of these folders has a file of that name. They are read once in each round: a drawing may name many
+// thousands of fonts that are nowhere.
+bool isAnywhere(const OdString& name, const OdDbDatabase* drawing) {
+  static std::set<OdString, LessNoCase> names;
+  static std::pair<int, const OdDbDatabase*> known;
+  if (const std::pair now(searchRound(), drawing); known != now) {
+    known = now, names.clear();
+    for (const OdString& folder : foldersFor(drawing))
+      for (const OdString& path : findFiles(joinPath(folder, L"*"))) names.insert(fileName(path));
+  }
+  return names.contains(name);
+}
+
 OdString builtInSetting(std::wstring_view name) {
   if (equalNoCase(name, L"MaxArray")) {
     const char* given = std::getenv("MaxArray");
@@ -79,7 +93,8 @@ const bool filesAreSearched = [] {
   findFontFile = [](std::wstring_view name, const OdDbDatabase* drawing) {
     if (!drawing) drawing = workingDatabase();
     const OdString brought = drawing ? findBroughtFile(name, *drawing) : OdString();
-    return brought.empty() ? findMovedFile(name, drawing) : brought;
+    if (!brought.empty() || (name == fileName(name) && !isAnywhere(name, drawing))) return brought;
+    return findMovedFile(name, drawing);
   };
   folderOfWork = [] { return folderOfNamed(workingDatabase()); };
   ownLinetypeFile = [] { return joinPath(kvutGetUserDocumentDir(), L"custom.lin"); };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "database/database.h"
 #include "database/followed_files.h"
@@ -80,6 +81,7 @@ void addFontFile(const OdString& name) {
   if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return;
   addShapeFile(path);
   sort();
+  beginSearchRound();  // texts find it, too
   if (name != fileName(name)) bringFile(*curDatabase(), path);  // styles keep its mere name
 }
 
