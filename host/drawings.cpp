@@ -85,7 +85,8 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
   uint64_t countOf(const OdDbDatabase* drawing) { return changes_[drawing].count; }
   void forget(const OdDbDatabase* drawing) {
     Changes& changes = changes_[drawing];
-    changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear(), changes.savedPlaces.clear();
+    changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear();
+    changes.savedPlaces = {undoPlace(*drawing)};
     for (auto& [id, steps] : changes.steps) {
       if (const auto now = stepsOf(open<OdDbObject>(id).get())) steps = *now;
     }
