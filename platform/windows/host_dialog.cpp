@@ -144,6 +144,7 @@ void CPwUiDialog::GetColumnSizes(const CListCtrl& list) const {
 }
 
 void CPwUiDialog::SaveColumnSizes(const CListCtrl& list) const {
+  if (window()->isMaximized) return;
   OdString widths;
   for (int column = 0; column < list.GetColumnCount(); ++column)
     widths += formatText(column ? L",%d" : L"%d", list.GetColumnWidth(column));

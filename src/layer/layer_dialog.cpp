@@ -162,7 +162,8 @@ void LayersDialog::search() { fill(selected() < 0 ? OdString() : list_.LayerOf(s
 
 // Enter behind what is searched leads to the layers found.
 BOOL LayersDialog::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !list_.GetEditControl()) return OnClose(), TRUE;
+  const bool isEscape = message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE;
+  if (isEscape && !GetFocus()->SendMessage(WM_GETDLGCODE, VK_ESCAPE)) return OnClose(), TRUE;  // a name keeps it
   const bool isSearching = message->message == WM_KEYDOWN && item<CEdit>(kSearch).HasFocus();
   if (!isSearching || (message->wParam != VK_RETURN && message->wParam != VK_DOWN))
     return CKvUiDialog::PreTranslateMessage(message);
