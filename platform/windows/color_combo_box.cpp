@@ -149,10 +149,7 @@ void CKvUiTrueColorComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM ca
   const auto at = colors_.find(cargo);
   if (at == colors_.end() || at->second.isNone()) return;
   const OdCmColor& color = at->second;
-  paintColorSwatch(dc, rect,
-                   color.isByLayer()   ? GetCurrentLayerColor()
-                   : color.isByBlock() ? OdCmColor(OdCmEntityColor::fromIndex(7))
-                                       : color);
+  paintColorSwatch(dc, rect, color.isByLayer() ? GetCurrentLayerColor() : color.isByBlock() ? GetBlockColor() : color);
 }
 
 void CKvUiColorComboBox::OnAddItems() {

@@ -34,6 +34,7 @@ class CKvUiTrueColorComboBox : public NumberedColors {
   int ImageWidth() const override { return 16; }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
   virtual OdCmColor GetCurrentLayerColor() const;  // the swatch of ByLayer
+  virtual OdCmColor GetBlockColor() const { return OdCmEntityColor::fromIndex(7); }
 
  private:
   std::map<LPARAM, OdCmColor> colors_;  // by cargo

@@ -3,6 +3,7 @@
 #include "annotation/annotative.h"
 #include "attribute/attribute_value.h"
 #include "attribute/justification_list.h"
+#include "blocks/block_reference.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -142,14 +143,20 @@ void AttributeTextPage::tellWrong(int edit) {
   KvUiMessageBox(nullptr, why);
 }
 
-// ByLayer shows the colour of the layer that the attribute is on.
-class ColorOnLayer final : public CKvUiTrueColorComboBox {
+// ByLayer shows the colour of the layer that the attribute is on, ByBlock that of its reference.
+class AttributeColors final : public CKvUiTrueColorComboBox {
  public:
-  std::function<OdDbObjectId()> layer;
+  const EditedAttribute* edited = nullptr;
 
  private:
-  OdCmColor GetCurrentLayerColor() const override {
-    const auto record = open<OdDbLayerTableRecord>(layer());
+  OdCmColor GetCurrentLayerColor() const override { return colorOfLayer(edited->text->layerId()); }
+  OdCmColor GetBlockColor() const override {
+    const auto reference = open<OdDbBlockReference>(edited->reference);
+    if (!reference || reference->color().isByBlock()) return CKvUiTrueColorComboBox::GetBlockColor();
+    return reference->color().isByLayer() ? colorOfLayer(reference->layerId()) : reference->color();
+  }
+  OdCmColor colorOfLayer(OdDbObjectId layer) const {
+    const auto record = open<OdDbLayerTableRecord>(layer);
     return record ? record->color() : CKvUiTrueColorComboBox::GetCurrentLayerColor();
   }
 };
@@ -178,13 +185,13 @@ AttributePropertiesPage::AttributePropertiesPage(const PropertiesPageControls& c
   linetype(c.linetype, {[&edited] { return edited.text->linetypeId(); }, changed([](OdDbText& text, OdDbObjectId id) {
                           text.setLinetype(id ? id : curDatabase()->getLinetypeByBlockId());
                         })});
-  ColorOnLayer& colors = listOf<ColorOnLayer, OdCmColor>(
+  AttributeColors& colors = listOf<AttributeColors, OdCmColor>(
       c.color, {[&edited] { return edited.text->color(); }, changed([](OdDbText& text, const OdCmColor& color) {
                   text.setColor(color);
                 })},
-      [](ColorOnLayer& list, const OdCmColor& color) { list.SetCurrentColor(color); },
-      [](const ColorOnLayer& list) { return list.GetCurrentItemColor(); });
-  colors.layer = [&edited] { return edited.text->layerId(); };
+      [](AttributeColors& list, const OdCmColor& color) { list.SetCurrentColor(color); },
+      [](const AttributeColors& list) { return list.GetCurrentItemColor(); });
+  colors.edited = &edited;
   lineweight(c.lineweight, {[&edited] { return int(edited.text->lineWeight()); },
                             changed([](OdDbText& text, int weight) { text.setLineWeight(OdDb::LineWeight(weight)); })});
   list(c.plotStyle,

@@ -100,7 +100,7 @@ class CKvEatteditDlg final : public CKvUiCmdTabMainDialog {
 // ---- The reference ----
 
 void EditedReference::load(OdDbObjectId id, OdDbObjectId attribute) {
-  reference_ = id;
+  edited.reference = id;
   rows.clear();
   const auto reference = open<OdDbBlockReference>(id);
   std::vector<Row> found;
@@ -122,7 +122,7 @@ void EditedReference::load(OdDbObjectId id, OdDbObjectId attribute) {
   keep();
 }
 
-void EditedReference::reload() { load(reference_, rows[size_t(current)].attribute); }
+void EditedReference::reload() { load(edited.reference, rows[size_t(current)].attribute); }
 
 void EditedReference::select(int row) {
   current = row;
@@ -155,9 +155,9 @@ void EditedReference::restore() {
   keep();
 }
 
-OdString EditedReference::blockName() const { return open<OdDbBlockReference>(reference_)->blockName(); }
+OdString EditedReference::blockName() const { return open<OdDbBlockReference>(edited.reference)->blockName(); }
 bool EditedReference::hasAnnotativeBlock() const {
-  return getObjectIdAnnotative(open<OdDbBlockReference>(reference_)->blockTableRecord());
+  return getObjectIdAnnotative(open<OdDbBlockReference>(edited.reference)->blockTableRecord());
 }
 
 // ---- Values ----

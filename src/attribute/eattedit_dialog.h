@@ -34,7 +34,6 @@ class EditedReference {
 
  private:
   void write();
-  OdDbObjectId reference_;
   std::unique_ptr<Transaction> trial_;  // what isn't kept when it goes is taken back
 };
 
