@@ -23,8 +23,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-const std::thread::id mainThread = std::this_thread::get_id();  // the one that loads the program
-
 struct Disk {
   bool isMounted = false;
   bool mountsOthers = false;  // when they are asked for: that it answers says nothing of them
@@ -95,7 +93,7 @@ std::pair<const std::string, Disk>* diskOf(std::string path) {
 }
 
 // Other threads and processes hold nobody up.
-bool canAsk() { return waitsForDisk && !isAside() && std::this_thread::get_id() == mainThread; }
+bool canAsk() { return waitsForDisk && !isAside() && isMainThread(); }
 
 bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(const GivenUp&)>& work) {
   const std::string name = place.first;

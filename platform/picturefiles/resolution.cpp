@@ -46,11 +46,15 @@ bool ofPng(const Bytes& bytes, double& x, double& y) {
 }
 
 bool ofJpeg(const Bytes& bytes, double& x, double& y) {
-  if (bytes.file.substr(6, 5) != std::string_view("JFIF\0", 5)) return false;
-  const uint32_t unit = bytes.number(13, 1);  // none, inch, centimetre
-  const double factor = unit == 2 ? 2.54 : 1;
-  x = bytes.number(14, 2) * factor, y = bytes.number(16, 2) * factor;
-  return unit == 1 || unit == 2;
+  constexpr size_t size = 18;  // of the part that tells it: what cameras say of a picture may stand before it
+  for (size_t at = 2; at + size <= bytes.file.size() && bytes.number(at, 1) == 0xFF; at += 2 + bytes.number(at + 2, 2)) {
+    if (bytes.file.substr(at + 4, 5) != std::string_view("JFIF\0", 5)) continue;
+    const uint32_t unit = bytes.number(at + 11, 1);  // none, inch, centimetre
+    const double factor = unit == 2 ? 2.54 : 1;
+    x = bytes.number(at + 12, 2) * factor, y = bytes.number(at + 14, 2) * factor;
+    return unit == 1 || unit == 2;
+  }
+  return false;
 }
 
 bool isLargeTiff(const Bytes& bytes) { return bytes.number(2, 2) == 43; }  // it counts with eight bytes
