@@ -28,6 +28,9 @@ class PdfFile final : public PageFile {  // its pages go by their numbers and co
 // Null when the file can't be read as PDF, or needs another password. Files that are open already are shared.
 std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& password = {});
 
+// Whether openPdf answers at once. Else the file is read while this program goes on: ask again.
+bool isPdfAtHand(const OdString& path);
+
 // Asked for the password of a protected file, until it is right or the user gives up (false). It is remembered while
 // the program runs.
 using PasswordQuestion = std::function<bool(const OdString& path, OdString& password)>;

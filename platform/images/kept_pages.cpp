@@ -2,8 +2,10 @@
 
 #include <list>
 
+#include "entities/spatial_index.h"
 #include "graphics/pixels.h"
 #include "images/read_aside.h"
+#include "images/underlay_reference.h"
 
 namespace {
 
@@ -123,15 +125,23 @@ KeptPages& keptPages() {
   return pages;
 }
 
+std::set<OdDbObjectId> withoutFile;
+
 }  // namespace
 
 ShownPage pageToShow(const WantedPage& wanted, OdDbObjectId asks) { return keptPages().show(wanted, asks); }
 PagesComeLater::PagesComeLater() : before_(std::exchange(comeLater, true)) {}
 PagesComeLater::~PagesComeLater() { comeLater = before_; }
 bool doPagesComeLater() { return comeLater; }
-bool arePagesComing() { return keptPages().areComing() || arePicturesBeingRead(); }
+void drawWithFile(OdDbObjectId underlay) { withoutFile.insert(underlay); }
+bool arePagesComing() { return !withoutFile.empty() || keptPages().areComing() || arePicturesBeingRead(); }
 OdDbObjectIdArray takeThoseWithNewPages() {
   OdDbObjectIdArray arrived = keptPages().takeArrived();
   for (OdDbObjectId id : takeThoseWithReadPictures()) arrived.append(id);
+  for (OdDbObjectId id : std::exchange(withoutFile, {})) {
+    const auto underlay = open<OdDbUnderlayReference>(id);
+    OdGeExtents3d box;
+    if (underlay && underlay->getGeomExtents(box) == eOk) forgetBox(id), arrived.append(id);  // others ask again
+  }
   return arrived;
 }

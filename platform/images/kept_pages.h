@@ -33,7 +33,8 @@ class PagesComeLater {
   const bool before_;
 };
 bool doPagesComeLater();
-bool arePagesComing();  // or pictures
+void drawWithFile(OdDbObjectId underlay);  // again, when its file has been opened
+bool arePagesComing();                     // or pictures
 // The underlays and images whose pages and pictures have come since the last call. Keeps the others coming: call it
 // several times a second.
 OdDbObjectIdArray takeThoseWithNewPages();

@@ -7,6 +7,8 @@
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "graphics/pdf_file.h"
+#include "images/kept_pages.h"
+#include "windows/screen.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbUnderlayDefinition, OdDbObject)
 ODRX_DEFINE(OdDbPdfDefinition, OdDbUnderlayDefinition, L"PDFDEFINITION")
@@ -55,11 +57,19 @@ void OdDbUnderlayDefinition::unload() {
   file_ = nullptr, triedIn_ = 0;
 }
 
+static constexpr int notAgain = -1;  // it is there, but damaged, or the user doesn't know its password
+
+bool OdDbUnderlayDefinition::isComing() const {
+  if (!screen() && !doPagesComeLater()) return false;
+  const PagesComeLater withoutIt;
+  return !file() && loaded_ && isReadable() && triedIn_ != notAgain && triedIn_ != searchRound();
+}
+
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!loaded_ || !isReadable()) return nullptr;
-  constexpr int notAgain = -1;  // there, but damaged, or the user doesn't know its password
   if (file_ || triedIn_ == notAgain || triedIn_ == searchRound()) return file_;
   const OdString path = foundFile();
+  if (!path.empty() && doPagesComeLater() && !isAtHand(path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
   if (!path.empty()) file_ = openFile(path, {});
   return file_;
@@ -92,6 +102,7 @@ std::shared_ptr<const PageFile> (*openDesignFile)(const OdString&) = nullptr;
 std::shared_ptr<const PageFile> OdDbPdfDefinition::openFile(const OdString& path, const OdString& password) const {
   return openPdf(path, password);
 }
+bool OdDbPdfDefinition::isAtHand(const OdString& path) const { return isPdfAtHand(path); }
 
 OdGePoint2d OdDbUnderlayDefinition::pageStart() const {
   UnderlayItem item;

@@ -39,7 +39,9 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdResult setXData(const OdResBufList& data) override;
 
   std::shared_ptr<const PageFile> file() const;  // null when unloaded or the file can't be read
-  int page() const;                              // from 0; -1: the file has no such page
+  // The file is yet to be opened, and nobody waits for it: in a window, and where pages come later.
+  bool isComing() const;
+  int page() const;  // from 0; -1: the file has no such page
 
  protected:
   OdDbUnderlayDefinition() = default;
@@ -47,6 +49,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   virtual std::shared_ptr<const PageFile> openFile(const OdString& /*path*/, const OdString& /*password*/) const {
     return nullptr;
   }
+  virtual bool isAtHand(const OdString& /*path*/) const { return true; }  // to open it takes no time
   void subClose() override;
 
  private:
@@ -64,6 +67,7 @@ class OdDbPdfDefinition : public OdDbUnderlayDefinition {
  protected:
   bool isReadable() const override { return true; }
   std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password) const override;
+  bool isAtHand(const OdString& path) const override;
 };
 class OdDbDwfDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDwfDefinition, OdDbUnderlayDefinition)

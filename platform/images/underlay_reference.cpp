@@ -362,13 +362,21 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
   return state;
 }
 
+// Nobody knows yet how large its page is.
+bool OdDbUnderlayReference::awaitsFile() const {
+  const auto definition = open<OdDbUnderlayDefinition>(definition_);
+  return definition && definition->isComing() && (drawWithFile(objectId()), true);
+}
+
 bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
+  const bool isPlotted = draw->context() && draw->context()->isPlotted;
+  if (isOn() && !isPlotted && awaitsFile()) return true;
   const PageState state = drawPage(*draw);
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
       state == PageState::kMissing && definition && definition->isLoaded() && isOn())
     noteDrawnWithout(definition->sourceFileName());
   // Without its page only the frame tells where an underlay is.
-  if (state != PageState::kShown || isFrameShown(draw->context() && draw->context()->isPlotted)) {
+  if (state != PageState::kShown || isFrameShown(isPlotted)) {
     OdGePoint3dArray points;
     getVertices(points);
     draw->geometry().polyline(points);
@@ -377,6 +385,7 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
 }
 
 OdResult OdDbUnderlayReference::getGeomExtents(OdGeExtents3d& extents) const {
+  if (awaitsFile()) return eInvalidInput;
   OdGePoint3dArray points;
   getVertices(points);
   for (const OdGePoint3d& point : points) extents.addPoint(point);

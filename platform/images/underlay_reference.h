@@ -73,6 +73,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
   bool isFrameShown(bool isPlotted) const;
   PageState drawPage(OdGiWorldDraw& draw) const;
+  bool awaitsFile() const;
 
   OdDbObjectId definition_;
   OdGePoint3d position_;

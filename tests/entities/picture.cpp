@@ -20,6 +20,7 @@
 #include "entities/point.h"
 #include "entities/polyline.h"
 #include "entities/solid.h"
+#include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "graphics/image_file.h"
 #include "graphics/pdf_file.h"
@@ -269,13 +270,19 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
     auto pages = open<OdDbDictionary>(drawing.getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite);
     auto made = pages->setAt(L"plan - 1", std::make_unique<OdDbPdfDefinition>());
     made->setSourceFileName(visiblePath("tests/underlay/edit/plan.pdf")), made->setItemName(L"1");
-    ASSERT_EQ(made->load(), eOk);
     definition = made->objectId();
   }
   auto page = std::make_unique<OdDbPdfReference>();
   ASSERT_EQ(page->setDefinitionId(definition), eOk);
   page->setPosition({10, 10, 0}), page->setScaleFactors(OdGeScale3d(10));
   const OdDbObjectId id = add(std::move(page));
+  {
+    const PagesComeLater aside;
+    OdGeExtents3d box;
+    EXPECT_NE(open<OdDbPdfReference>(id)->getGeomExtents(box), eOk) << "nobody knows them before the file is open";
+    while (!takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
+    EXPECT_EQ(extentsOf(space).maxPoint.x, 60);
+  }
   EXPECT_EQ(at(20, 20), 0xFF0000u);
   EXPECT_EQ(at(50, 20), 0u) << "its layer is off in the file";
   {
