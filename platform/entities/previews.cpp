@@ -102,12 +102,6 @@ HBITMAP thumbnailOf(const OdString& file, int width, int height) {
   return loadImage(file, *image, info) ? fittedPicture(image, width, height) : nullptr;
 }
 
-HBITMAP previewOfFile(const OdString& file, int width, int height) {
-  ImageInfo info;
-  const auto picture = std::make_shared<Pixels>(1, 1);
-  return loadImage(file, *picture, info) ? fittedPicture(picture, width, height) : thumbnailOf(file, width, height);
-}
-
 void setThumbnailFromView(OdDbDatabase& drawing) {
   constexpr double longest = 256;
   OdGePoint2d screen(longest, 188);

@@ -19,9 +19,8 @@ HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF back
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background = kDrawingBackground);
 // The model; the current sheet where that is empty.
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
-// What the file keeps to show itself, without opening it.
+// What a drawing keeps to show itself, without opening it; a picture.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);
-HBITMAP previewOfFile(const OdString& file, int width, int height);  // of a picture, else as above
 void setThumbnailFromView(OdDbDatabase& drawing);  // for its next saving, in the proportions of the screen
 // Made smaller where it has to be, and larger if that is wanted.
 HBITMAP fittedPicture(const HBITMAP& picture, int width, int height, bool fillsRoom = false);

@@ -188,7 +188,7 @@ void CKvImageAttachDlg::browse() {
   CKvUiNavDialog dialog(pictureFilters(), this);
   dialog.SetDialogName(L"IMAGEopenDialog"), dialog.SetDialogCaption(selectImage);
   dialog.SetForceInitialFolder(folderOf(path_)), dialog.SetInitialFileName(fileName(path_));
-  dialog.SetPreview(previewOfFile);
+  dialog.SetPreview(thumbnailOf);
   while (dialog.DoModal() == IDOK && dialog.GetCount() == 1) {
     if (isPictureFile(dialog.GetData(0))) {
       takeFile(dialog.GetData(0));

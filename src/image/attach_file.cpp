@@ -151,7 +151,7 @@ bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter) {
   if (kind == AttachKind::kImage) dialog.SetDialogName(L"IMAGECMDDialog");
   if (kind == AttachKind::kAny) dialog.SetForceFilterIndex(std::max(0, int(filterKey().integer(lastFilter))));
   if (kind != AttachKind::kAny && filter) dialog.SetForceFilterIndex(*filter);
-  dialog.SetPreview(previewOfFile);
+  dialog.SetPreview(thumbnailOf);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
   if (filter) *filter = dialog.GetFilterIndex();
   if (kind == AttachKind::kAny) filterKey().setInteger(lastFilter, dialog.GetFilterIndex());

@@ -296,7 +296,7 @@ void CXrefInfoPanelDlg::showPicture() {
     shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
     if (!shown) shown = previewOf(selected.front()->objectId, room.cx, room.cy);
   } else if (selected.size() == 1 && selected.front()->kind == kRasterImage) {
-    shown = previewOfFile(selected.front()->foundPath, room.cx, room.cy);
+    shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
   } else if (selected.size() == 1 && selected.front()->isDefinition()) {
     shown = pictureOfPage(selected.front()->objectId, room);
   }
