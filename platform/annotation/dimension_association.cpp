@@ -470,7 +470,7 @@ void OdDbDimAssoc::followUp() {
       }
       const bool isUnloaded = !reference->xrefHandles().isEmpty() && !reference->file();
       if (geometryMoved || !then || !isUnloaded) continue;
-      place.point = from;  // what is there has stayed
+      place.point = from, place.radius = place.measured;  // what is there has stayed
     }
     isFound[size_t(i)] = true;
     if (place.edge && place.edge != reference->getIdPath().subentId.index) {
