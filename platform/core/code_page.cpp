@@ -89,6 +89,7 @@ CodePage::CodePage(std::wstring_view name) {
   toUnicode_ = iconv_open("WCHAR_T", page.c_str());
   if (!isOpen(toUnicode_)) page = "CP1252", toUnicode_ = iconv_open("WCHAR_T", page.c_str());
   fromUnicode_ = iconv_open(page.c_str(), "WCHAR_T");
+  isLastResort_ = page == "CP1252";
 }
 
 CodePage::~CodePage() {
@@ -107,7 +108,7 @@ OdString CodePage::decode(std::string_view text) const {
   iconv(toUnicode_, nullptr, nullptr, nullptr, nullptr);
   while (inLeft && iconv(toUnicode_, &in, &inLeft, &out, &outLeft) == size_t(-1)) {
     if (!inLeft || outLeft < sizeof(wchar_t)) break;
-    const wchar_t replacement = 0xFFFD;
+    const wchar_t replacement = isLastResort_ ? uint8_t(*in) : 0xFFFD;
     std::memcpy(out, &replacement, sizeof replacement);
     out += sizeof replacement, outLeft -= sizeof replacement;
     ++in, --inLeft;
@@ -126,9 +127,10 @@ bool CodePage::encode(wchar_t character, std::string& out) const {
   size_t outLeft = sizeof bytes;
   iconv(fromUnicode_, nullptr, nullptr, nullptr, nullptr);
   // A positive answer means that something similar was put in its place.
-  if (iconv(fromUnicode_, &in, &inLeft, &end, &outLeft) != 0) return false;
-  out.append(bytes, end);
-  return true;
+  if (iconv(fromUnicode_, &in, &inLeft, &end, &outLeft) == 0) return out.append(bytes, end), true;
+  const char byte = char(character);
+  if (character > 0xFF || decode({&byte, 1}) != OdString(1, character)) return false;
+  return out += byte, true;
 }
 
 // ---- Escapes ----

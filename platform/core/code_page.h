@@ -20,11 +20,13 @@ class CodePage {
   CodePage(const CodePage&) = delete;
   CodePage& operator=(const CodePage&) = delete;
 
-  OdString decode(std::string_view text) const;            // broken sequences become U+FFFD
+  // Broken sequences become U+FFFD. ANSI_1252 has none: texts of unknown pages are read in it, and come back whole.
+  OdString decode(std::string_view text) const;
   bool encode(wchar_t character, std::string& out) const;  // false, and nothing is added, when the page lacks it
 
  private:
   void *toUnicode_, *fromUnicode_;  // converters of the C library
+  bool isLastResort_;
 };
 
 // Files hold what their page lacks as \U+4F60.

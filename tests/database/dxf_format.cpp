@@ -83,6 +83,14 @@ TEST(DxfFormat, ReadsTextOfEachCodePage) {
   for (auto& c : cases) EXPECT_EQ(DxfText(c.version, c.page).decode(c.text), c.expected) << c.text;
 }
 
+// As in old files that tell no page: "Küche", written under DOS.
+TEST(DxfFormat, BytesThatStandForNoLetterStay) {
+  const DxfText text(OdDb::k2000, L"ANSI_1252");
+  std::string back;
+  text.encode(text.decode("K\201che"), back);
+  EXPECT_EQ(back, "K\201che");
+}
+
 TEST(DxfFormat, DamageIsFoundAtItsLine) {
   struct {
     const char* data;
