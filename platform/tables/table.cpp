@@ -710,6 +710,7 @@ class OdDbTable::Formulas final : public FieldCells {
         formatNumbers(result, table_.format(row, column));
       }
       if (result.value == content.value && result.text == content.shown && result.problem == content.problem) continue;
+      if (!result.remark.empty()) kvutPrintf(L"\n" + result.remark);
       if (!isChanged) table_.assertWriteEnabled();
       isChanged = true;
       TableContent& now = table_.cell(row, column).contents[k];

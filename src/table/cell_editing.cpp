@@ -302,10 +302,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   // What is wrong with a formula is known once the table has been worked out.
   auto table = open<OdDbTable>(id);
   const auto& all = table->contents(row, column);
-  if (index >= int(all.size()) || all[size_t(index)].field.isEmpty()) return RTNORM;
-  OdString said = all[size_t(index)].problem;
-  if (said.empty()) said = table->evaluate(row, column, all[size_t(index)].field).remark;
-  if (!said.empty()) kvutPrintf(L"\n" + said);
+  if (index < int(all.size()) && !all[size_t(index)].problem.empty()) kvutPrintf(L"\n" + all[size_t(index)].problem);
   return RTNORM;
 }
 
