@@ -84,20 +84,25 @@ std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
   return files;
 }
 
+OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& test, std::vector<NamedFile>* files) {
+  OdDbObjectIdArray parts;
+  if (ids.isEmpty()) return parts;
+  for (const ShownFile& one : shownFiles(*ids[0].database())) {
+    if (!test(one.named)) continue;
+    const std::unordered_set<OdDbObjectId> around = whatHolds(one.id);
+    const size_t before = parts.size();
+    std::ranges::copy_if(ids, std::back_inserter(parts), [&](OdDbObjectId id) { return around.contains(id); });
+    if (files && parts.size() > before) files->push_back(one.named);
+  }
+  return parts;
+}
+
 void askToTakeIn(OdDbObjectIdArray& ids) {
   std::vector<NamedFile> files;
-  const auto fromElsewhere = [&] {
-    std::unordered_set<OdDbObjectId> found;
-    for (const ShownFile& one : shownFiles(*workingDatabase())) {
-      if (mayUse(one.named)) continue;
-      const std::unordered_set<OdDbObjectId> around = whatHolds(one.id);
-      for (OdDbObjectId id : ids)
-        if (around.contains(id)) found.insert(id), files.push_back(one.named);
-    }
-    return found;
-  };
-  fromElsewhere();
-  if (!askToUse(files)) std::erase_if(ids, [refused = fromElsewhere()](OdDbObjectId id) { return refused.contains(id); });
+  partsOfFiles(ids, std::not_fn(mayUse), &files);
+  if (askToUse(files)) return;
+  const OdDbObjectIdArray refused = partsOfFiles(ids, std::not_fn(mayUse));
+  std::erase_if(ids, [&](OdDbObjectId id) { return refused.contains(id); });
 }
 
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }

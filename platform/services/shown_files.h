@@ -1,6 +1,7 @@
 // The files that a drawing shows, and those that its texts and tables come from. Each is named by the drawing around
 // it: that may be a reference.
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "database/id.h"
@@ -11,8 +12,12 @@ class OdDbDatabase;
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
 std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing);
-// Objects and symbols that are about to become the drawing's own. Those that come from files, or show some, remain only
-// where the project holds these or the user agrees, asked once about all.
+// Of objects and symbols those that come from such files, or show some.
+using FileTest = std::function<bool(const NamedFile&)>;
+OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& test,
+                               std::vector<NamedFile>* files = nullptr);
+// What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
+// agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
 void letUseHere(const OdString& file);  // the user has chosen it for the current drawing
 

@@ -70,7 +70,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   // Other programs read each version of a DXF file, but only one form of .dwg files.
   const OdDb::DwgVersion version = isDxf ? setup.version() : OdDb::kShared;
-  if (setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);
+  if (setup.bindsReferences) bindReferences(drawing, setup.insertsReferences, mayUse);
   OdString loss;
   if (!problem.empty())
     loss = formatText(unreadPart, problem);

@@ -335,7 +335,9 @@ void Packer::bind(PackageFile& file) {
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
   if (!hasReferences(drawing)) return tell(file, !unsaved_.contains(file.key));
-  bindReferences(drawing, setup_.insertsReferences);
+  bindReferences(drawing, setup_.insertsReferences, [this](const NamedFile& named) {
+    return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, named.file); });
+  });
   shortenNames(drawing, *copy);
   tell(file, save(file, drawing, *copy));
 }
@@ -433,7 +435,7 @@ const Text cantWrite{26341,
 const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 
-void bindReferences(OdDbDatabase& drawing, bool insert) {
+void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
   loadReferences(drawing);
   followReferences(drawing);
   OdDbObjectIdArray references;
@@ -444,6 +446,7 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
   }
   for (OdDbObjectId id : references) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
+    if (!partsOfFiles({id}, std::not_fn(mayTakeIn)).isEmpty()) continue;
     const OdString name = open<OdDbBlockTableRecord>(id)->getName();
     const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
     if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "core/translation.h"
+#include "services/shown_files.h"
 #include "transmit/files.h"
 #include "windows/file_dialog.h"
 
@@ -46,4 +47,4 @@ PackageResult makePackage(const PackageRequest& request);
 void tellFlaws(const PackageFiles& files);
 
 // The drawings that are shown within a drawing become parts of it.
-void bindReferences(OdDbDatabase& drawing, bool insert);
+void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn);
