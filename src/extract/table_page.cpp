@@ -230,6 +230,7 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
       table->setCellState(row, column, OdDbTable::kContentLocked);
     }
   }
+  table->generateLayout();  // as high as it will be, also while it is placed
   return table;
 }
 
