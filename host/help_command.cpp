@@ -44,8 +44,8 @@ static constexpr Text windowHelp{7134200,
   wheel              zooms; held down it moves the view, with Shift it turns it, pressed
                      twice it shows everything
   double click       edits a text, shows the properties of an object, enters a viewport of a
-                     sheet, renames a sheet
-  right button on    tabs of sheets and drawings, the switches of the status line, the
+                     layout, renames a layout
+  right button on    tabs of layouts and drawings, the switches of the status line, the
                      command line: more to choose
   headings           of palettes take them to the other side of the drawing, or into a
                      window of their own

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr Text palettes[] = {{9720016, L"File"},   {9720010, L"Draw"},   {9720011, L"Change"}, {9720012, L"Dimension"},
-                             {9720013, L"Layers"}, {9720014, L"Sheets"}, {9720015, L"Solids"}};
+                             {9720013, L"Layers"}, {9720014, L"Layouts"}, {9720015, L"Solids"}};
 constexpr size_t shownFirst = 1;
 
 struct Tool {
@@ -78,17 +78,17 @@ constexpr Tool tools[] = {
     {4, L"LAYLCK", {9720153, L"Lock"}, {9720353, L"Locks the layer of an object"}},
     {4, L"LAYULK", {9720154, L"Unlock"}, {9720354, L"Unlocks the layer of an object"}},
     {4, L"LAYERP", {9720155, L"Undo"}, {9720355, L"Takes back what was done to layers"}},
-    {5, L"LAYOUTWIZARD", {9720156, L"New sheet"}, {9720356, L"A sheet for printing, step by step"}},
-    {5, L"LAYOUT", {9720157, L"Sheets"}, {9720357, L"Makes, copies, renames and deletes sheets"}},
-    {5, L"MVIEW", {9720158, L"Viewport"}, {9720358, L"A window on a sheet that shows the model"}},
+    {5, L"LAYOUTWIZARD", {9720156, L"New layout"}, {9720356, L"A layout for printing, step by step"}},
+    {5, L"LAYOUT", {9720157, L"Layouts"}, {9720357, L"Makes, copies, renames and deletes layouts"}},
+    {5, L"MVIEW", {9720158, L"Viewport"}, {9720358, L"A window on a layout that shows the model"}},
     {5, L"VPCLIP", {9720159, L"Outline"}, {9720359, L"Gives a viewport any outline"}},
     {5,
      L"VPSCALE",
      {9720160, L"Which scale?"},
      {9720360, L"Tells how large a viewport shows the model; its properties change that"}},
     {5, L"MSPACE", {9720161, L"Into the model"}, {9720361, L"Works in the model, through a viewport"}},
-    {5, L"PSPACE", {9720162, L"Onto the sheet"}, {9720362, L"Works on the sheet again"}},
-    {5, L"M2LVPORT", {9720163, L"Part of the model"}, {9720363, L"A part of the model at a scale, on a sheet"}},
+    {5, L"PSPACE", {9720162, L"Onto the layout"}, {9720362, L"Works on the layout again"}},
+    {5, L"M2LVPORT", {9720163, L"Part of the model"}, {9720363, L"A part of the model at a scale, on a layout"}},
     {5, L"EXPORTPDF", {9720164, L"Print"}, {9720364, L"Prints to a PDF"}},
     {6, L"BOX", {9720165, L"Box"}, {9720365, L"With right angles"}},
     {6, L"CYLINDER", {9720166, L"Cylinder"}, {9720366, L"Round or elliptical"}},
