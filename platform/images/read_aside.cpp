@@ -75,10 +75,10 @@ void PictureBeingRead::begin() {
   read_ = std::async(std::launch::async, [path = path_] { return readPicture(path); });
 }
 
-static void beginMore() {
+void readMoreAside() {
   constexpr int atOnce = 3;  // each takes twice its pixels meanwhile
   waiting().remove_if([](const auto& one) { return !one->isBegun() && one.use_count() == 1; });
-  auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isBegun(); });
+  auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isBegun() && !one->isDone(); });
   for (const auto& one : waiting())
     if (begun < atOnce && !one->isBegun()) one->begin(), ++begun;
 }
@@ -86,7 +86,7 @@ static void beginMore() {
 std::shared_ptr<PictureBeingRead> readAside(const OdString& path) {
   const auto picture = std::make_shared<PictureBeingRead>(path);
   waiting().push_back(picture);
-  beginMore();
+  readMoreAside();
   return picture;
 }
 
@@ -95,6 +95,6 @@ bool arePicturesBeingRead() { return !waiting().empty(); }
 std::set<OdDbObjectId> takeThoseWithReadPictures() {
   std::set<OdDbObjectId> ids;
   waiting().remove_if([&](const auto& one) { return one->isDone() && (ids.merge(one->askedBy), true); });
-  beginMore();
+  readMoreAside();
   return ids;
 }

@@ -30,5 +30,6 @@ class PictureBeingRead {
 
 // Some are read at a time. One that nobody holds any more when its turn comes is left out.
 std::shared_ptr<PictureBeingRead> readAside(const OdString& path);
+void readMoreAside();  // whoever waits for several calls it now and then
 bool arePicturesBeingRead();
-std::set<OdDbObjectId> takeThoseWithReadPictures();  // since the last call, which also begins more
+std::set<OdDbObjectId> takeThoseWithReadPictures();  // since the last call

@@ -81,7 +81,7 @@ void addFontFile(const OdString& name) {
   if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return;
   addShapeFile(path);
   sort();
-  beginSearchRound();  // texts find it, too
+  beginSearchRound();                                           // texts find it, too
   if (name != fileName(name)) bringFile(*curDatabase(), path);  // styles keep its mere name
 }
 

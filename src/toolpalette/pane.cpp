@@ -11,7 +11,8 @@ static const WindowKind<CXToolPane> paneKind(L"ToolPane");
 namespace {
 
 constexpr int margin = 10, frameWidth = 6, cellWidth = 70, barWidth = 12, barGap = 2, mostLines = 2;
-constexpr int arrow = 6;  // at the ends of the mark between two tools
+constexpr int arrow = 6;                     // at the ends of the mark between two tools
+enum { kScrollsOn = 1, kPicturesCome = 2 };  // timers
 constexpr int leastWidth = 107, leastHeight = 150;
 
 int gapOf(CSize icon) { return std::clamp(icon.cy / 8 - 1, 1, 7); }
@@ -43,9 +44,26 @@ void CXToolPane::show(const YbTcPalette* palette) {
   if (palette) {
     mode_ = palette->viewMode(), icon_ = palette->imageSize();
     for (const YbTcTool* tool : palette->itemsOf<YbTcTool>())
-      items_.push_back({tool->id(), tool->name(), tool->toolTip(), tool->picture(icon_.cx, icon_.cy)});
+      items_.push_back({tool->id(), tool->name(), tool->toolTip()});
   }
+  takePictures();
   layOut();
+}
+
+// Their files may take long to be read: each shows when it is there.
+void CXToolPane::takePictures() {
+  bool areComing = false;
+  const YbTcPalette* palette = getScheme().shownPalette();
+  const auto tools = palette ? palette->itemsOf<YbTcTool>() : std::vector<YbTcTool*>();
+  for (size_t i = 0; i < std::min(tools.size(), items_.size()); ++i) {
+    if (tools[i]->id() != items_[i].id) break;  // the palette is about to show anew
+    const HBITMAP picture = tools[i]->picture(icon_.cx, icon_.cy);
+    if (std::exchange(items_[i].picture, picture) != picture) invalidate();
+    areComing |= tools[i]->isPictureComing();
+  }
+  if (!areComing) return stopTimer(handle, kPicturesCome);
+  readMoreAside();
+  startTimer(handle, kPicturesCome, 20);
 }
 
 // ---- Where everything stands ----
@@ -199,16 +217,16 @@ bool CXToolPane::pressBar(CPoint p) {
     constexpr int untilMore = 400;
     pressedStep_ = bar.stepAt(p, step_, viewport().Height());
     scrollTo(scrolled_ + pressedStep_);
-    startTimer(handle, 1, untilMore);
+    startTimer(handle, kScrollsOn, untilMore);
   }
   return true;
 }
 
 void CXToolPane::keepScrolling() {
   constexpr int pause = 50;
-  if (!pressedStep_) return stopTimer(handle, 1);
+  if (!pressedStep_) return stopTimer(handle, kScrollsOn);
   if (bar().stepAt(at_, step_, viewport().Height()) == pressedStep_) scrollTo(scrolled_ + pressedStep_);
-  startTimer(handle, 1, pause);
+  startTimer(handle, kScrollsOn, pause);
 }
 
 void CXToolPane::release(CPoint p) {
@@ -286,7 +304,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       trackMouse(this, false);
       return 0;
     case WM_TIMER:
-      return keepScrolling(), 0;
+      return w == kPicturesCome ? takePictures() : keepScrolling(), 0;
     case WM_MOUSELEAVE:
       hot_ = -1;
       return invalidate(), 0;

@@ -46,6 +46,7 @@ class CXToolPane final : public Window {
     int stepAt(CPoint p, int line, int page) const;  // where a press there scrolls to
   };
 
+  void takePictures();
   void layOut();
   CRect viewport() const;
   Bar bar() const;

@@ -42,12 +42,14 @@ OdString YbTcTool::toolTip() const {
 // ---- Pictures ----
 
 HBITMAP YbTcTool::load(const Image& image) {
-  if (std::exchange(image.hasTried, true) || !fileExists(image.path)) return image.loaded;
-  Pixels pixels;
-  ImageInfo info;
-  if (loadImage(image.path, pixels, info) && !pixels.isEmpty())
-    image.loaded = std::make_shared<Pixels>(std::move(pixels));
+  if (!std::exchange(image.hasTried, true) && fileExists(image.path)) image.coming = readAside(image.path);
+  if (image.coming && image.coming->isDone())
+    image.loaded = std::const_pointer_cast<Pixels>(std::exchange(image.coming, nullptr)->picture().pixels);
   return image.loaded;
+}
+
+bool YbTcTool::isPictureComing() const {
+  return std::ranges::any_of(images_, [](const Image& image) { return image.coming != nullptr; });
 }
 
 bool YbTcTool::keep(const HBITMAP& picture, Image& image) const {
@@ -62,8 +64,10 @@ void YbTcTool::addImage(const HBITMAP& picture) {
   Image made;
   if (!keep(picture, made)) return;
   for (Image& image : images_) {
-    const HBITMAP old = load(image);
-    if (old && old->width == picture->width && old->height == picture->height) return image = made, changed();
+    int width = 0, height = 0;
+    ImageInfo info;
+    if (readImageInfo(image.path, width, height, info) && width == picture->width && height == picture->height)
+      return image = made, changed();
   }
   if (images_.size() < kGenerated) images_.push_back(made);
   changed();

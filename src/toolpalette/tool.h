@@ -1,6 +1,7 @@
 // A tool: what a palette shows as a button, with its pictures.
 #pragma once
 #include "core/wintypes.h"
+#include "images/read_aside.h"
 #include "toolpalette/objects.h"
 
 class ToolRows;
@@ -18,7 +19,8 @@ class YbTcTool : public YbTcObject {
   bool setCustomImage(const HBITMAP& picture);  // false when it can't be kept
   void removeCustomImage();
   bool hasCustomImage() const { return images_.size() > kGenerated; }
-  virtual HBITMAP picture(int width, int height) const;  // null when there is none
+  virtual HBITMAP picture(int width, int height) const;  // null when there is none, or not yet
+  bool isPictureComing() const;
 
   bool copyFrom(const YbTcObject& other) override;
   void writeXml(XmlElement& element) const override;
@@ -30,6 +32,7 @@ class YbTcTool : public YbTcObject {
     OdString path{};
     int type = 4, background = 0xFFFFFF;  // 4: PNG
     mutable HBITMAP loaded{};
+    mutable std::shared_ptr<PictureBeingRead> coming{};
     mutable bool hasTried = false;
   };
   static HBITMAP load(const Image& image);
