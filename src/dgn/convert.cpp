@@ -215,15 +215,16 @@ size_t Converter::convertTextNode(size_t at, size_t around, OdDbObjectId block) 
 size_t Converter::convertChain(size_t at, size_t around, OdDbObjectId block) {
   const DgnElement& chain = file_.elements[at];
   const size_t end = endOfParts(at, around);
+  const std::span parts(file_.elements.begin() + ptrdiff_t(at) + 1, file_.elements.begin() + ptrdiff_t(end));
+  const bool isPlain = std::ranges::all_of(parts, [](const DgnElement& part) {
+    return part.type == DgnElement::kLine || part.type == DgnElement::kLineString;
+  });
   OdGePoint3dArray path;
-  bool isPlain = true;
-  for (size_t part = at + 1; part < end; ++part) {
-    const DgnElement& element = file_.elements[part];
-    isPlain &= element.type == DgnElement::kLine || element.type == DgnElement::kLineString;
-    for (const OdGePoint3d& point : pointsOf(element))
+  for (const DgnElement& part : isPlain ? parts : std::span<const DgnElement>()) {
+    for (const OdGePoint3d& point : pointsOf(part))
       if (path.empty() || path.back().distanceTo(point) > 1e-9) path.push_back(point);
   }
-  if (isPlain && path.size() > 1) {
+  if (path.size() > 1) {
     append(pathThrough(path, chain.type == DgnElement::kComplexShape), file_.elements[at + 1], block);
   } else {
     for (size_t part = at + 1; part < end;) part = convertElement(part, end, block);
