@@ -16,6 +16,7 @@
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/group.h"
+#include "database/id_set.h"
 #include "database/insertion_units.h"
 #include "database/own_change.h"
 #include "database/styles/layer_states.h"
@@ -234,7 +235,7 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // What one request to load references brings: each file is read once, however many ways lead to it.
 struct Loading {
   std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
-  std::unordered_set<OdDbObjectId> blocks;  // that have their new contents
+  IdSet blocks;  // that have their new contents
   int count = 0, circles = 0;
 };
 
@@ -446,10 +447,10 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (pair.isCloned) loaded.originals.emplace(pair.value, pair.key.handle());
   }
   loaded.last = last;
-  loading.blocks.insert(id);
+  loading.blocks.add(id);
   for (OdDbObjectId inner : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);
-    if (loading.blocks.contains(inner) || !record->isFromExternalReference() || record->isUnloaded()) continue;
+    if (loading.blocks.has(inner) || !record->isFromExternalReference() || record->isUnloaded()) continue;
     if (!shownBy(host, *record).byDrawing) load(inner, way, loading);
   }
   return eOk;
@@ -635,9 +636,13 @@ void loadReferences(OdDbDatabase& drawing) {
   }
 }
 
-OdResult OdDbXRefMan::load(OdDbObjectId id) {
+OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
+  if (!id) return eNullObjectId;
   Loading loading;
-  return id ? ::load(id, wayTo(*id.database()), loading) : eNullObjectId;
+  const OdResult result = ::load(id, wayTo(*id.database()), loading);
+  for (OdDbObjectId block : loading.blocks.all())
+    if (loaded && block.database() == id.database()) loaded->append(block);
+  return result;
 }
 
 OdResult OdDbXRefMan::unload(OdDbObjectId id) {

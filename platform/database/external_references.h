@@ -20,8 +20,8 @@ extern void (*nestedReferencesLoaded)(const OdDbDatabase& drawing);
 
 struct OdDbXRefMan {
   // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents
-  // that were there stay.
-  [[nodiscard]] static OdResult load(OdDbObjectId block);
+  // that were there stay. Others that are in the drawing only within it are loaded along.
+  [[nodiscard]] static OdResult load(OdDbObjectId block, OdDbObjectIdArray* loaded = nullptr);
   static OdResult unload(OdDbObjectId block);  // no contents; record and insertions stay
   // Away with everything that belongs to it. eNotAllowedForThisEntry when another reference shows it, eOnLockedLayer
   // when an insertion can't be erased.
