@@ -108,7 +108,8 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
-  const std::vector<ShownFile> shown = shownFiles(drawing);
+  std::vector<ShownFile> shown = shownFiles(drawing);
+  std::erase_if(shown, [&](const ShownFile& one) { return belongsTo(nameOfWork(drawing), one.named); });
   if (askToSend(namesOf(shown))) return;
   without_.emplace(drawing);
   for (const ShownFile& one : shown)

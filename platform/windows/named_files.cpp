@@ -87,7 +87,9 @@ class Agreements {
   void add(const fs::path& place, const fs::path& files, bool isKept = true) {
     const std::lock_guard lock(mutex_);
     all_.emplace(place, files);
-    if (isKept && place.is_absolute()) key().setInteger(fromUtf8(place.native() + '|' + files.native()), 1);
+    if (!isKept || !place.is_absolute()) return;
+    key().setInteger(fromUtf8(place.native() + '|' + files.native()), 1);
+    saveProfile();  // scripts that start beside this window go by it, too
   }
 
  private:
@@ -169,6 +171,11 @@ bool mayUse(const NamedFile& named) {
 
 void letUse(const NamedFile& named) {
   if (!named.file.empty() && !mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
+}
+
+bool belongsTo(const OdString& work, const NamedFile& named) {
+  const fs::path place = placeOf(pathOfWork(work));
+  return liesIn(place, pathOfWork(named.work)) && liesIn(place, pathOf(named.file));
 }
 
 void openProject(const OdString& folder) { agreements().add(pathOf(folder), pathOf(folder), false); }

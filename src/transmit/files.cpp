@@ -266,9 +266,13 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
                         PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
                         PackageFile::kWebFile | PackageFile::kShapeFont | PackageFile::kOther;
   std::vector<NamedFile> files;
-  for (const PackageFile* file : all())
-    if (file->parent && file->kind & named && isIncluded(*file, setup))
-      files.push_back({file->parent->path, file->path});
+  for (const PackageFile* file : all()) {
+    if (!file->parent || !(file->kind & named) || !isIncluded(*file, setup)) continue;
+    const PackageFile* drawing = file->parent;
+    while (drawing->parent) drawing = drawing->parent;
+    const NamedFile one{file->parent->path, file->path};
+    if (!belongsTo(drawing->path, one)) files.push_back(one);
+  }
   if (askToSend(files)) return;
   for (const NamedFile& one : files)
     if (!mayUse(one)) checkWithNeeded(*find(one.file), false);

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/temporary_folder.h"
 #include "windows/driver.h"
 
@@ -59,6 +60,14 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
   letUse({plan, pay});
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({roof, pay}));
+}
+
+TEST_F(NamedFiles, ThatTheUserHasChosenAreKnownToScriptsBesideTheWindow) {
+  ASSERT_TRUE(openProfile(joinPath(home.path(), L"settings")));
+  letUse({make(L"plans\\plan.dxf"), make(L"tables\\rooms.csv")});
+  std::string kept;
+  EXPECT_TRUE(readFile(joinPath(profileFolder(), L"settings.txt"), kept));
+  EXPECT_NE(kept.find("rooms.csv"), kept.npos);
 }
 
 TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
