@@ -176,8 +176,8 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
   const BRepTopAdaptor_FClass2d outline(face, 1e-9);
   double low[2], high[2], step[2];
   BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
-  const int counts[] = {std::clamp(4 * surface.NbUIntervals(GeomAbs_C2), 12, 48),
-                        std::clamp(4 * surface.NbVIntervals(GeomAbs_C2), 12, 48)};
+  const int counts[] = {std::max(4 * surface.NbUIntervals(GeomAbs_CN), 12),
+                        std::max(4 * surface.NbVIntervals(GeomAbs_CN), 12)};
   for (int i = 0; i < 2; ++i) step[i] = (high[i] - low[i]) / counts[i];
   struct Top {
     double height = -std::numeric_limits<double>::infinity(), u = 0, v = 0;
@@ -188,11 +188,14 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
   for (int i = 0; i <= counts[0]; ++i) {
     for (int j = 0; j <= counts[1]; ++j) {
       const double u = low[0] + i * step[0], v = low[1] + j * step[1];
-      if (outline.Perform(gp_Pnt2d(u, v)) == TopAbs_OUT) continue;
       const gp_Pnt point = surface.Value(u, v);
-      for (int way = 0; way < 6; ++way)
-        if (const double height = heightOf(point, way); height > tops[size_t(way)].height)
-          tops[size_t(way)] = {height, u, v, point};
+      bool isInside = false;
+      for (int way = 0; way < 6; ++way) {
+        const double height = heightOf(point, way);
+        if (height <= tops[size_t(way)].height) continue;
+        if (!isInside && outline.Perform(gp_Pnt2d(u, v)) == TopAbs_OUT) break;
+        isInside = true, tops[size_t(way)] = {height, u, v, point};
+      }
     }
   }
   for (int way = 0; way < 6; ++way) {  // from there it climbs on, in ever smaller steps
