@@ -200,6 +200,7 @@ class Extraction::Scan {
     ++shownIn_[reference][block_];
     const OdString file = isNew ? findReferenceFile(reference) : OdString();
     if (file.empty()) return;
+    if (const NamedFile named{path_, file}; !mayUse(named)) return data_.elsewhere_.push_back(named);
     const OdString key = fileKeyOf(file);
     const auto [at, isFirst] = data_.references_.emplace(key, nullptr);
     if (isFirst) {
@@ -265,6 +266,13 @@ void Extraction::finish() {
   }
 }
 
+// True: there is more to read now.
+bool Extraction::askAboutOthers() {
+  const std::vector<NamedFile> others = std::exchange(elsewhere_, {});
+  askToUse(others);
+  return std::ranges::any_of(others, mayUse);
+}
+
 bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings) {
   begin();
   const auto units = curDatabase()->insunits();
@@ -279,7 +287,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
     scan->spaces(*drawing.get());
   });
   finish();
-  return whole;
+  return whole && askAboutOthers() ? scan(drawings, settings) : whole;
 }
 
 void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings) {
@@ -289,6 +297,7 @@ void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings
   scan->unloaded(*curDatabase());
   for (OdDbObjectId id : objects) scan->entity(id);
   finish();
+  if (askAboutOthers()) Extraction::scan(objects, settings);
 }
 
 std::vector<PropertyName> Extraction::propertiesOfChecked() const {

@@ -13,6 +13,7 @@
 
 #include "core/translation.h"
 #include "database/id.h"
+#include "windows/named_files.h"
 
 class OdDbDatabase;
 class OdDbTable;
@@ -86,6 +87,7 @@ class Extraction {
   class Scan;
   void begin();
   void finish();
+  bool askAboutOthers();
   int drawingNumber(const OdString& path);
   ObjectTypeRecord& type(const OdString& name, bool isBlock);
 
@@ -94,6 +96,7 @@ class Extraction {
   std::vector<int> readTypes_;
   std::vector<std::shared_ptr<Scan>> scans_;  // until it is known how often each drawing is shown
   std::map<OdString, Scan*> references_;      // by file
+  std::vector<NamedFile> elsewhere_;          // references that the user wasn't asked about yet
   struct Chosen {
     OdString displayName;
     std::optional<bool> checked;
