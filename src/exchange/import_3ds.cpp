@@ -233,6 +233,7 @@ void CKV3dSinCmd::importByMaterial(const Scene3ds::Object& object) {
 void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uint16_t>& faces, bool hidesEdges,
                            const OdString& layer, const std::string& material) {
   const size_t count = object.vertices.size();
+  std::vector<bool> isTaken(object.faces.size());  // objects of the same name name them again and again
   size_t at = 0;
   do {
     auto mesh = std::make_unique<OdDbPolyFaceMesh>();
@@ -250,13 +251,13 @@ void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uin
     }
     std::vector<const Scene3ds::Face*> taken;
     for (; at < faces.size(); ++at) {
-      if (faces[at] >= object.faces.size()) continue;
+      if (faces[at] >= object.faces.size() || isTaken[faces[at]]) continue;
       const Scene3ds::Face& face = object.faces[faces[at]];
       if (std::max({face.a, face.b, face.c}) >= count) continue;
       const int more = !numbers[face.a] + !numbers[face.b] + !numbers[face.c];
       if (points.length() + more > OdDbPolyFaceMesh::kMaxVertices) break;
       for (size_t vertex : {face.a, face.b, face.c}) number(vertex);
-      taken.push_back(&face);
+      taken.push_back(&face), isTaken[faces[at]] = true;
     }
     mesh->appendVertices(points);
     for (const Scene3ds::Face* face : taken) {
