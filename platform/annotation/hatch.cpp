@@ -502,10 +502,11 @@ OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
   if (indices.size() == all.size()) return transformBy(OdGeMatrix3d::translation(offset));
   assertWriteEnabled();
   OdGeVector2d move = (OdGeMatrix3d::worldToPlane(normal_) * offset).convert2d();
+  const std::unordered_set<int> moved(indices.begin(), indices.end());
   int index = 0;
   for (Loop& loop : loops_) {
     for (OdGePoint2d& p : loop.points) {
-      if (indices.contains(index++)) p += move;
+      if (moved.contains(index++)) p += move;
     }
     // Straight edges follow their ends; a loop with curves stays as it is.
     bool isStraight = std::all_of(loop.edges.begin(), loop.edges.end(),
@@ -516,7 +517,7 @@ OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
     OdGePoint2dArray corners;
     for (const auto& edge : loop.edges) corners.push_back(static_cast<const OdGeLineSeg2d&>(*edge).startPoint());
     for (size_t i = 0; i < corners.size(); ++i) {
-      if (indices.contains(first + int(i))) corners[i] += move;
+      if (moved.contains(first + int(i))) corners[i] += move;
     }
     for (size_t i = 0; i < corners.size(); ++i) {
       loop.edges[i] = std::make_shared<OdGeLineSeg2d>(corners[i], corners[(i + 1) % corners.size()]);

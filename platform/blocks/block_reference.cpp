@@ -29,6 +29,7 @@
 #include "entities/shared_measures.h"
 #include "entities/snap_region.h"
 #include "entities/spatial_index.h"
+#include "geometry/curve3d.h"
 #include "geometry/enlargement.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
@@ -551,7 +552,7 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
     return eOk;
   }
   const size_t before = points.size();
-  std::vector<std::unique_ptr<OdDbEntity>> crossed;
+  std::vector<OdArray<std::unique_ptr<OdGeCurve3d>>> crossed;
   if (mode == OdDb::kSnapEnd || mode == OdDb::kSnapNode) {
     // They stay what they are however the block is turned and stretched, also where its objects can't be.
     const SeenLayers seen(*this);
@@ -572,13 +573,14 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
   } else {
     forEachShown([&](const OdDbEntity& entity) {
       entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
-      constexpr size_t most = 50;  // of what lies under the cursor
-      if (mode != OdDb::kSnapIntersection || !askedRegion || crossed.size() >= most) return;
+      if (mode != OdDb::kSnapIntersection || !askedRegion) return;
       static const OdRxClass* const hatch = OdRxClass::find(L"AcDbHatch");
       if (entity.isA()->isDerivedFrom(hatch)) return;  // nobody means the lines of a pattern
-      for (const auto& other : crossed) entity.intersectWith(other.get(), OdDb::kOnBothOperands, points);
-      crossed.push_back(cloneOf(entity));
+      entity.addBoundaries(crossed.emplace_back(), false);
     });
+    keepToCross(crossed);
+    for (size_t i = 0; i < crossed.size(); ++i)
+      for (size_t k = 0; k < i; ++k) addMeetings(crossed[i], crossed[k], nullptr, points);
   }
   removeClippedAway(*this, points, before);
   return eOk;

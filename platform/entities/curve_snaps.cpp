@@ -13,13 +13,21 @@
 #include "geometry/quadrature.h"
 
 namespace {
-using Pieces = OdArray<const OdGeCurve3d*>;
+using Pieces = OdArray<OdGeCurve3dPtr>;
 
-Pieces piecesOf(const OdGeCurve3d& curve) {
-  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(&curve);
-  if (!chain) return {&curve};
-  Pieces pieces;
-  for (int i = 0; i < chain->numPieces(); ++i) pieces.append(&chain->piece(i));
+// Lines, arcs and what of a spline lies between its corners, as far as they offer snaps.
+Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
+  Pieces curves, pieces;
+  entity.addBoundaries(curves, false);
+  for (OdGeCurve3dPtr& curve : curves) {
+    const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
+    Pieces parts = spline ? splitAtCorners(*spline) : Pieces();
+    if (const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(curve.get()))
+      for (int i = 0; i < chain->numPieces(); ++i) parts.append(chain->piece(i).copy());
+    if (parts.isEmpty()) parts.append(std::move(curve));
+    std::ranges::move(parts, std::back_inserter(pieces));
+  }
+  areToCross ? keepToCross({&pieces, 1}) : keepUnderCursor({&pieces, 1});
   return pieces;
 }
 
@@ -131,18 +139,17 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
     }
   };
   std::vector<EdgeTree::Entry> boxes;
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    if (!offersSnaps(*pieces[i])) continue;
-    const OdGeExtents3d box = pieces[i]->extents();
+  for (const OdGeCurve3dPtr& piece : pieces) {
+    const OdGeExtents3d box = piece->extents();
     const double slack = OdGeContext::gTol.equalPoint();
     boxes.push_back(
-        {{{box.minPoint.x - slack, box.minPoint.y - slack}, {box.maxPoint.x + slack, box.maxPoint.y + slack}}, int(i)});
+        {{{box.minPoint.x - slack, box.minPoint.y - slack}, {box.maxPoint.x + slack, box.maxPoint.y + slack}},
+         int(boxes.size())});
   }
   const EdgeTree tree(boxes);
-  for (const EdgeTree::Entry& entry : boxes) {
-    const size_t i = size_t(entry.index);
+  for (size_t i = 0; i < pieces.size(); ++i) {
     if (pieces[i]->type() == OdGeType::nurbCurve && !pieces[i]->isClosed()) add(*pieces[i], *pieces[i], {});
-    tree.visit(entry.box, [&](int other) {
+    tree.visit(boxes[i].box, [&](int other) {
       const size_t k = size_t(other);
       if (k <= i) return;
       OdGePoint3d joint;
@@ -158,8 +165,6 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
 OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d& pickPoint,
                                    const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
                                    OdGePoint3dArray& points) const {
-  const auto curve = getGeCurve();
-  if (!curve) return eOk;
   if (mode == OdDb::kSnapNearest) {
     const OdGeVector3d sight(worldToEye[2][0], worldToEye[2][1], worldToEye[2][2]);
     OdGePoint3d nearest;
@@ -169,14 +174,15 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   OdGePoint3d start;
   if (mode == OdDb::kSnapStart && !getStartPoint(start)) points.append(start);
 
-  const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
-  if (mode == OdDb::kSnapGeometricCenter && spline && isClosed()) return addCenterOfArea(*spline, points), eOk;
-  const OdGeCompositeCurve3d joined(spline ? splitAtCorners(*spline) : OdArray<OdGeCurve3dPtr>());
-  const Pieces pieces = joined.numPieces() ? piecesOf(joined) : piecesOf(*curve);
+  if (mode == OdDb::kSnapGeometricCenter) {
+    const auto curve = isClosed() ? getGeCurve() : nullptr;
+    if (const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get())) addCenterOfArea(*spline, points);
+    return eOk;
+  }
+  const Pieces pieces = piecesOf(*this, mode == OdDb::kSnapIntersection);
   OdGePoint3dArray found;
   if (mode == OdDb::kSnapIntersection) addOwnCrossings(pieces, found);
-  for (const OdGeCurve3d* piece : pieces) {
-    if (mode != OdDb::kSnapIntersection && !offersSnaps(*piece)) continue;
+  for (const OdGeCurve3dPtr& piece : pieces) {
     switch (mode) {
       case OdDb::kSnapEnd:
         addEnds(*piece, found);

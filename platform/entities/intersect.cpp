@@ -3,6 +3,7 @@
 
 #include "entities/curve_zeros.h"
 #include "entities/entity.h"
+#include "entities/snap_region.h"
 #include "entities/straight.h"
 #include "geometry/intersect3d.h"
 #include "geometry/linear3d.h"
@@ -92,6 +93,13 @@ OdGePoint3d lifted(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdG
   }
   return curve.evalPoint(paramNearestAlong(curve, curve.getInterval(), point, direction));
 }
+
+std::pair<Curves, Curves> curvesOf(const OdDbEntity& one, const OdDbEntity& other, OdDb::Intersect type) {
+  std::pair<Curves, Curves> curves;
+  one.addBoundaries(curves.first, type == OdDb::kExtendThis || type == OdDb::kExtendBoth);
+  other.addBoundaries(curves.second, type == OdDb::kExtendArg || type == OdDb::kExtendBoth);
+  return curves;
+}
 }  // namespace
 
 // What can be broken down is met where its parts are.
@@ -103,39 +111,43 @@ void OdDbEntity::addBoundaries(Curves& curves, bool) const {
   }
 }
 
-OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const {
-  if (!other) return eInvalidInput;
-  Curves own, others;
-  addBoundaries(own, type == OdDb::kExtendThis || type == OdDb::kExtendBoth);
-  other->addBoundaries(others, type == OdDb::kExtendArg || type == OdDb::kExtendBoth);
+static OdResult meet(const Curves& own, const Curves& others, OdGePoint3dArray& points) {
   Distinct distinct(points);
   forEachCrossing(own, others, [&](size_t, const OdGePoint3d& point) { distinct.add(point); });
   return distinct.result();
 }
 
-OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
-                                   OdGePoint3dArray& points) const {
-  if (!other) return eInvalidInput;
-  Curves own, others;
-  addBoundaries(own, type == OdDb::kExtendThis || type == OdDb::kExtendBoth);
-  other->addBoundaries(others, type == OdDb::kExtendArg || type == OdDb::kExtendBoth);
-
-  const OdGeMatrix3d flatten = OdGeMatrix3d::projection(projection, projection.normal());
-  const auto pictures = [&](Curves& curves) {
-    Curves flat, seen;
-    for (auto& curve : curves) {
-      auto picture = curve->transformed(flatten);
-      if (!picture) continue;  // a line seen end-on
-      flat.append(std::move(picture));
-      seen.append(std::move(curve));
+static OdResult seemToMeet(const Curves& own, const Curves& others, const OdGePlane& screen, OdGePoint3dArray& points) {
+  const OdGeMatrix3d flatten = OdGeMatrix3d::projection(screen, screen.normal());
+  std::vector<const OdGeCurve3d*> seen;  // not those that are lines seen end-on
+  const auto pictures = [&](const Curves& curves) {
+    Curves flat;
+    for (const auto& curve : curves) {
+      if (auto picture = curve->transformed(flatten)) flat.append(std::move(picture)), seen.push_back(curve.get());
     }
-    curves = std::move(seen);
     return flat;
   };
   const Curves flatOwn = pictures(own), flatOthers = pictures(others);
   Distinct distinct(points);
   forEachCrossing(flatOwn, flatOthers, [&](size_t i, const OdGePoint3d& point) {
-    distinct.add(lifted(*own[i], point, projection.normal()));
+    distinct.add(lifted(*seen[i], point, screen.normal()));
   });
   return distinct.result();
+}
+
+void addMeetings(const Curves& own, const Curves& others, const OdGePlane* screen, OdGePoint3dArray& points) {
+  screen ? seemToMeet(own, others, *screen, points) : meet(own, others, points);
+}
+
+OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const {
+  if (!other) return eInvalidInput;
+  const auto [own, others] = curvesOf(*this, *other, type);
+  return meet(own, others, points);
+}
+
+OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
+                                   OdGePoint3dArray& points) const {
+  if (!other) return eInvalidInput;
+  const auto [own, others] = curvesOf(*this, *other, type);
+  return seemToMeet(own, others, projection, points);
 }

@@ -1,5 +1,7 @@
 #include "entities/polyline2d.h"
 
+#include <unordered_set>
+
 #include "database/filer.h"
 #include "entities/plane_image.h"
 #include "entities/polyline_fit.h"
@@ -219,8 +221,11 @@ OdResult OdDb2dPolyline::moveGripPointsAt(const OdArray<int>& indices, const OdG
   if (indices.size() >= own.size()) return transformBy(OdGeMatrix3d::translation(offset));
   assertWriteEnabled();
   const OdGeVector3d local((OdGeMatrix3d::worldToPlane(normal_) * offset).convert2d());
+  std::unordered_set<const OdDb2dVertex*> moved;
+  for (int i : indices)
+    if (i >= 0 && i < own.length()) moved.insert(own[i]);
   changeVertices([&](OdDb2dVertex& vertex) {
-    if (indices.contains(own.find(&vertex))) vertex.setPosition(vertex.position() + local);
+    if (moved.contains(&vertex)) vertex.setPosition(vertex.position() + local);
   });
   return type_ == OdDb::k2dSimplePoly ? eOk : convertToPolyType(type_);
 }

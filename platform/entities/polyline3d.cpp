@@ -1,5 +1,7 @@
 #include "entities/polyline3d.h"
 
+#include <unordered_set>
+
 #include "database/filer.h"
 #include "entities/facts.h"
 #include "entities/polyline_fit.h"
@@ -174,8 +176,11 @@ OdResult OdDb3dPolyline::getGripPoints(OdGePoint3dArray& points) const {
 OdResult OdDb3dPolyline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   const OdArray<OdDb3dPolylineVertex*> own = ownVertices();
   assertWriteEnabled();
+  std::unordered_set<const OdDb3dPolylineVertex*> moved;
+  for (int i : indices)
+    if (i >= 0 && i < own.length()) moved.insert(own[i]);
   changeVertices([&](OdDb3dPolylineVertex& vertex) {
-    if (indices.contains(own.find(&vertex))) vertex.setPosition(vertex.position() + offset);
+    if (moved.contains(&vertex)) vertex.setPosition(vertex.position() + offset);
   });
   return type_ == OdDb::k3dSimplePoly ? eOk : convertToPolyType(type_);
 }

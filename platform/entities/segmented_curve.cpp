@@ -1,5 +1,6 @@
 #include "entities/segmented_curve.h"
 
+#include "entities/snap_region.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
 #include "geometry/edge_tree.h"
@@ -201,6 +202,8 @@ void SegmentedCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves
   const std::vector<PathSegment> all = segments();
   const bool open = extended && !isClosed();
   for (size_t i = 0; i < all.size(); ++i) {
+    const OdGePoint3d chord[] = {all[i].start, all[i].end};
+    if (!all[i].isArc() && !extended && !offersSnaps(chord)) continue;  // there may be a great many
     if (!all[i].isCoincident()) curves.append(all[i].extendedCurve(open && i == 0, open && i + 1 == all.size()));
   }
 }

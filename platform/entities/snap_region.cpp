@@ -1,6 +1,6 @@
 #include "entities/snap_region.h"
 
-#include "geometry/curve3d.h"
+#include "geometry/nurbs3d.h"
 #include "graphics/view.h"
 
 SnapsOnlyIn::Asked& SnapsOnlyIn::asked() {
@@ -40,22 +40,26 @@ static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d&
   return isIn ? std::optional((from + to) / 2) : std::nullopt;
 }
 
-bool offersSnaps(std::span<const OdGePoint3d> line) {
+std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line) {
   const auto& [region, isHidden] = SnapsOnlyIn::asked();
-  if (!region || line.empty()) return true;
+  if (!region || line.empty()) return 0;
   const OdGeExtents2d box = boxOf(*region);
+  const OdGePoint2d middle = lerp(box.minPoint, box.maxPoint, 0.5);
+  std::optional<double> least;
   for (size_t i = 0; i < line.size(); ++i) {
     const OdGePoint3d &from = line[i ? i - 1 : 0], &to = line[i];
-    const auto at = within(box, region->seen(from).convert2d(), region->seen(to).convert2d());
-    if (at && (!isHidden || !isHidden(lerp(from, to, *at)))) return true;
+    const OdGePoint2d a = region->seen(from).convert2d(), b = region->seen(to).convert2d();
+    const auto at = within(box, a, b);
+    const double distance = at ? lerp(a, b, *at).distanceTo(middle) : 0;
+    if (at && (!least || distance < *least) && (!isHidden || !isHidden(lerp(from, to, *at)))) least = distance;
   }
-  return false;
+  return least;
 }
 
-bool offersSnaps(const OdGeCurve3d& curve) {
+std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve) {
   const ViewPrism* region = SnapsOnlyIn::asked().region;
   const OdGeInterval range = curve.getInterval();
-  if (!region || !range.isBounded()) return true;
+  if (!region || !range.isBounded()) return 0;
   OdGePoint3dArray points;
   const OdGeExtents2d box = boxOf(*region);
   const double fine = (box.maxPoint - box.minPoint).length() / 50;
@@ -64,7 +68,51 @@ bool offersSnaps(const OdGeCurve3d& curve) {
   } else {
     curve.getSamplePoints(range.lowerBound(), range.upperBound(), fine, points);
   }
-  return offersSnaps(points);
+  return distanceUnderCursor(points);
+}
+
+void keepUnderCursor(std::span<OdArray<OdGeCurve3dPtr>> curvesOfObjects) {
+  if (!SnapsOnlyIn::asked().region) return;
+  constexpr size_t most = 100;
+  std::vector<std::pair<double, OdGeCurve3dPtr*>> near;
+  for (OdArray<OdGeCurve3dPtr>& curves : curvesOfObjects) {
+    for (OdGeCurve3dPtr& curve : curves) {
+      if (const auto distance = distanceUnderCursor(*curve))
+        near.emplace_back(*distance, &curve);
+      else
+        curve.reset();
+    }
+  }
+  if (near.size() > most) {
+    std::ranges::nth_element(near, near.begin() + most, {}, [](const auto& one) { return one.first; });
+    for (size_t i = most; i < near.size(); ++i) near[i].second->reset();
+  }
+  for (OdArray<OdGeCurve3dPtr>& curves : curvesOfObjects) std::erase(curves, nullptr);
+}
+
+static void addSpans(const OdGeNurbCurve3d& spline, const ViewPrism& region, OdArray<OdGeCurve3dPtr>& spans) {
+  const OdGeNurbsData& data = spline.data();
+  const OdGeExtents2d box = boxOf(region);
+  for (int span = data.degree; span < data.points.length(); ++span) {
+    OdGeExtents2d hull;
+    for (int i = span - data.degree; i <= span; ++i) hull.addPoint(region.seen(data.points[i]).convert2d());
+    if (hull.minPoint.x > box.maxPoint.x || hull.maxPoint.x < box.minPoint.x || hull.minPoint.y > box.maxPoint.y ||
+        hull.maxPoint.y < box.minPoint.y)
+      continue;
+    if (auto part = spline.trimmed(data.knots[span], data.knots[span + 1])) spans.append(std::move(part));
+  }
+}
+
+void keepToCross(std::span<OdArray<OdGeCurve3dPtr>> curvesOfObjects) {
+  const ViewPrism* region = SnapsOnlyIn::asked().region;
+  if (!region) return;
+  for (OdArray<OdGeCurve3dPtr>& curves : curvesOfObjects) {
+    for (OdGeCurve3dPtr& curve : std::exchange(curves, {})) {
+      const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
+      spline ? addSpans(*spline, *region, curves) : curves.append(std::move(curve));
+    }
+  }
+  keepUnderCursor(curvesOfObjects);
 }
 
 void offerCorners(std::span<const OdGePoint3d> outline, OdGePoint3dArray& points) {

@@ -1,6 +1,7 @@
 // Object snaps of what is under the cursor: of a long polyline or a solid only the edge there.
 #pragma once
 #include <functional>
+#include <memory>
 #include <span>
 
 #include "graphics/view.h"
@@ -21,15 +22,26 @@ class SnapsOnlyIn {
     const ViewPrism* region = nullptr;
     IsHidden isHidden;
   };
-  friend bool offersSnaps(std::span<const OdGePoint3d> line);
-  friend bool offersSnaps(const OdGeCurve3d& curve);
+  friend std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
+  friend std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);
+  friend void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
+  friend void keepToCross(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
   static Asked& asked();
   Asked before_;
   ViewPrism inBlock_;
 };
 
-// Without a region everything does.
-bool offersSnaps(std::span<const OdGePoint3d> line);
-bool offersSnaps(const OdGeCurve3d& curve);
+// How far from its middle, as it looks; nothing: they offer none. Without a region everything does.
+std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
+std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);
+inline bool offersSnaps(std::span<const OdGePoint3d> line) { return distanceUnderCursor(line).has_value(); }
+inline bool offersSnaps(const OdGeCurve3d& curve) { return distanceUnderCursor(curve).has_value(); }
+// Leaves the curves of some objects that do: in a thicket the nearest ones.
+void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
+// The same of curves that are only to be crossed: of splines the spans there are enough.
+void keepToCross(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
+// Where the curves of two objects meet, or seem to as seen upright to a plane.
+void addMeetings(const OdArray<std::unique_ptr<OdGeCurve3d>>& own, const OdArray<std::unique_ptr<OdGeCurve3d>>& others,
+                 const OdGePlane* screen, OdGePoint3dArray& points);
 // The corners of a picture's outline: those of its sides that are near the cursor. What is seen within them is traced.
 void offerCorners(std::span<const OdGePoint3d> closedOutline, OdGePoint3dArray& points);

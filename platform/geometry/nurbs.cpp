@@ -12,7 +12,8 @@ OdGeDoubleArray OdGeKnotVector::distinct() const {
   return values;
 }
 int OdGeKnotVector::multiplicityAt(double t) const {
-  return int(std::count_if(begin(), end(), [&](double knot) { return std::abs(knot - t) <= tol_; }));
+  const auto first = std::partition_point(begin(), end(), [&](double knot) { return knot - t < -tol_; });
+  return int(std::partition_point(first, end(), [&](double knot) { return knot - t <= tol_; }) - first);
 }
 
 bool OdGeNurbsData::hasSpans() const {
@@ -166,10 +167,13 @@ bool OdGeNurbsData::insertKnot(double t, int times) {
 OdGeNurbsData OdGeNurbsData::piece(double t1, double t2) const {
   OdGeInterval range = interval();
   t1 = range.clamp(t1), t2 = range.clamp(t2);
-  if (!isValid() || t2 - t1 <= 1e-14 * std::max(std::abs(t1), std::abs(t2))) return {};
+  if (!hasSpans() || t2 - t1 <= 1e-14 * std::max(std::abs(t1), std::abs(t2))) return {};
+  // A long curve may be cut into a great many: only the knots around this one are looked at.
+  const auto first = knots.begin() + spanAt(t1), last = knots.begin() + spanAt(t2);
+  if (last < first || !std::is_sorted(first - degree, last + degree + 1)) return {};
   OdGeDoubleArray inner(degree + 1, t1);
-  for (double knot : knots) {
-    if (knot > t1 + knots.tolerance() && knot < t2 - knots.tolerance()) inner.append(knot);
+  for (auto knot = first; knot <= last; ++knot) {
+    if (*knot > t1 + knots.tolerance() && *knot < t2 - knots.tolerance()) inner.append(*knot);
   }
   inner.insert(inner.end(), degree + 1, t2);
   return onKnots(inner, degree);

@@ -1,5 +1,7 @@
 #include "images/raster_image.h"
 
+#include <unordered_set>
+
 #include "core/missing_files.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
@@ -316,10 +318,11 @@ OdResult OdDbWipeout::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
   getGripPoints(corners);
   if (indices.length() >= corners.length()) return transformBy(OdGeMatrix3d::translation(offset));
   const OdGeMatrix3d toModel = pixelToModel(), toPixels = toModel.inverse();
+  const std::unordered_set<int> moved(indices.begin(), indices.end());
   OdGePoint2dArray outline;
   OdGeExtents2d box;
   for (int i = 0; i < corners.length(); ++i) {
-    outline.append((toPixels * (corners[i] + (indices.contains(i) ? offset : OdGeVector3d()))).convert2d());
+    outline.append((toPixels * (corners[i] + (moved.contains(i) ? offset : OdGeVector3d()))).convert2d());
     box.addPoint(outline.last());
   }
   outline.append(OdGePoint2d(outline.first()));

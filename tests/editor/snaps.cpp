@@ -122,6 +122,24 @@ TEST_F(Snaps, WaitForTheNextPoint) {
   EXPECT_EQ(snap.snap, Snap::kNone);
 }
 
+// Thousands of lines under the cursor, which all cross each other: nobody waits for all crossings.
+TEST_F(Snaps, LookNearTheCursorInAThicket) {
+  for (double shift : {0.0, 1e-4}) {
+    auto thicket = std::make_unique<OdDbPolyline>();
+    for (int i = 0; i < 20000; ++i) {
+      const double angle = i * 1e-4;
+      thicket->addVertexAt(i, OdGePoint2d(300 + shift, 0) + OdGeVector2d(std::cos(angle), std::sin(angle)) * (i % 2 ? 3 : -3));
+    }
+    lmutads::postToDb(std::move(thicket));
+  }
+  OdGePoint3d point;
+  for (const wchar_t* snap : {L"int 300,0.01\n", L"app 300,0.01\n", L"end 302.9,0\n"}) {
+    type(snap);
+    ASSERT_EQ(kvedGetPoint(nullptr, L"", point), RTNORM);
+    EXPECT_LT(std::abs(point.distanceTo({300, 0, 0}) - (*snap == L'e' ? 3 : 0)), 0.1) << utf8(snap);
+  }
+}
+
 TEST_F(Snaps, FindTheMiddleOfAnArea) {
   auto halfDisc = std::make_unique<OdDbPolyline>();
   halfDisc->addVertexAt(0, {200, 0}, 0);
