@@ -52,12 +52,20 @@ std::vector<Grip> gripsOf(const EditorSession& session) {
 
 bool isHome(const OdGePoint3d& point, const OdGePoint3d& grip) { return kvedPixelIsClosed(point, grip, halfSize); }
 
+// Where points show, for a great many of them.
+auto placesIn(const OdGsView& view) {
+  return [&view, toPixels = view.worldToDeviceMatrix()](const OdGePoint3d& point) {
+    return view.isPerspective() ? view.project(point) : std::optional(toPixels * point);
+  };
+}
+
 const Grip* nearest(const std::vector<Grip>& grips, const OdGsView& view, const OdGePoint3d& cursor) {
-  const auto at = view.project(cursor);
+  const auto placeOf = placesIn(view);
+  const auto at = placeOf(cursor);
   const Grip* found = nullptr;
   double best = halfSize + 0.5;
   for (const Grip& grip : grips) {
-    const auto shown = at ? view.project(grip.point) : at;
+    const auto shown = at ? placeOf(grip.point) : at;
     if (!shown) continue;
     const double distance = std::max(std::abs(shown->x - at->x), std::abs(shown->y - at->y));
     if (distance < best) best = distance, found = &grip;
@@ -314,9 +322,10 @@ bool GripMarks::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!isFree && !isDragging) return true;
   const std::vector<Grip> all = gripsOf(session_);
   const Grip* under = isFree && !session_.opensWindow ? nearest(all, view_, kvdbUcs2Wcs(session_.cursor)) : nullptr;
+  const auto placeOf = placesIn(view_);
   std::unordered_set<int64_t> covered;  // pixels: a long curve may have thousands in one place
   for (const Grip& grip : all) {
-    const auto at = view_.project(grip.point);
+    const auto at = placeOf(grip.point);
     if (!at || at->x < 0 || at->y < 0 || at->x > view_.width() || at->y > view_.height()) continue;
     const bool isHot = std::ranges::count(session_.hotGrips, grip);
     const bool isUnder = under && grip.point.isEqualTo(under->point);

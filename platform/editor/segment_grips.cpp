@@ -5,6 +5,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "geometry/curve3d.h"
 
 OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);
@@ -12,14 +13,10 @@ OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity) {
   const auto* polyline3d = castTo<OdDb3dPolyline>(&entity);
   const bool isPlain = castTo<OdDbPolyline>(&entity) || (polyline2d && polyline2d->polyType() == OdDb::k2dSimplePoly) ||
                        (polyline3d && polyline3d->polyType() == OdDb::k3dSimplePoly);
+  const auto chain = isPlain ? curve->getGeCurve() : nullptr;
   OdArray<OdGePoint3d> middles;
-  double end = 0;
-  if (!isPlain || curve->getEndParam(end) != eOk) return middles;
-  for (int segment = 0; segment + 0.5 < end; ++segment) {
-    OdGePoint3d middle;
-    if (curve->getPointAtParam(segment + 0.5, middle) != eOk) return {};
-    middles.append(middle);
-  }
+  for (int segment = 0; chain && segment < chain->getInterval().upperBound(); ++segment)
+    middles.append(chain->evalPoint(segment + 0.5));
   return middles;
 }
 
