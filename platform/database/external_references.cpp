@@ -23,6 +23,7 @@
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
+bool (*mayKeepParts)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 
 // ---- What the block tells ----
 
@@ -117,15 +118,6 @@ void eraseAnyway(OdDbObjectId id) {
 
 void eraseContents(OdDbBlockTableRecord& block) {
   for (OdDbObjectId id : block.newIterator()) eraseAnyway(id);
-}
-
-std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);
-
-// Its blocks, too: the drawing may show them by themselves.
-void eraseAllContents(OdDbBlockTableRecord& reference) {
-  eraseContents(reference);
-  for (OdDbObjectId id : dependents(*reference.database(), reference.getName()))
-    if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite)) eraseContents(*block);
 }
 
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion) {
@@ -240,6 +232,7 @@ struct Loading {
 };
 
 OdResult load(OdDbObjectId id, Way way, Loading& loading);
+std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
@@ -419,7 +412,8 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (there && there != id) known.push_back(there);
   }
   Transaction transaction(&host);
-  eraseAllContents(*block);
+  eraseContents(*block);
+  if (!host.state().references.contains(id)) emptyBlocksOf(host, block->getName());  // nothing of them is in its file
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
@@ -646,10 +640,12 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
 }
 
 OdResult OdDbXRefMan::unload(OdDbObjectId id) {
+  const bool keepsParts = mayKeepParts(id);
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
-  eraseAllContents(*block);
+  eraseContents(*block);
+  if (!keepsParts) emptyBlocksOf(*block->database(), block->getName());
   block->setUnloaded(true);
   return eOk;
 }
@@ -777,6 +773,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
 }
 
 OdResult OdDbXRefMan::detach(OdDbObjectId id) {
+  const bool keepsParts = mayKeepParts(id);
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
@@ -798,7 +795,8 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   const std::vector<OdDbObjectId> inner = reference == host.state().references.end()
                                               ? std::vector<OdDbObjectId>()
                                               : shownOnlyBy(host, *block, *reference->second.drawing);
-  eraseAllContents(*block);
+  eraseContents(*block);
+  if (!keepsParts) emptyBlocksOf(host, block->getName());
   eraseDependents(host, block->getName());
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();
@@ -882,6 +880,11 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   }
   files.leadThere();
   return eOk;
+}
+
+void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference) {
+  for (OdDbObjectId id : dependents(drawing, reference))
+    if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite)) eraseContents(*block);
 }
 
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId id) {

@@ -71,7 +71,17 @@ void leaveOut(OdDbObjectId id) {
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
   OdDbXRefMan::unload(id);
+  emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
+
+[[maybe_unused]] const bool areOthersForgotten = (
+    mayKeepParts =
+        [](OdDbObjectId id) {
+          const auto block = open<OdDbBlockTableRecord>(id);
+          const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
+          return !file || mayUse({nameOfWork(*id.database()), file->getFilename()});
+        },
+    true);
 
 }  // namespace
 

@@ -176,8 +176,10 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   OdDbObjectId taken;
   OdString name;
   int& number = lastNumbers_[reference.blockTableRecord()];
+  OdString plain = OdString(source->getName()).trimLeft(L"*");
+  plain.replace(L"|", L"$0$");  // it is the drawing's own
   do {
-    name = OdString(source->getName()).trimLeft(L"*") + formatText(L"-flatten-%d", ++number);
+    name = plain + formatText(L"-flatten-%d", ++number);
   } while (table->getAt(name, taken) == eOk);
   auto record = std::make_unique<OdDbBlockTableRecord>();
   record->setName(name);
