@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "extract/refine_dialogs.h"
 #include "extract/wizard.h"
+#include "tables/cell_text.h"
 #include "windows/clipboard.h"
 #include "windows/long_list.h"
 #include "windows/menu.h"
@@ -202,16 +203,20 @@ void CKvEattextOptimizeDataPage::makeRows() {
     const OdString& formula = columns_[size_t(column)].formula;
     if (formula.empty()) continue;
     double total = 0;
+    bool isWhole = true;  // no amount is left out, such as one with a currency
     for (Row& row : rows_) {
       const auto value = computeColumn(formula, [&](const OdString& name) {
         const int other = int(columnNamed(name));
-        return other < column ? cell(row, other) : OdString();
+        const OdString text = other < column ? cell(row, other) : OdString();
+        double number;
+        isWhole &= distanceFromText(text, number) || !isForeignAmountText(text);
+        return text;
       });
       if (!value) continue;
       row.cells.push_back({column, found.textNumber(distanceText(*value, formulaNumbers))});
       total += *value * (combines ? 1 : row.count);
     }
-    totals_.push_back({column, found.textNumber(distanceText(total, formulaNumbers))});
+    if (isWhole) totals_.push_back({column, found.textNumber(distanceText(total, formulaNumbers))});
   }
   if (combines) return;
   std::vector<Row> single;  // equal ones below each other
