@@ -6,8 +6,6 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepGProp.hxx>
 #include <BRepLib.hxx>
-#include <BRep_CurveOnClosedSurface.hxx>
-#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box2d.hxx>
 #include <GProp_GProps.hxx>
@@ -22,7 +20,6 @@
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <ShapeAnalysis_Surface.hxx>
@@ -33,6 +30,7 @@
 #include <charconv>
 
 #include "modeller/model_body.h"
+#include "modeller/shapes.h"
 
 namespace {
 
@@ -114,7 +112,7 @@ class Reader {
       fix.Perform();
       TopoDS_Shape fixed = fix.Shape();
       while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();
-      for (TopExp_Explorer face(fixed, TopAbs_FACE); face.More(); face.Next()) untrim(TopoDS::Face(face.Current()));
+      takeWholeSurfaces(fixed);
       BRepLib::EncodeRegularity(fixed, smoothBend);
       std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
       for (const auto& [part, look] : looks_) looks.push_back({fix.Context()->Apply(part), look});
@@ -125,29 +123,6 @@ class Reader {
   }
 
  private:
-  // Where a seam was missing, the surface has been cut to the range of its face: a cylinder is to be a cylinder again.
-  static void untrim(const TopoDS_Face& face) {
-    TopLoc_Location place;
-    const auto cut = Handle(Geom_RectangularTrimmedSurface)::DownCast(BRep_Tool::Surface(face, place));
-    if (cut.IsNull()) return;
-    const Handle(Geom_Surface) whole = cut->BasisSurface();
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-      const auto known = Handle(BRep_TEdge)::DownCast(edge.Current().TShape());
-      for (Handle(BRep_CurveRepresentation) & line : known->ChangeCurves()) {
-        const auto old = Handle(BRep_CurveOnSurface)::DownCast(line);
-        if (old.IsNull() || old->Surface() != cut) continue;
-        Handle(BRep_CurveOnSurface) now;
-        if (const auto seam = Handle(BRep_CurveOnClosedSurface)::DownCast(old); !seam.IsNull())
-          now = new BRep_CurveOnClosedSurface(seam->PCurve(), seam->PCurve2(), whole, old->Location(), GeomAbs_CN);
-        else
-          now = new BRep_CurveOnSurface(old->PCurve(), whole, old->Location());
-        now->SetRange(old->First(), old->Last());
-        line = now;
-      }
-    }
-    BRep_Builder().UpdateFace(face, whole, place, BRep_Tool::Tolerance(face));
-  }
-
   Words begin(const Record& record) const {  // after attributes, number and pattern
     Words words{&record};
     words.link();

@@ -92,6 +92,8 @@ TopoDS_Shape awayFromSeams(const TopoDS_Shape& shape);
 // The same body, as good as it goes, with seams and poles elsewhere: where they ran into the edges of others, the
 // kernel may find its way now.
 TopoDS_Shape spun(const TopoDS_Shape& body, double angle);
+// Faces on pieces of cylinders, cones or rings lie on the whole ones: who rounds or offsets them needs to know these.
+void takeWholeSurfaces(const TopoDS_Shape& body);
 
 // ---- Profiles: wires, and faces with one outline (profiles.cpp) ----
 
