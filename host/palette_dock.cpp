@@ -122,7 +122,7 @@ class PaletteDock::Frame final : public CWnd {
       if (!signAt(side == kRight).PtInRect(point)) continue;
       runLater([dock = &dock_, palette = &palette_, side] {
         dock->put(*palette, side);
-        typeIntoCommandLine();
+        palette->show();
       });
     }
   }
@@ -139,9 +139,18 @@ bool PaletteDock::Palette::isOpen() const {
   return shown && shown->style & WS_VISIBLE;
 }
 
+CKvRxPaletteSet& PaletteDock::Palette::set() const { return dynamic_cast<CKvRxPaletteSet&>(*CWnd::FromHandle(window)); }
+
+int64_t PaletteDock::Palette::lastUse() const { return set().lastUse; }
+
+// As its command does.
+void PaletteDock::Palette::show() const {
+  set().ShowPane(true);
+  typeIntoCommandLine();
+}
+
 CSize PaletteDock::Palette::leastSize() const {
-  const auto* set = dynamic_cast<const CKvRxPaletteSet*>(CWnd::FromHandle(window));
-  const CSize own = set ? set->GetMinimumSize() : CSize{};
+  const CSize own = set().GetMinimumSize();
   return {std::max(own.cx, leastWidth), std::max(own.cy, 100)};
 }
 
@@ -175,7 +184,10 @@ void PaletteDock::reopen() {
   if (open == none) open = first + L" " + second, settingsOf(first).setInteger(L"Side", kLeft);
   for (size_t start = 0; all && start < open.size();) {
     const size_t end = std::min(open.find(L' ', start), open.size());
-    if (CKvRxPaletteSet* palette = all->find(open.substr(start, end - start))) palette->ShowPane(true, true, false);
+    if (CKvRxPaletteSet* palette = all->find(open.substr(start, end - start))) {
+      palette->ShowPane(true, true, false);
+      palette->lastUse = settingsOf(palette->name()).integer(L"LastUse", palette->lastUse);
+    }
     start = end + 1;
   }
 }
@@ -186,6 +198,7 @@ void PaletteDock::note(const Palette& palette) const {
   key.setInteger(L"Side", palette.side);
   key.setInteger(L"Rolls", palette.rolls);
   key.setInteger(L"Share", int(palette.share * 1000));
+  key.setInteger(L"LastUse", palette.set().lastUse);
   key.setInteger(L"Left", place.left), key.setInteger(L"Top", place.top);
   key.setInteger(L"Width", place.Width()), key.setInteger(L"Height", place.Height());
 }
@@ -193,7 +206,7 @@ void PaletteDock::note(const Palette& palette) const {
 void PaletteDock::adopt(HWND window) {
   auto palette = std::make_unique<Palette>();
   palette->window = window;
-  if (const auto* set = dynamic_cast<const CKvRxPaletteSet*>(CWnd::FromHandle(window))) palette->name = set->name();
+  palette->name = palette->set().name();
   const ProfileKey key = settingsOf(palette->name);
   const int left = int(key.integer(L"Left", usualCorner.x)), top = int(key.integer(L"Top", usualCorner.y));
   const int width = int(key.integer(L"Width", usualWidth)), height = int(key.integer(L"Height", 500));
@@ -248,14 +261,40 @@ bool PaletteDock::follow() {
   for (const auto& palette : palettes_) {
     if (palette->frame && bool(palette->frame->IsWindowVisible()) != palette->isOpen())
       palette->frame->ShowWindow(palette->isOpen() ? SW_SHOW : SW_HIDE);
+    if (focusWindow() && focusWindow()->isInside(Window::of(palette->window))) palette->set().noteUse();
   }
   bool isNew = false;
   for (const Side side : {kRight, kLeft}) {
-    std::vector<HWND> open;
-    for (const Palette* palette : openAt(side)) open.push_back(palette->window);
-    isNew |= std::exchange(columns_[side].shown, open) != open;
+    std::vector<HWND> shown;
+    const std::vector<Palette*> open = openAt(side);
+    for (const Palette* palette : open) shown.push_back(palette->window);
+    isNew |= std::exchange(columns_[side].shown, shown) != shown;
+    isNew |= !open.empty() && std::ranges::max(open, {}, &Palette::lastUse)->isFolded;
   }
   return isNew;
+}
+
+// Where not all have room, those fold up to their headings that were used longest ago. The others get their shares, but
+// none gets less than it needs.
+void PaletteDock::shareHeight(std::vector<Palette*> open, int height) {
+  constexpr int folded = headingHeight + edgeWidth;
+  std::ranges::sort(open, std::greater{}, &Palette::lastUse);
+  int spare = height - folded * int(open.size());
+  double room = height, shares = 0;
+  for (Palette* palette : open) {
+    const int least = palette->leastSize().cy;
+    palette->isFolded = palette != open.front() && least > spare;
+    palette->isFolded ? room -= folded : shares += palette->share;
+    if (!palette->isFolded) spare -= least;
+  }
+  const auto least = [](const Palette* palette) { return folded + palette->leastSize().cy; };
+  std::ranges::sort(open, std::greater{}, [&](const Palette* palette) { return least(palette) / palette->share; });
+  for (Palette* palette : open) {
+    palette->height = folded;
+    if (palette->isFolded) continue;
+    palette->height = std::min(std::max<double>(least(palette), palette->share * room / shares), room);
+    room -= palette->height, shares -= palette->share;
+  }
 }
 
 // The drawing keeps a least width, as far as the palettes can give way.
@@ -286,16 +325,17 @@ CRect PaletteDock::arrange(const CRect& room) {
       place.right = room.left + width, rest.left = place.right + edgeWidth;
       edges_.push_back({{place.right, room.top, rest.left, room.bottom}, side});
     }
-    double all = 0, used = 0;
-    for (const Palette* palette : open) all += palette->share;
+    shareHeight(open, room.Height());
+    double used = 0;
     for (size_t i = 0; i < open.size(); ++i) {
-      const int top = room.top + int(room.Height() * used / all);
-      used += open[i]->share;
+      const int top = room.top + int(used);
+      used += open[i]->height;
       const bool isLast = i + 1 == open.size();
-      const int end = isLast ? room.bottom : room.top + int(room.Height() * used / all);
-      const int bottom = isLast ? end : end - edgeWidth;
+      const int end = isLast ? room.bottom : room.top + int(used);
+      const int bottom = open[i]->isFolded ? top + headingHeight : isLast ? end : end - edgeWidth;
       CWnd::FromHandle(open[i]->window)->MoveWindow({place.left, top + headingHeight, place.right, bottom});
-      if (!isLast) edges_.push_back({{place.left, bottom, place.right, end}, side, open[i], open[i + 1]});
+      if (!isLast && !open[i]->isFolded && !open[i + 1]->isFolded)
+        edges_.push_back({{place.left, bottom, place.right, end}, side, open[i], open[i + 1]});
     }
   }
   return rest;
@@ -351,9 +391,9 @@ void PaletteDock::dragEdge(CPoint to) {
     return;
   }
   const int top = headingOf(*above).top, height = Window::of(below->window)->frame.bottom - top;
-  const int least = std::min(headingHeight + 100, height / 2);
+  const int least = headingHeight + above->leastSize().cy, most = height - headingHeight - below->leastSize().cy;
   const double both = above->share + below->share;
-  above->share = both * std::clamp(to.y - top, least, height - least) / height;
+  above->share = both * std::max(std::min(to.y - top, most), least) / height;
   below->share = both - above->share;
 }
 
@@ -396,9 +436,12 @@ void PaletteDock::release(CPoint point) {
     const CRect room = main_.GetClientRect();
     if (point.x < room.left + nearEdge) put(*palette, kLeft);
     if (point.x > room.right - nearEdge) put(*palette, kRight);
-    return;
+  } else if (signOf(*palette, kClose).PtInRect(point)) {
+    return void(::PostMessage(palette->window, WM_CLOSE));
+  } else if (signOf(*palette, kFloat).PtInRect(point)) {
+    put(*palette, kFloats);
+  } else if (signOf(*palette, kOther).PtInRect(point)) {
+    put(*palette, palette->side == kRight ? kLeft : kRight);
   }
-  if (signOf(*palette, kClose).PtInRect(point)) ::PostMessage(palette->window, WM_CLOSE);
-  if (signOf(*palette, kFloat).PtInRect(point)) put(*palette, kFloats);
-  if (signOf(*palette, kOther).PtInRect(point)) put(*palette, palette->side == kRight ? kLeft : kRight);
+  if (palette->side != kFloats) palette->show();
 }

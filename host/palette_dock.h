@@ -8,6 +8,7 @@
 #include "windows/cwnd.h"
 
 class CDC;
+class CKvRxPaletteSet;
 
 class PaletteDock {
  public:
@@ -31,10 +32,15 @@ class PaletteDock {
     HWND window;
     OdString name;
     Side side = kRight;
-    double share = 1;    // of the height of its side, beside those of the others there
-    CRect place;         // while it floats
-    bool rolls = false;  // up to its heading then, as long as the mouse is elsewhere
+    double share = 1;       // of the height of its side, beside those of the others there
+    bool isFolded = false;  // up to its heading, where not all have room
+    double height = 0;      // there, with its heading
+    CRect place;            // while it floats
+    bool rolls = false;     // up to its heading then, as long as the mouse is elsewhere
     std::unique_ptr<Frame> frame;
+    CKvRxPaletteSet& set() const;
+    int64_t lastUse() const;
+    void show() const;
     bool isOpen() const;
     CSize leastSize() const;
   };
@@ -57,6 +63,7 @@ class PaletteDock {
   void put(Palette& palette, Side side);
   void note(const Palette& palette) const;
   std::vector<Palette*> openAt(Side side);
+  static void shareHeight(std::vector<Palette*> open, int height);
   static CRect headingOf(const Palette& palette);
   static CRect signOf(const Palette& palette, int sign);
 

@@ -1,5 +1,7 @@
 #include "services/palette_set.h"
 
+#include <chrono>
+
 #include "database/database.h"
 #include "database/reactors.h"
 #include "editor/document.h"
@@ -126,10 +128,13 @@ bool CKvRxPaletteSet::makeWindow() {
   return true;
 }
 
+void CKvRxPaletteSet::noteUse() { lastUse = std::chrono::system_clock::now().time_since_epoch().count(); }
+
 HWND fieldToTypeInto = nullptr;
 
 void CKvRxPaletteSet::ShowPane(bool show, bool, bool activate) {
   if (show && !makeWindow()) return;
+  if (show) noteUse();
   if (!show && focusWindow() && focusWindow()->isInside(window())) commandLineWindow()->SetFocus();
   ShowWindow(show ? SW_SHOW : SW_HIDE);
   if (show && activate) SetFocus();

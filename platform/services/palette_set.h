@@ -37,6 +37,8 @@ class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
   virtual CSize GetMinimumSize() const { return {150, 100}; }
 
   const OdString& name() const { return name_; }  // as the console calls it: in PROPERTIES press 3
+  void noteUse();
+  int64_t lastUse = 0;  // when it was opened or worked in, also before the program was started
 
  private:
   friend class CKvRxPaletteSetManager;

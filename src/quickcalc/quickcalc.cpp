@@ -19,7 +19,7 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
  public:
   CKvQuickCalcPaletteSet() { palette = this; }
   ~CKvQuickCalcPaletteSet() override { palette = nullptr; }
-  CSize GetMinimumSize() const override { return {285, 150}; }  // five buttons side by side
+  CSize GetMinimumSize() const override { return {285, 335}; }  // the whole number pad
   void open() {
     if (!isVisible()) calculator_.input.setFresh(true);  // the last result gives way to what is typed
     ShowPane(true, true);

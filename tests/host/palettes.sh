@@ -10,7 +10,11 @@ finish() {
   wait "$started" || exit $?
 }
 start
-type "TOOLPALETTESCLOSE PROPERTIESCLOSE RECTANG 0,0 90,90 "
+# Three have no room at the right: the one that was used longest ago folds up, until its heading is clicked.
+type "TOOLPALETTESCLOSE VISUALSTYLES EXTERNALREFERENCES "; settle; xdotool mousemove 700 500; keep
+click 1100 11; settle; xdotool mousemove 700 500; looksAsKept >/dev/null && { echo "Properties stay folded"; exit 1; }
+type "VISUALSTYLES EXTERNALREFERENCES "; looksAsKept || { echo "Other palettes are folded"; exit 1; }
+type "VISUALSTYLESCLOSE EXTERNALREFERENCESCLOSE PROPERTIESCLOSE RECTANG 0,0 90,90 "
 while read -r open close sign; do
   settle; type "$open "; settle; click "$sign" 11; settle
   # Another entry, or what is selected, fills it anew.
