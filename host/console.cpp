@@ -1,8 +1,6 @@
 #include "console.h"
 
 #include <editline/readline.h>
-#include <langinfo.h>
-#include <locale.h>
 #include <poll.h>
 #include <unistd.h>
 
@@ -66,9 +64,6 @@ void readKey() {
 }  // namespace
 
 Console::Console(const std::string& historyFile) : historyFile_(historyFile) {
-  // Letters of all languages. The program itself always writes UTF-8.
-  setlocale(LC_CTYPE, "");
-  if (strcmp(nl_langinfo(CODESET), "UTF-8") != 0) setlocale(LC_CTYPE, "C.UTF-8");
   rl_getc_function = nextKey;
   using_history();
   stifle_history(1000);
