@@ -9,6 +9,7 @@
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/parallel.h"
+#include "geometry/same_place.h"
 
 namespace {
 using Pieces = OdArray<OdGeCurve3dPtr>;
@@ -149,7 +150,7 @@ class ChainOffset {
     const Ends first(before), second(behind);
     const OdGePoint3d corner = second.start;
     const OdGePoint3d from = first.end + side(first.in) * distance_, to = corner + side(second.out) * distance_;
-    if (from.isEqualTo(to, OdGeTol(tol_))) return;
+    if (from.isEqualTo(to, OdGeTol(tol_)) || first.in.isCodirectionalTo(second.out, sameWay)) return;
     const double turn = first.in.crossProduct(second.out).dotProduct(normal_);
     const bool gap = turn * distance_ < 0 || first.in.dotProduct(second.out) < -1 + 1e-9;
     if (gap && corner_ == OdGeOffsetCorner::extend && extend(before, behind, corner, from, to)) return;
