@@ -214,6 +214,7 @@ bool readDegMinSec(NumberReader& in, double& degrees) {
   double part, total = 0, worth = 1;
   bool any = false, isLast = false;  // only the last part may lack its mark
   while (in.number(part)) {
+    if (any && part > 60) return false;  // 1'234.50 is an amount
     const bool isDegree = in.takeLetter(L'D') || in.take(L'\x00B0');
     if (!isDegree && in.take(L'\''))
       worth = std::min(worth, 1 / 60.0);

@@ -184,10 +184,12 @@ OdString QuickExpression::errorText() const {
   return withoutErrorHeading(error_ == kFailed && !reason_.empty() ? reason_ : OdString(messages[error_]));
 }
 
-// Blanks mean nothing, not even inside names and numbers.
+// Blanks mean nothing, not even inside names and numbers. But 12'-6 1/2 is the length that it is at every prompt.
 QuickExpression::QuickExpression(const OdString& text) {
-  OdString plain;
-  for (wchar_t c : text)
+  OdString plain, typed = OdString(text).trim();
+  if (double length; typed.find_first_of(L" '\"") != typed.npos && distanceFromText(typed, length))
+    typed = formatText(length < 0 ? L"-0'%.17g" : L"0'%.17g", std::abs(length));
+  for (wchar_t c : typed)
     if (c != L' ' && c != L'\t' && c != L'\n' && c != L'\r') plain += c;
   text_ = expanded(plain);
   if (text_.size() > longestText) error_ = kTooLong;

@@ -118,7 +118,7 @@ TEST(Angles, AreShownAndReadInEveryUnit) {
   EXPECT_NEAR(radians, OdaPI2, 1e-12);
   EXPECT_TRUE(angleFromText(L"-720", kDegrees, radians));
   EXPECT_NEAR(radians, -4 * OdaPI, 1e-12);
-  for (const wchar_t* bad : {L"", L"a", L"45x", L"N45", L"N 95d E", L"45gr", L"E5"}) {
+  for (const wchar_t* bad : {L"", L"a", L"45x", L"N45", L"N 95d E", L"45gr", L"E5", L"1'234.50"}) {
     EXPECT_FALSE(angleFromText(bad, kDegrees, radians)) << utf8(bad);
   }
 }
