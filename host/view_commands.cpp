@@ -12,6 +12,7 @@
 #include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
+#include "services/shown_files.h"
 #include "tables/text_fields.h"
 
 namespace {
@@ -22,6 +23,7 @@ void picture() {
   if (kvedGetString(true, Text{7113031, L"\nFile for a picture of the view: "}, file) != RTNORM) return;
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
+  const WithoutRefusedFiles asked(*curDatabase());
   if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(Text{7113032, L"\n%s shows the view."}, file);
   kvedRefuse(L"\n%s", writingFailed(file));
 }

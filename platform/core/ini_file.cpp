@@ -48,7 +48,8 @@ size_t IniFile::sectionEnd(size_t i) const {
 
 size_t IniFile::find(std::wstring_view section, std::wstring_view key) const {
   const size_t start = sectionStart(section);
-  for (size_t i = start; i != none && i < sectionEnd(start); ++i)
+  const size_t end = start == none ? none : sectionEnd(start);
+  for (size_t i = start; i != end; ++i)
     if (equalNoCase(keyOf(lines_[i]), key)) return i;
   return none;
 }
@@ -63,7 +64,8 @@ std::vector<OdString> IniFile::sections() const {
 std::vector<OdString> IniFile::keys(std::wstring_view section) const {
   std::vector<OdString> names;
   const size_t start = sectionStart(section);
-  for (size_t i = start; i != none && i < sectionEnd(start); ++i)
+  const size_t end = start == none ? none : sectionEnd(start);
+  for (size_t i = start; i != end; ++i)
     if (const OdString key = keyOf(lines_[i]); !key.empty()) names.push_back(key);
   return names;
 }

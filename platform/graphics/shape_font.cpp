@@ -357,6 +357,7 @@ std::vector<int> doubleByteCodes(char32_t letter) {
 class ShapeFont final : public OdShxFont {
  public:
   explicit ShapeFont(ShapeFile file) : file_(std::move(file)) {
+    for (int number : file_.order) byName_.try_emplace(getName(number), number);
     auto own = file_.shapes.find(0);
     if (own == file_.shapes.end()) return;  // symbols only
     const std::string& values = own->second.movements;
@@ -377,10 +378,8 @@ class ShapeFont final : public OdShxFont {
     return shape == file_.shapes.end() ? OdString() : fromUtf8(shape->second.name);
   }
   int findShape(std::wstring_view name) const override {
-    for (int number : file_.order) {
-      if (equalNoCase(getName(number), name)) return number;
-    }
-    return -1;
+    const auto found = byName_.find(OdString(name));
+    return found == byName_.end() ? -1 : found->second;
   }
   const Glyph* shape(int number) const override { return drawn(number, false, 1); }
 
@@ -435,6 +434,7 @@ class ShapeFont final : public OdShxFont {
   }
 
   ShapeFile file_;
+  std::map<OdString, int, LessNoCase> byName_;
   double above_ = 0, below_ = 0;
   bool vertical_ = false;
   mutable int stepsLeft_ = 1 << 24;  // for all letters

@@ -582,7 +582,7 @@ bool Workbook::open(std::wstring_view path) {
     std::string bytes;
     if (!archive.read(name, bytes, room)) return failed(archive.error());
     room -= bytes.size();
-    if (equalNoCase(fileExtension(name), L".xml")) marks += std::ranges::count(bytes, '<');
+    marks += std::ranges::count(bytes, '<');
     if (marks > mostMarks) return failed(Text{0, L"The workbook has too many cells."});
     files_[utf8(name)] = std::move(bytes);
   }

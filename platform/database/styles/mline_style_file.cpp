@@ -16,10 +16,10 @@ class Pairs {
   }
   // The next group, its value at hand; 0 at the end of a style, -1 at the end of the file.
   int next() {
+    while (at_ < lines_.size() && lines_[at_].find(L"MLSTYLE") != OdString::npos) ++at_;
     if (at_ >= lines_.size()) return -1;
-    const OdString& group = lines_[at_++];
-    const int number = toInteger(group);
-    if (!number) return group.find(L"MLSTYLE") == group.npos ? 0 : next();
+    const int number = toInteger(lines_[at_++]);
+    if (!number) return 0;
     value_ = at_ < lines_.size() ? lines_[at_++] : OdString();
     value_.trim();
     return number;
