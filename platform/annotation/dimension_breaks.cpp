@@ -153,12 +153,7 @@ struct Crossing {
     }
     const SeenLayers seen(*reference);
     const size_t before = texts.size();
-    if (const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord())) {
-      for (OdDbObjectId id : block->newIterator()) {
-        OdDbBlockReference::copyUnder(*open<OdDbEntity>(id), reference->blockTransform(), true,
-                                      [this](std::unique_ptr<OdDbEntity> inner) { addTexts(*inner); });
-      }
-    }
+    reference->forEachShown([this](const OdDbEntity& inner) { addTexts(inner); });
     const auto isHidden = [&](OdGePoint3dArray corners) {
       return removeClippedAway(*reference, corners), corners.isEmpty();
     };

@@ -200,6 +200,9 @@ static bool ownBox(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdGeExt
   return true;
 }
 
+static void forEachWithin(OdDbObjectId block, const OdGeMatrix3d& toWorld,
+                          const std::function<void(const OdDbEntity&)>& visit);
+
 // Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
 // turned as it is and stretched unevenly, comes as its own contents.
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
@@ -230,10 +233,11 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
   std::optional<SeenLayers> seen;
   if (onlyShown && SeenLayers::areAsked()) seen.emplace(*reference);
   for (const OdGeMatrix3d& place : reference->instances()) {
-    forEachInBlock(reference->block_, [&](const OdDbEntity& inner) {
+    const auto copy = [&](const OdDbEntity& inner) {
       const auto* definition = OdDbAttributeDefinition::cast(&inner);
       if (!definition || definition->isConstant()) failures += copyUnder(inner, matrix * place, onlyShown, take);
-    });
+    };
+    onlyShown ? forEachWithin(reference->block_, matrix * place, copy) : forEachInBlock(reference->block_, copy);
   }
   for (const OdGeMatrix3d& shift : reference->repetitions()) {
     for (const OdDbAttribute* attribute : reference->attributes()) {

@@ -40,6 +40,7 @@ class OdDbBlockReference : public OdDbEntity {
 
   static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
                        const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
+  void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
   // Every entity of the block, also invisible ones and attribute definitions; not the reference's own attributes.
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
@@ -73,7 +74,6 @@ class OdDbBlockReference : public OdDbEntity {
   void drawContents(OdGiWorldDraw* draw) const;
   OdGeExtents3d contentBox() const;
   OdGeExtents3d measuredBox() const;
-  void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
 
   OdDbObjectId block_;
   OwnedEntities attributes_;

@@ -5,7 +5,6 @@
 #include "entities/spline.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbCurve, OdDbEntity)
 
@@ -177,10 +176,8 @@ OdResult OdDbCurve::getSplitCurves(const OdGeDoubleArray& params, OdDbCurveArray
 
   OdGeDoubleArray cuts;
   for (double param : params) {
-    double t = within(param);
+    const double t = within(param);
     if (std::isnan(t)) return eInvalidInput;
-    const double vertex = std::clamp(std::round(t), r.start, r.end);  // a cut beside it would leave it twice
-    if (isSamePlace(pointAt(t), pointAt(vertex))) t = vertex;
     cuts.append(throughSeam && t > r.end - slack ? r.start : t);
   }
   std::sort(cuts.begin(), cuts.end());

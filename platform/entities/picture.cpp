@@ -500,7 +500,8 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   PlaceInParts place;
   for (size_t i = 0; i < order.size(); ++i) {
     co_yield Steps::pause;
-    while (!drawWholeOrDot(renderer, order[i], tiny, place)) co_yield Steps::pause;
+    while (!canvas.paintUntil(WorkOnDrawing::sliceEnd()) || !drawWholeOrDot(renderer, order[i], tiny, place))
+      co_yield Steps::pause;
   }
   while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
   view.isPerspective() ? canvas.popClip() : renderer.popClipBoundary();
@@ -592,7 +593,8 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
       }
       while (model.next()) co_yield Steps::pause;
     }
-    while (!drawWholeOrDot(renderer, one, tiny, place)) co_yield Steps::pause;
+    while (!canvas.paintUntil(WorkOnDrawing::sliceEnd()) || !drawWholeOrDot(renderer, one, tiny, place))
+      co_yield Steps::pause;
   }
   while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
   if (depths) {

@@ -2,6 +2,7 @@
 
 #include <list>
 
+#include "database/lasting_id.h"
 #include "entities/spatial_index.h"
 #include "graphics/pixels.h"
 #include "images/read_aside.h"
@@ -13,7 +14,7 @@ bool comeLater = false;
 
 struct Coming {
   WantedPage wanted;
-  OdDbObjectIdArray askedBy;
+  LastingIds askedBy;
   std::unique_ptr<PageBeingDrawn> drawn;  // null while it waits for others
 };
 
@@ -78,16 +79,16 @@ void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
   if (wanted.look.isPart()) {
     for (Coming& one : coming_)
       if (!one.drawn && one.wanted.look.isPart() && one.wanted.look.columns != wanted.look.columns)
-        one.askedBy.remove(asks);
-    coming_.remove_if([](const Coming& one) { return !one.drawn && one.askedBy.isEmpty(); });
+        one.askedBy.erase(asks);
+    coming_.remove_if([](const Coming& one) { return !one.drawn && one.askedBy.empty(); });
   }
   // What nobody has begun yet comes in the size that is wanted now.
   auto same = std::ranges::find_if(coming_, [&](const Coming& one) {
     return one.drawn ? one.wanted == wanted : isSamePage(one.wanted, wanted);
   });
-  if (same == coming_.end()) same = coming_.insert(coming_.begin(), Coming());
+  if (same == coming_.end()) same = coming_.emplace(coming_.begin());
   same->wanted = wanted;
-  if (!same->askedBy.contains(asks)) same->askedBy.append(asks);
+  same->askedBy.insert(asks);
   coming_.splice(coming_.begin(), coming_, same);
   beginMore();
 }
@@ -113,7 +114,7 @@ OdDbObjectIdArray KeptPages::takeArrived() {
     const auto picture = std::make_shared<Pixels>(one->wanted.width, one->wanted.height);
     const bool isDrawn = one->drawn->take(*picture);
     if (!find(one->wanted)) keep(one->wanted, isDrawn ? picture : nullptr);
-    for (OdDbObjectId id : one->askedBy) arrived.append(id);
+    for (OdDbObjectId id : one->askedBy.take()) arrived.append(id);
     one = coming_.erase(one);
   }
   beginMore();
@@ -125,7 +126,7 @@ KeptPages& keptPages() {
   return pages;
 }
 
-std::set<OdDbObjectId> withoutFile;
+LastingIds& withoutFile = *new LastingIds;
 
 }  // namespace
 
@@ -138,7 +139,7 @@ bool arePagesComing() { return !withoutFile.empty() || keptPages().areComing() |
 OdDbObjectIdArray takeThoseWithNewPages() {
   OdDbObjectIdArray arrived = keptPages().takeArrived();
   for (OdDbObjectId id : takeThoseWithReadPictures()) arrived.append(id);
-  for (OdDbObjectId id : std::exchange(withoutFile, {})) {
+  for (OdDbObjectId id : withoutFile.take()) {
     const auto underlay = open<OdDbUnderlayReference>(id);
     OdGeExtents3d box;
     if (underlay && underlay->getGeomExtents(box) == eOk) forgetBox(id), arrived.append(id);  // others ask again

@@ -94,7 +94,7 @@ bool arePicturesBeingRead() { return !waiting().empty(); }
 
 std::set<OdDbObjectId> takeThoseWithReadPictures() {
   std::set<OdDbObjectId> ids;
-  waiting().remove_if([&](const auto& one) { return one->isDone() && (ids.merge(one->askedBy), true); });
+  waiting().remove_if([&](const auto& one) { return one->isDone() && (ids.merge(one->askedBy.take()), true); });
   readMoreAside();
   return ids;
 }

@@ -3,7 +3,7 @@
 #include <future>
 #include <set>
 
-#include "database/id.h"
+#include "database/lasting_id.h"
 #include "graphics/pixels.h"
 
 struct ReadPicture {
@@ -21,7 +21,7 @@ class PictureBeingRead {
   bool isDone() const { return isBegun() && read_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
   const ReadPicture& picture() const { return read_.get(); }
 
-  std::set<OdDbObjectId> askedBy;  // the images that are to be drawn again
+  LastingIds askedBy;  // the images that are to be drawn again
 
  private:
   const OdString path_;
