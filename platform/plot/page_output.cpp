@@ -11,6 +11,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
+#include "database/objects_of_class.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/shown_view.h"
 #include "database/summary_info.h"
@@ -23,6 +24,8 @@
 #include "entities/spatial_index.h"
 #include "geometry/screen_axes.h"
 #include "graphics/canvas.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
 #include "plot/plot_settings.h"
 #include "plot/plot_style_table.h"
 #include "services/printable_area.h"
@@ -347,11 +350,20 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   return canvas->finish();
 }
 
+// The window goes on without the files below a drawing until they have been opened. Pages wait for them.
+static void awaitUnderlays() {
+  for (OdDbObjectId id : objectsOfClass(*curDatabase(), OdDbUnderlayDefinition::desc()))
+    open<OdDbUnderlayDefinition>(id)->file();
+  for (OdDbObjectId id : objectsOfClass(*curDatabase(), OdDbUnderlayReference::desc())) forgetBox(id);
+}
+
 bool writePage(std::wstring_view path) {
+  awaitUnderlays();
   return writePages(path, {curDatabase()->currentLayoutId()});  // also while one works in a viewport of it
 }
 
 bool writeSheets(std::wstring_view path) {
+  awaitUnderlays();
   std::multimap<int, OdDbObjectId> sheets;
   for (const auto& [_, id] : curDatabase()->getLayoutDictionary()->entries()) {
     const auto layout = open<OdDbLayout>(id);
