@@ -7,7 +7,7 @@
 struct EditedAttribute {
   std::unique_ptr<OdDbText> text;  // an attribute or a definition; null: there is none
   std::function<void()> changed;   // called after each change
-  OdDbObjectId reference;          // that it belongs to; null: it is a definition
+  OdDbObjectId reference{};        // that it belongs to; null: it is a definition
 };
 
 struct TextPageControls {

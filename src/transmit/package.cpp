@@ -446,8 +446,11 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
   }
   for (OdDbObjectId id : references) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
-    if (!partsOfFiles({id}, std::not_fn(mayTakeIn)).isEmpty()) continue;
     const OdString name = open<OdDbBlockTableRecord>(id)->getName();
+    if (!partsOfFiles({id}, std::not_fn(mayTakeIn)).isEmpty()) {
+      kvutPrintf(Text{0, L"\n\"%s\" stays a reference: it shows files outside the project."}, name);
+      continue;
+    }
     const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
     if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
     kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
