@@ -3,7 +3,6 @@
 #include "annotation/annotative.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/variables.h"
 #include "database/database.h"
 #include "database/layout.h"
 #include "database/unrecorded.h"

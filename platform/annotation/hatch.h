@@ -223,7 +223,7 @@ class OdDbHatch : public OdDbEntity {
   PatternType patternType_ = kPreDefined;
   Style style_ = kNormal;
   bool solid_ = true, patternDouble_ = false, associative_ = false;
-  std::shared_ptr<const std::vector<HatchFamily>> families_;  // as in the file of the pattern; null: none
+  std::shared_ptr<const std::vector<HatchFamily>> families_;  // before familiesToPlane_; null: none
   OdGeMatrix3d familiesToPlane_;
   std::shared_ptr<const Gradient> gradient_;
   OdCmColor background_{OdCmEntityColor::fromIndex(257)};

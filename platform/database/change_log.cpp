@@ -18,6 +18,7 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 }
 
 uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
+bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
 
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
   if (drawing_) drawing_->disableUndoRecording(true);
@@ -34,7 +35,7 @@ TakenBack::TakenBack(OdDbDatabase& drawing) : drawing_(drawing) {
 
 TakenBack::~TakenBack() {
   glance_.reset();
-  drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_, true); });
+  drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_); });
 }
 
 bool ChangeLog::Entry::isAppended() const {
@@ -262,7 +263,7 @@ void ChangeLog::keepSteps(int count) {
 }
 
 void ChangeLog::tellStepEnded() const {
-  database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(database_, false); });
+  database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(database_); });
 }
 
 void ChangeLog::beginStep(const wchar_t* name) {

@@ -7,3 +7,4 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change);
 
 // The drawing is the same whenever this is: undo and redo lead back to it.
 uint64_t undoPlace(const OdDbDatabase& drawing);
+bool isUndoable(const OdDbDatabase& drawing);  // what changes now

@@ -51,9 +51,9 @@ class OdDbDatabaseReactor {
   virtual void objectErased(const OdDbDatabase*, const OdDbObject*, bool /*erased*/) {}
   virtual void headerSysVarWillChange(const OdDbDatabase*, const OdString& /*name*/) {}
   virtual void headerSysVarChanged(const OdDbDatabase*, const OdString& /*name*/) {}
-  // Of undo. Nothing is different from before when all that the step made is gone again.
+  // Of undo.
   virtual void stepBegins(const OdDbDatabase*) {}
-  virtual void stepEnded(const OdDbDatabase*, bool /*isAsBefore*/) {}
+  virtual void stepEnded(const OdDbDatabase*) {}
   virtual void goodbye(const OdDbDatabase*) {}
 };
 

@@ -53,8 +53,8 @@ const char* typeOf(std::string_view file) {
 bool canHold(std::string_view file, uint64_t size, int width, int height) {
   constexpr double harmless = 4e6, denseness = 1100, densenessOfFax = 1e5;  // pixels; bytes in one byte of the file
   const double pixels = double(width) * height;
-  return pixels <= harmless ||
-         pixels * depthOf(file) / 8 <= double(size) * (isTiff(file) ? densenessOfFax : denseness);
+  const int depth = isTiff(file) ? 24 : depthOf(file);  // TIFF files may tell theirs behind the picture
+  return pixels <= harmless || pixels * depth / 8 <= double(size) * (isTiff(file) ? densenessOfFax : denseness);
 }
 
 // Compressed bitmaps with their rows from the top are unknown to the library: it gets them upside down.

@@ -1,6 +1,7 @@
 #include "services/folders.h"
 
 #include <cstdlib>
+#include <map>
 
 #include "core/missing_files.h"
 #include "core/profile.h"
@@ -61,14 +62,13 @@ OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
 // Whether one of these folders has a file of that name. They are read once in each round: a drawing may name many
 // thousands of fonts that are nowhere.
 bool isAnywhere(const OdString& name, const OdDbDatabase* drawing) {
-  static std::set<OdString, LessNoCase> names;
-  static std::pair<int, const OdDbDatabase*> known;
-  if (const std::pair now(searchRound(), drawing); known != now) {
-    known = now, names.clear();
-    for (const OdString& folder : foldersFor(drawing))
-      for (const OdString& path : findFiles(joinPath(folder, L"*"))) names.insert(fileName(path));
-  }
-  return names.contains(name);
+  static std::map<OdString, std::set<OdString, LessNoCase>> known;  // by the drawing's own folder
+  static int round = 0;
+  if (std::exchange(round, searchRound()) != searchRound()) known.clear();
+  const auto [names, isNew] = known.try_emplace(folderOfNamed(drawing));
+  for (const OdString& folder : isNew ? foldersFor(drawing) : std::vector<OdString>())
+    for (const OdString& path : findFiles(joinPath(folder, L"*"))) names->second.insert(fileName(path));
+  return names->second.contains(name);
 }
 
 OdString builtInSetting(std::wstring_view name) {

@@ -1,10 +1,9 @@
 #include "services/shown_files.h"
 
-#include <unordered_set>
-
 #include "annotation/remote_text.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
+#include "database/id_set.h"
 #include "database/objects_of_class.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
@@ -50,13 +49,13 @@ std::vector<NamedFile> namesOf(const std::vector<ShownFile>& files) {
 }
 
 // A file, what comes from it, and all blocks and insertions around these.
-std::unordered_set<OdDbObjectId> whatHolds(OdDbObjectId file) {
+IdSet whatHolds(OdDbObjectId file) {
   std::vector<OdDbObjectId> left = symbolsOfReference(file);
-  std::unordered_set<OdDbObjectId> found;
+  IdSet found;
   for (left.push_back(file); !left.empty();) {
     const OdDbObjectId id = left.back();
     left.pop_back();
-    if (!found.insert(id).second) continue;
+    if (!found.add(id)) continue;
     if (const auto insertion = open<OdDbEntity>(id)) left.push_back(insertion->ownerId());
     const auto block = open<OdDbBlockTableRecord>(id);
     if (!block) continue;
@@ -99,9 +98,9 @@ OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& tes
   if (ids.isEmpty()) return parts;
   for (const ShownFile& one : shownFiles(*ids[0].database())) {
     if (!test(one.named)) continue;
-    const std::unordered_set<OdDbObjectId> around = whatHolds(one.id);
+    const IdSet around = whatHolds(one.id);
     const size_t before = parts.size();
-    std::ranges::copy_if(ids, std::back_inserter(parts), [&](OdDbObjectId id) { return around.contains(id); });
+    std::ranges::copy_if(ids, std::back_inserter(parts), [&](OdDbObjectId id) { return around.has(id); });
     if (files && parts.size() > before) files->push_back(one.named);
   }
   return parts;
@@ -111,8 +110,9 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   std::vector<NamedFile> files;
   partsOfFiles(ids, std::not_fn(mayUse), &files);
   if (askToUse(files)) return;
-  const OdDbObjectIdArray refused = partsOfFiles(ids, std::not_fn(mayUse));
-  std::erase_if(ids, [&](OdDbObjectId id) { return refused.contains(id); });
+  IdSet refused;
+  for (OdDbObjectId id : partsOfFiles(ids, std::not_fn(mayUse))) refused.add(id);
+  std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }

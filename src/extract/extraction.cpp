@@ -63,6 +63,7 @@ void Extraction::begin() {
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
   drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear();
+  elsewhere_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false;
 }

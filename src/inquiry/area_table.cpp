@@ -354,8 +354,7 @@ AreaTableSettings& areaTableSettings() {
 }
 
 double AreaTableSettings::heightInDrawing() const {
-  const double scale = getObjectIdAnnotative(textStyle) ? realVariable(L"CANNOSCALEVALUE") : 1;
-  return scale > 0 ? textHeight / scale : textHeight;
+  return getObjectIdAnnotative(textStyle) ? textHeight * modelPerPaper(*curDatabase()) : textHeight;
 }
 
 // 9 is followed by 10, z by a.

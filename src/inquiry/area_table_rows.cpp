@@ -195,7 +195,8 @@ void AreaTableRows::add(const AreaRecord& record, const FieldText& number, const
     table->setField(row, 1, area);
   }
   if (hasSum) writeSum(*table, total);
-  const double width = 2 * areaTableSettings().heightInDrawing() * double(std::max(record.number.size(), record.area.size()));
+  const double width =
+      2 * areaTableSettings().heightInDrawing() * double(std::max(record.number.size(), record.area.size()));
   if (!isNew_ || width <= table->width()) return;
   for (int column : {0, 1}) table->setColumnWidth(column, width);
 }

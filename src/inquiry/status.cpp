@@ -189,7 +189,7 @@ void reportAids() {
   for (const Aid& aid : aids) line += shortVariable(aid.variable) ? OdString(aid.on) : OdString(aid.off);
   kvutPrintf(L"\n%s", line);
 
-  const int modes = shortVariable(L"OSMODE");
+  const int modes = shortVariable(L"OSMODE") | chosenSnaps();
   if (!modes) return kvutPrintf(noSnaps);
   line = snapsLine;
   std::vector<ObjectSnap> byName(objectSnaps().begin(), objectSnaps().end());

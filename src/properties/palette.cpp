@@ -76,7 +76,7 @@ void noteHand(const MSG* message) {
 
 }  // namespace
 
-const OdDbAttribute* EditedAttribute::of(const OdDbBlockReference& reference) const {
+const OdDbAttribute* AttributeOfRow::of(const OdDbBlockReference& reference) const {
   int before = repeat;
   for (const OdDbAttribute* attribute : reference.attributes()) {
     const bool isShown = attribute->visibility() != OdDb::kInvisible && equalNoCase(attribute->tag(), tag);
@@ -731,7 +731,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
     };
   }
   if (isInDrawing) {
-    return [this, attribute = EditedAttribute{line.own ? OdString() : line.name, line.repeat}](OdString&) {
+    return [this, attribute = AttributeOfRow{line.own ? OdString() : line.name, line.repeat}](OdString&) {
       editedAttribute_ = attribute;
       Held busy(busy_, true);
       const bool refused = refuseLocked(ids_);

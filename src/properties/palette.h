@@ -10,7 +10,7 @@
 #include "windows/property_tree.h"
 
 // The attribute of a row: tags may repeat.
-struct EditedAttribute {
+struct AttributeOfRow {
   OdString tag;
   int repeat = 0;
   const class OdDbAttribute* of(const class OdDbBlockReference& reference) const;  // null: it has none
@@ -25,7 +25,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   CSize GetMinimumSize() const override { return {240, 200}; }
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
   // The multiline attribute whose text is to be edited; without a tag: none.
-  const EditedAttribute& editedAttribute() const { return editedAttribute_; }
+  const AttributeOfRow& editedAttribute() const { return editedAttribute_; }
   // While the user picks the point for a property nothing else can be pressed. False: none is wanted.
   bool beginPointRequest(OdGePoint3d& now);
   void endPointRequest(const OdGePoint3d* point);  // null: the user gave up
@@ -106,7 +106,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   OdString kindName_;                   // when all are of one kind
   std::map<OdString, int> scrolledTo_;  // where the user left the rows of each kind
   const ObjectProperty* pointRequest_ = nullptr;
-  EditedAttribute editedAttribute_;
+  AttributeOfRow editedAttribute_;
   ChosenVertices vertices_;
   std::optional<OdGePoint3d> marked_;  // the vertex of the active row, in the drawing
   bool keepsKind_ = false;             // when the selection is taken again

@@ -60,7 +60,7 @@ class CKvPEditMtextCmd final : public RxCommand {
   }
 
   // False: the user gave up.
-  bool edit(OdDbObjectId id, const EditedAttribute& edited) {
+  bool edit(OdDbObjectId id, const AttributeOfRow& edited) {
     if (const auto reference = open<OdDbBlockReference>(id)) {
       const OdDbAttribute* one = edited.of(*reference);
       if (!one || !one->isMTextAttribute()) return true;

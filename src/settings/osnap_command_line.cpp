@@ -19,7 +19,7 @@ class CKvOsnapCmd final : public RxCommand {
 };
 
 void tellModes() {
-  const int modes = shortVariable(L"OSMODE");
+  const int modes = shortVariable(L"OSMODE") | chosenSnaps();
   OdString list;
   for (const ObjectSnap& snap : objectSnaps())
     if (modes & snap.mode) list += (list.empty() ? L"" : L",") + OdString(snap.name);

@@ -100,7 +100,10 @@ const YbTcTool::Image* YbTcTool::nearest(int width, int height) const {
 }
 
 HBITMAP YbTcTool::picture(int width, int height) const {
-  if (hasCustomImage() && load(images_.back())) return load(images_.back());
+  if (hasCustomImage()) {
+    const HBITMAP own = load(images_.back());
+    if (own || images_.back().coming) return own;
+  }
   const Image* image = nearest(width, height);
   return image ? load(*image) : nullptr;
 }

@@ -97,6 +97,9 @@ class Packer {
     const auto found = copies_.find(key);
     return found == copies_.end() ? nullptr : &found->second;
   }
+  bool isCopy(const OdString& path) const {
+    return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, path); });
+  }
   // Nothing for a file that stood there before and stays as it is.
   const OdString* ownCopyOf(const OdString& key) const {
     const OdString* copy = copyOf(key);
@@ -335,9 +338,7 @@ void Packer::bind(PackageFile& file) {
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
   if (!hasReferences(drawing)) return tell(file, !unsaved_.contains(file.key));
-  bindReferences(drawing, setup_.insertsReferences, [this](const NamedFile& named) {
-    return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, named.file); });
-  });
+  bindReferences(drawing, setup_.insertsReferences, [this](const NamedFile& named) { return isCopy(named.file); });
   shortenNames(drawing, *copy);
   tell(file, save(file, drawing, *copy));
 }
@@ -354,9 +355,6 @@ void Packer::rewrite() {
   for (const auto& file : request_.files.roots)
     if (file->isDrawing()) bind(*file);
   // What a drawing still refers to stays; files that were missing before need none of them.
-  const auto isCopy = [&](const OdString& path) {
-    return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, path); });
-  };
   std::set<OdString> needed;
   bool refersStill = false;
   for (const auto& file : request_.files.roots) {

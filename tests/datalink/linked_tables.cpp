@@ -72,29 +72,22 @@ TEST_F(LinkedTables, FollowTheirWorkbook) {
 }
 
 TEST_F(LinkedTables, TotalsCoverTheListThatGrowsAndShrinks) {
+  const auto cellsWith = [&](std::vector<std::vector<OdString>> parts) {
+    parts.insert(parts.begin(), std::vector<OdString>{L"Name", L"Price"});
+    fill(parts);
+    updateAll();
+    open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
+    return cells();
+  };
   open<OdDbTable>(table, OdDb::kForWrite)->insertRows(3, 1, 2);
   open<OdDbTable>(table, OdDb::kForWrite)->setField(3, 1, {L"%<\\AcExpr (Sum(B2:B3))>%", {}});
-  fill({{L"Name", L"Price"}, {L"Bolt", L"1,200.50 €"}, {L"Nut", L"3"}, {L"Pin", L"2"}});
-  updateAll();
-  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;Bolt,1,200.50 €;Nut,3;Pin,2;,1205.5;");
-  fill({{L"Name", L"Price"}, {L"Bolt", L"7"}});
-  updateAll();
-  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;Bolt,7;,7;");
-  fill({{L"Name", L"Price"}, {L"Bolt", L"7"}, {L"Nut", L"3"}});
-  updateAll();
-  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;,10;");
+  EXPECT_EQ(cellsWith({{L"Bolt", L"1,200.50 €"}, {L"Nut", L"3"}, {L"Pin", L"2"}}),
+            "Name,Price;Bolt,1,200.50 €;Nut,3;Pin,2;,1205.5;");
+  EXPECT_EQ(cellsWith({{L"Bolt", L"7"}}), "Name,Price;Bolt,7;,7;");
+  EXPECT_EQ(cellsWith({{L"Bolt", L"7"}, {L"Nut", L"3"}}), "Name,Price;Bolt,7;Nut,3;,10;");
   open<OdDbTable>(table, OdDb::kForWrite)->setField(3, 0, {L"%<\\AcExpr (Sum(B1:B3))>%", {}});
-  fill({{L"Name", L"Price"}});
-  updateAll();
-  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;,;0,0;");
-  fill({{L"Name", L"Price"}, {L"Bolt", L"7"}, {L"Nut", L"3"}});
-  updateAll();
-  open<OdDbTable>(table, OdDb::kForWrite)->evaluateFields();
-  EXPECT_EQ(cells(), "Name,Price;Bolt,7;Nut,3;10,10;");
+  EXPECT_EQ(cellsWith({}), "Name,Price;,;0,0;");
+  EXPECT_EQ(cellsWith({{L"Bolt", L"7"}, {L"Nut", L"3"}}), "Name,Price;Bolt,7;Nut,3;10,10;");
 }
 
 TEST_F(LinkedTables, LeaveTotalsBesideThemBelowTheirEnd) {
