@@ -303,7 +303,7 @@ HostStatus CKvBoundLoopBuilder::evaluateEdges(bool interactive) {
   return hatchBuilder_->isBadHatch() ? RTCAN : RTERROR;
 }
 
-static std::unique_ptr<HatchLoopInfo> recordOf(OdGeHatchLoop loop) {
+std::unique_ptr<HatchLoopInfo> recordOf(OdGeHatchLoop loop) {
   OdArray<int> types;
   edgeTypesOfCurves(loop.edges, types);
   auto info = std::make_unique<HatchLoopInfo>(loopTypeFromBuilderType(loop.level), std::move(loop.edges), types);

@@ -22,6 +22,8 @@ class BLBuilderListener {
   virtual bool confirmLargeSelection(int /*count*/) { return true; }  // false gives up
 };
 
+std::unique_ptr<HatchLoopInfo> recordOf(OdGeHatchLoop loop);  // of a builder's own loop
+
 class CKvBoundLoopBuilder {
  public:
   // Simple text: the lines of a multiline text share one box. Planar: edges are cut where they cross, and only what is

@@ -83,12 +83,11 @@ bool wasTurned(const OdDbCurve& before, const OdDbCurve& now) {
   return way(before).dotProduct(way(now)) < 1e-6 * way(before).length() * way(now).length();
 }
 
-// On which side of each object a loop lies: counter-clockwise it runs along them forwards or backwards. Nothing when an
-// object has no direction, or another one than before the command.
+// On which side of each object a cell lies: it runs along them forwards or backwards. Nothing when an object has no
+// direction, or another one than before the command.
 using Sides = std::map<OdDbObjectId, bool>;
-Sides sidesOf(OdGeHatchLoop loop, const OdGeVector3d& normal, bool before) {
+Sides sidesOf(const OdGeHatchLoop& loop, const OdGeVector3d& normal, bool before) {
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal);
-  loop.putInOrder(1e-6);
   Sides sides;
   for (size_t i = 0; i < loop.edges.size(); ++i) {
     const auto [side, isNew] = sides.try_emplace(loop.tags[i]);
@@ -111,16 +110,22 @@ Sides sidesOf(OdGeHatchLoop loop, const OdGeVector3d& normal, bool before) {
   return sides;
 }
 
-// Of the cell around a point, before the command.
-Sides sidesBefore(OdGePoint2d point, const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
+// Those that run along all of the objects, counter-clockwise.
+OdArray<OdGeHatchLoop> cellsAlong(const OdDbObjectIdArray& ids, const CKvBoundLoopBuilder& builder) {
+  OdArray<OdGeHatchLoop> cells = builder.hatchBuilder()->getLoops();
+  std::erase_if(cells, [&](const OdGeHatchLoop& cell) {
+    return !std::ranges::all_of(ids, [&](OdDbObjectId id) { return cell.tags.contains(id); });
+  });
+  for (OdGeHatchLoop& cell : cells) cell.putInOrder(1e-6);
+  return cells;
+}
+OdArray<OdGeHatchLoop> cellsBefore(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
   CKvBoundLoopBuilder before(false, true);
   before.prepare(normal);
   for (OdDbObjectId id : ids)
     if (const auto entity = open<OdDbEntity>(id)) before.addEntity(*entityBefore(id, *entity), id);
   before.evaluateHatch();
-  OdArray<OdGeHatchLoop> around;
-  before.hatchBuilder()->getLoops(point, around);
-  return around.isEmpty() ? Sides() : sidesOf(std::move(around.first()), normal, true);
+  return cellsAlong(ids, before);
 }
 
 bool isPointIn(const HatchLoopInfo& loop, OdGePoint2d point, const OdGeVector3d& normal) {
@@ -417,35 +422,33 @@ void HatchAssocRecompute::take(CKvBoundLoopBuilder& builder, OdDbObjectIdArray i
   builder.evaluateHatch();
 }
 
-// The cell that runs along all of the objects, on the sides where it did. Where that doesn't tell which one it is, it
-// is the one around the picked point, if that is as large as before. The only one there is may be another room.
+// The cell that runs along all of the objects. Where there are or were several, it is the one on the sides where it
+// did, else the one around the picked point, if that is as large as before.
 std::unique_ptr<HatchLoopInfo> HatchAssocRecompute::findArea(const OldLoop& old, bool showOthers) const {
   const OdDbObjectIdArray& ids = old.loop->boundaryIds;
   CKvBoundLoopBuilder builder(false, true);
   take(builder, ids);
-  const auto runsAlongAll = [&](const HatchLoopInfo& loop) {
-    return std::ranges::all_of(ids, [&](OdDbObjectId id) { return loop.boundaryIds.contains(id); });
-  };
-  HatchLoopList cells, around;
+  HatchLoopList around;
   builder.getLoopsAtPoint(old.loop->seedPoint, around);
-  const bool isSameOne = !around.empty() && runsAlongAll(*around[0]) &&
+  const bool isSameOne = !around.empty() && !hasIdOutside(*old.loop, around[0]->boundaryIds) &&
                          isSame(areaOf(*around[0], hatch_.normal()), areaOf(*old.loop, hatch_.normal()));
+  // It lies where it did, though objects may run the other way now.
   if (isSameOne && isSame(boxOf(*around[0], hatch_.normal()), boxOf(*old.loop, hatch_.normal())))
-    return std::move(around[0]);  // it lies where it did, though objects may run the other way now
-  builder.getLoops(cells);
-  std::vector<size_t> meant;
-  for (size_t i = 0; i < cells.size(); ++i)
-    if (runsAlongAll(*cells[i])) meant.push_back(i);
-  const bool hasSides = !meant.empty() && areCurves(ids) && !isNewInCommand(hatch_.objectId());
-  const Sides before = hasSides ? sidesBefore(old.seedBefore, ids, hatch_.normal()) : Sides();
-  std::vector<Sides> now;
-  if (!before.empty()) {
-    OdArray<OdGeHatchLoop> shapes = builder.hatchBuilder()->getLoops();
-    for (size_t i : meant) now.push_back(sidesOf(std::move(shapes[i]), hatch_.normal(), false));
+    return std::move(around[0]);
+  if (!showOthers) {
+    OdArray<OdGeHatchLoop> now = cellsAlong(ids, builder), before;
+    if (!isNewInCommand(hatch_.objectId())) before = cellsBefore(ids, hatch_.normal());
+    if (now.size() > 1 || before.size() > 1) {
+      Sides sides;
+      for (const OdGeHatchLoop& cell : before)
+        if (OdGeHatchBuilder::pointOnFace(old.seedBefore, cell.edges) == OdGeLocation::inside)
+          sides = sidesOf(cell, hatch_.normal(), true);
+      std::erase_if(now, [&](const OdGeHatchLoop& cell) {
+        return sides.empty() || sidesOf(cell, hatch_.normal(), false) != sides;
+      });
+    }
+    if (now.size() == 1) return recordOf(std::move(now[0]));
   }
-  if (std::ranges::count(now, before) == 1)
-    return std::move(cells[meant[size_t(std::ranges::find(now, before) - now.begin())]]);
-  if (before.empty() && !showOthers && meant.size() == 1) return std::move(cells[meant[0]]);
   return isSameOne ? std::move(around[0]) : nullptr;
 }
 
