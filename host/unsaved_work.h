@@ -1,8 +1,10 @@
 // Work outlives whatever ends the program: each changed drawing is copied every SAVETIME minutes, and once more when
-// the program crashes or its user is gone. The next start tells of what is left.
+// the program crashes, doesn't answer any more or its user is gone. The next start tells of what is left.
 #pragma once
+#include <atomic>
 #include <map>
 #include <set>
+#include <thread>
 
 #include "core/text.h"
 
@@ -34,17 +36,23 @@ class UnsavedWork {
   void takeOver();
   void tell();
   bool claimFolder();
-  void everyMinute();
+  void everyFewSeconds();
   void copyChanged();
   void endWriter();
+  OdString copyAsItIs(const KvApDocument* document);
+  void copyWhileStuck(const std::stop_token& end);
+  void forgetStuck();
   void tellOfFailure(std::wstring_view what, const OdString& folder);
+  [[noreturn]] void writeAsItIs();  // in a process of its own
   static void writeAfterCrash(int signal);
 
   const OdString folder_, own_;  // of all programs; in it that of this one, which nobody else touches
   int lock_ = -1, timer_;
-  int writer_ = 0;  // a process that makes copies
-  int minutes_ = 0;
+  int writer_ = 0;                     // a process that makes copies
+  std::atomic<int> writerOfStuck_ = 0;  // another, while the program doesn't answer
+  int seconds_ = 0;                    // since the last copies
   bool isOffered_ = false;
   std::set<OdString> failures_;  // that the user was told of
   std::map<const OdDbDatabase*, Copy> copies_;
+  std::jthread watcher_;
 };

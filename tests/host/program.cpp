@@ -5,6 +5,7 @@
 #include <pty.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -97,6 +98,11 @@ class Terminal {
       asleep = all.find(") S") != all.npos ? asleep + 1 : 0;
     }
     kill(process_, SIGSEGV);
+  }
+  // All but the thread that the user waits for goes on.
+  bool getStuck() {
+    return ptrace(PTRACE_SEIZE, process_, nullptr, nullptr) == 0 &&
+           ptrace(PTRACE_INTERRUPT, process_, nullptr, nullptr) == 0;
   }
   // The exit status, -1 when the program doesn't end by itself.
   int status() {
@@ -297,6 +303,25 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   next.type(("QSAVE " + folder.path + "/saved.dwg\r").c_str());
   EXPECT_TRUE(next.hear("Saved as")) << next.said;
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
+}
+
+TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
+  const Folder folder;
+  {
+    Terminal stuck(folder);
+    ASSERT_TRUE(stuck.hear("Command:")) << stuck.said;
+    stuck.type("RECTANG 0,0 5,5\r");
+    ASSERT_TRUE(stuck.hear("Command:")) << stuck.said;
+    ASSERT_TRUE(stuck.getStuck());
+    const auto isCopied = [&] {
+      for (const auto& file : fs::recursive_directory_iterator(folder.path))
+        if (file.path().filename() == "Drawing1.dwg") return true;
+      return false;
+    };
+    for (int tries = 0; !isCopied() && tries < 600; ++tries) usleep(100000);
+  }
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("Drawing1.dwg")) << next.said;
 }
 
 TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
