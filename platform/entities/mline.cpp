@@ -101,29 +101,30 @@ OdResult OdDbMline::setParametersAt(int index, const OdArray<OdMLSegment>& eleme
   return eOk;
 }
 
-// From a vertex to the nearest one that lies elsewhere, forwards or backwards: vertices in one place are one corner.
-OdGeVector3d OdDbMline::wayFrom(size_t index, int step) const {
-  const int count = numVertices();
-  const OdGePoint3d from = vertices_[index].position;
-  for (int i = int(index) + step; std::abs(i - int(index)) < count; i += step) {
-    if (!closed_ && (i < 0 || i >= count)) break;
-    const OdGePoint3d& other = vertices_[(i + count) % count].position;
-    if (!other.isEqualTo(from)) return (other - from).normal();
+// From each vertex to the nearest one that lies elsewhere, forwards or backwards: vertices in one place are one corner.
+std::vector<OdGeVector3d> OdDbMline::ways(int step) const {
+  const int count = numVertices(), rounds = closed_ ? 2 : 1;
+  std::vector<OdGeVector3d> ways(vertices_.size());
+  for (int done = 0; done < rounds * count; ++done) {
+    const int index = step < 0 ? done % count : count - 1 - done % count, next = index + step;
+    if (!closed_ && (next < 0 || next >= count)) continue;
+    const size_t other = size_t((next + count) % count);
+    const OdGePoint3d &from = vertices_[size_t(index)].position, &to = vertices_[other].position;
+    ways[size_t(index)] = to.isEqualTo(from) ? ways[other] : (to - from).normal();
   }
-  return {};
+  return ways;
+}
+
+static bool turnsBack(const OdGeVector3d& back, const OdGeVector3d& on) {
+  return !back.isZeroLength() && back.isEqualTo(on, OdGeTol(1e-9));
 }
 
 void OdDbMline::rebuild() { rebuild(std::vector(vertices_)); }
 
 void OdDbMline::rebuild(const std::vector<Vertex>& before) {
   auto style = open<OdDbMlineStyle>(style_);
-  for (size_t i = 0; i < vertices_.size(); ++i) {
-    OdGeVector3d& axis = vertices_[i].axis;
-    axis = wayFrom(i, 1);
-    if (!axis.length()) axis = -wayFrom(i, -1);
-    if (!axis.length()) axis = OdGeVector3d::kXAxis;
-  }
-  for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(i, style.get());
+  const std::vector<OdGeVector3d> back = ways(-1), on = ways(1);
+  for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(vertices_[i], back[i], on[i], style.get());
   for (size_t i = 0; i < vertices_.size(); ++i) keepBreaks(i, before);
 }
 
@@ -181,16 +182,11 @@ void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
   }
 }
 
-bool OdDbMline::turnsBack(size_t index) const {
-  const OdGeVector3d back = wayFrom(index, -1);
-  return !back.isZeroLength() && back.isEqualTo(wayFrom(index, 1), OdGeTol(1e-9));
-}
-
 // An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend.
-void OdDbMline::rebuildVertex(size_t index, const OdDbMlineStyle* style) {
-  Vertex& vertex = vertices_[index];
-  const OdGeVector3d back = wayFrom(index, -1);
-  const bool first = !back.length(), last = !wayFrom(index, 1).length();
+void OdDbMline::rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on,
+                              const OdDbMlineStyle* style) {
+  const bool first = !back.length(), last = !on.length();
+  vertex.axis = !last ? on : !first ? -back : OdGeVector3d::kXAxis;
   const OdGeVector3d left = normal_.crossProduct(vertex.axis);
   vertex.miter = vertex.axis;
   if (first || last) {
@@ -200,7 +196,7 @@ void OdDbMline::rebuildVertex(size_t index, const OdDbMlineStyle* style) {
     double turn = (-back).angleTo(vertex.axis, normal_);
     if (turn > OdaPI) turn -= Oda2PI;
     // One that turns back ends there squarely, and begins anew with its sides exchanged.
-    vertex.miter.rotateBy(turnsBack(index) ? OdaPI2 : OdaPI2 - turn / 2, normal_);
+    vertex.miter.rotateBy(turnsBack(back, on) ? OdaPI2 : OdaPI2 - turn / 2, normal_);
   }
   const double steepness = vertex.miter.dotProduct(left);
   vertex.elements.clear();
@@ -231,6 +227,7 @@ OdGePoint3d OdDbMline::elementPoint(size_t vertex, size_t element) const {
 std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, bool withCaps) const {
   std::vector<Stroke> all;
   const size_t count = vertices_.size();
+  const std::vector<OdGeVector3d> back = ways(-1), on = ways(1);
   for (size_t v = 0; v < count; ++v) {
     const bool last = v + 1 == count && !closed_;
     for (size_t e = 0; e < vertices_[v].elements.size(); ++e) {
@@ -248,7 +245,7 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
       if (!hasElement(next, e)) continue;
       OdGePoint3d end = elementPoint(next, e);
       const double length = (end - start).dotProduct(along);
-      if (turnsBack(next)) end = start + along * length;
+      if (turnsBack(back[next], on[next])) end = start + along * length;
       for (size_t i = 1; i < params.size(); i += 2) {
         const double from = params[i], to = i + 1 < params.size() ? params[i + 1] : length;
         if (to - from < 1e-10) continue;

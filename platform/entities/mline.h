@@ -81,12 +81,11 @@ class OdDbMline : public OdDbEntity {
     double bulge = 0;
     int element = -1;
   };
-  OdGeVector3d wayFrom(size_t index, int step) const;
-  bool turnsBack(size_t index) const;  // where it came from
+  std::vector<OdGeVector3d> ways(int step) const;
   void rebuild();
   void rebuild(const std::vector<Vertex>& before);
   void keepBreaks(size_t index, const std::vector<Vertex>& before);
-  void rebuildVertex(size_t index, const OdDbMlineStyle* style);
+  void rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on, const OdDbMlineStyle* style);
   bool hasElement(size_t vertex, size_t element) const;
   OdGePoint3d elementPoint(size_t vertex, size_t element) const;
   std::vector<Stroke> strokes(const OdDbMlineStyle* style, bool withCaps = true) const;
