@@ -95,7 +95,7 @@ OdResult Cloner::clone(const OdDbObjectIdArray& ids, OdDbObjectId owner) {
     if (from_ && id.database() != from_) return eInvalidInput;
     from_ = id.database();
   }
-  for (OdDbObjectId id : ids) plan(id, owner, true);
+  for (OdDbObjectId id : ids) finish(plan(id, owner, true));
   return failure_ ? failure_ : run();
 }
 
@@ -185,10 +185,18 @@ void Cloner::leadToPartsOf(OdDbObjectId equal, OdDbObjectId id) {
   }
 }
 
-OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
-  if (OdDbObjectId known = mapping_.find(id)) return known;
-  const OdDbObject* source = objectOf(id);
-  if (!source || !source->isClonedAlong()) return {};
+// What an object needs is a step of its own, not a call within a call: files nest as deep as they like.
+void Cloner::finish(Steps first) {
+  underway_.push_back(std::move(first));
+  while (!underway_.empty())
+    if (!underway_.back().next()) underway_.pop_back();
+}
+
+Steps::Pause Cloner::before(Steps other) { return underway_.push_back(std::move(other)), Steps::pause; }
+
+Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
+  const OdDbObject* source = mapping_.find(id) ? nullptr : objectOf(id);
+  if (!source || !source->isClonedAlong()) co_return;
 
   Job job{id, {}, owner, Home::kOther, false, false, {}};
   // An owner that is still to be copied is of the class of the source's owner.
@@ -198,7 +206,10 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     job.home = isExtension ? Home::kOther : Home::kBlock;
   } else if (home && home->isDerivedFrom(OdDbSymbolTable::desc())) {
     job.home = Home::kTable;
-    if (!source->isKindOf(OdDbSymbolTableRecord::desc())) return failure_ = eNotThatKindOfClass, OdDbObjectId();
+    if (!source->isKindOf(OdDbSymbolTableRecord::desc())) {
+      failure_ = eNotThatKindOfClass;
+      co_return;
+    }
     job.name = nameInTable(static_cast<const OdDbSymbolTableRecord&>(*source));
   } else if (home && home->isDerivedFrom(OdDbDictionary::desc())) {
     job.home = Home::kDictionary;
@@ -214,7 +225,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     if (from_ == &to_) failure_ = eDuplicateKey;
     mapping_.assign({id, equal, false, isPrimary, false});
     leadToPartsOf(equal, id);
-    return equal;
+    co_return;
   }
   job.place = job.replaces ? equal : reserve();
   mapping_.assign({id, job.place, true, isPrimary, true});
@@ -225,11 +236,12 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   // its name there.
   const auto* block = castTo<OdDbBlockTableRecord>(source);
   const bool isRenamed = prefix_.empty() && block && block->isFromExternalReference() && job.name != block->getName();
-  if (withContents && isContainer && !isRenamed) planContents(id, job.place);
+  if (withContents && isContainer && !isRenamed)
+    for (OdDbObjectId part : contentsOf(id)) co_yield before(plan(part, job.place, false));
   for (const auto& [reference, kind] : ReferencesOf(*source).items) {
     const OdDbObject* other = objectOf(reference);
     if (isContainer && kind == Reference::kHardPointer && other && other->ownerId() == id) {
-      plan(reference, job.place, false);  // the default of a dictionary is one of its entries
+      co_yield before(plan(reference, job.place, false));  // the default of a dictionary is one of its entries
       continue;
     }
     if (!other || (isContainer && reference != source->extensionDictionary())) continue;
@@ -237,59 +249,72 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     const bool isHidden =
         job.home == Home::kBlock && reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
     if (isOwned && other->ownerId() == id) {
-      plan(reference, job.place, false);
+      co_yield before(plan(reference, job.place, false));
     } else if (isHidden && from_ != &to_ && static_cast<const OdDbSymbolTableRecord*>(other)->isDependent()) {
       frozenLayers_.append(reference);
     } else if ((kind == Reference::kHardPointer || isHidden) && from_ != &to_) {
-      counterpart(reference);
+      if (!standIn(reference)) co_yield before(bring(reference));
     }
     const OdDbObjectId place = other->ownerId();
     job.refersToEntities |=
         place && place.objectClass() && !place.objectClass()->isDerivedFrom(OdDbSymbolTable::desc());
   }
   if (!isContainer) jobs_.push_back(std::move(job));
-  return mapping_.find(id);
 }
 
-OdDbObjectId Cloner::planContents(OdDbObjectId source, OdDbObjectId place) {
+std::vector<OdDbObjectId> Cloner::contentsOf(OdDbObjectId source) const {
+  std::vector<OdDbObjectId> contents;
   if (auto* block = objectAs<OdDbBlockTableRecord>(source)) {
-    for (OdDbObjectId id : block->newIterator()) plan(id, place, false);
+    for (OdDbObjectId id : block->newIterator()) contents.push_back(id);
   } else if (auto* dictionary = objectAs<OdDbDictionary>(source)) {
     for (const auto& [name, id] : dictionary->entries()) {
       // What a layer looks like in a viewport comes along with that.
       const bool isOfViewports = name.starts_with(L"ADSK_XREC_LAYER_") && name.ends_with(L"_OVR");
-      if (!isOfViewports || from_ == &to_) plan(id, place, false);
+      if (!isOfViewports || from_ == &to_) contents.push_back(id);
     }
   }
-  return place;
+  return contents;
 }
 
 OdDbObjectId Cloner::counterpart(OdDbObjectId id) {
+  if (!from_ && id.database() != &to_) from_ = id.database();
+  finish(bring(id));
+  return standIn(id);
+}
+
+OdDbObjectId Cloner::standIn(OdDbObjectId id) const {
   if (id.database() == &to_) return id;
   if (OdDbObjectId known = mapping_.find(id)) return known;
   const OdDbObject* source = objectOf(id);
-  if (!source) return {};
-  if (!from_) from_ = id.database();
-  const OdDbObjectId owner = source->ownerId();
-  if (!owner) {
-    if (id == from_->getNamedObjectsDictionaryId()) return to_.getNamedObjectsDictionaryId();
-    struct {
-      OdDbObjectId (OdDbDatabase::*table)() const;
-    } const tables[] = {
-        {&OdDbDatabase::getBlockTableId},     {&OdDbDatabase::getLayerTableId},    {&OdDbDatabase::getLinetypeTableId},
-        {&OdDbDatabase::getTextStyleTableId}, {&OdDbDatabase::getDimStyleTableId}, {&OdDbDatabase::getUCSTableId},
-        {&OdDbDatabase::getViewTableId},      {&OdDbDatabase::getViewportTableId}, {&OdDbDatabase::getRegAppTableId}};
-    for (auto& [table] : tables) {
-      if (id == (from_->*table)()) return (to_.*table)();
-    }
-    return {};
+  if (!source || source->ownerId()) return {};
+  if (id == from_->getNamedObjectsDictionaryId()) return to_.getNamedObjectsDictionaryId();
+  struct {
+    OdDbObjectId (OdDbDatabase::*table)() const;
+  } const tables[] = {
+      {&OdDbDatabase::getBlockTableId},     {&OdDbDatabase::getLayerTableId},    {&OdDbDatabase::getLinetypeTableId},
+      {&OdDbDatabase::getTextStyleTableId}, {&OdDbDatabase::getDimStyleTableId}, {&OdDbDatabase::getUCSTableId},
+      {&OdDbDatabase::getViewTableId},      {&OdDbDatabase::getViewportTableId}, {&OdDbDatabase::getRegAppTableId}};
+  for (auto& [table] : tables) {
+    if (id == (from_->*table)()) return (to_.*table)();
   }
-  // Named things come along; entities only when they were asked for.
-  const OdRxClass* type = owner.objectClass();
-  if (!type->isDerivedFrom(OdDbSymbolTable::desc()) && !type->isDerivedFrom(OdDbDictionary::desc())) return {};
-  const OdDbObjectId place = counterpart(owner);
-  const bool isBranch = source->isKindOf(OdDbDictionary::desc());  // on the way to what is wanted
-  return place ? plan(id, place, false, !isBranch) : OdDbObjectId();
+  return {};
+}
+
+// Named things come along, with what they lie in; entities only when they were asked for.
+Steps Cloner::bring(OdDbObjectId id) {
+  std::vector<OdDbObjectId> way;
+  for (; !standIn(id); id = objectOf(id)->ownerId()) {
+    const OdDbObject* source = objectOf(id);
+    const OdRxClass* home = source ? source->ownerId().objectClass() : nullptr;
+    if (!home || !(home->isDerivedFrom(OdDbSymbolTable::desc()) || home->isDerivedFrom(OdDbDictionary::desc())))
+      co_return;
+    way.push_back(id);
+  }
+  for (OdDbObjectId place = standIn(id); place && !way.empty(); way.pop_back()) {
+    const bool isBranch = objectOf(way.back())->isKindOf(OdDbDictionary::desc());  // on the way to what is wanted
+    co_yield before(plan(way.back(), place, false, !isBranch));
+    place = standIn(way.back());
+  }
 }
 
 // ---- Making ----

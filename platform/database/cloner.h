@@ -1,7 +1,9 @@
 // Copies objects with everything they own, within a drawing or into another one. For the sources of this folder.
 #pragma once
+#include <deque>
 #include <unordered_map>
 
+#include "core/steps.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
@@ -34,8 +36,12 @@ class Cloner {
 
   using Parts = std::unordered_map<OdDbObjectId, OdDbObjectId>;
 
-  OdDbObjectId plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
-  OdDbObjectId planContents(OdDbObjectId source, OdDbObjectId place);
+  void finish(Steps first);
+  Steps::Pause before(Steps other);  // whoever yields this goes on when the other one is done
+  Steps plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
+  Steps bring(OdDbObjectId source);
+  std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
+  OdDbObjectId standIn(OdDbObjectId source) const;  // that is there or planned
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
   void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
   Parts partsOfEqual(const OdDbBlockTableRecord& block) const;
@@ -59,6 +65,7 @@ class Cloner {
   OdDb::DuplicateRecordCloning duplicates_;
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
+  std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
   std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks

@@ -943,13 +943,11 @@ bool isStoredElsewhere(const OdDbObject& object) {
     return dictionary && dictionary->nameAt(object.objectId()).find(L'|') != OdString::npos;
   }
   static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
-  bool isInEntity = object.isA()->isDerivedFrom(entity);
-  for (OdDbObjectId id = object.ownerId(); id;) {
-    const auto owner = open<OdDbObject>(id);
-    if (!owner) return false;
-    if (const auto* block = castTo<OdDbBlockTableRecord>(owner.get())) return isInEntity && belongsToReference(*block);
-    isInEntity |= owner->isA()->isDerivedFrom(entity);
-    id = owner->ownerId();
+  bool isInEntity = false;
+  for (const OdDbStub* slot = object.objectId().stub(); slot && slot->object; slot = slot->owner) {
+    if (const auto* block = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(slot->object)))
+      return isInEntity && belongsToReference(*block);
+    isInEntity |= slot->object->isKindOf(entity);
   }
   return false;
 }

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "entities/steps.h"
+#include "core/steps.h"
 #include "geometry/point.h"
 
 class DepthCanvas;

@@ -2,8 +2,8 @@
 #pragma once
 #include <chrono>
 
+#include "core/steps.h"
 #include "database/reactors.h"
-#include "entities/steps.h"
 
 class WorkOnDrawing final : OdDbDatabaseReactor {
  public:

@@ -3,7 +3,7 @@
 #pragma once
 #include <unordered_set>
 
-#include "entities/steps.h"
+#include "core/steps.h"
 #include "properties/selected_objects.h"
 #include "services/palette_set.h"
 #include "windows/controls.h"

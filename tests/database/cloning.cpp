@@ -216,6 +216,21 @@ TEST(Usage, ReferencesAreKnownAfterEachChange) {
   EXPECT_EQ(references(other), OdDbObjectIdArray{first});
 }
 
+TEST(DeepClone, DictionariesMayLieWithinEachOtherAsDeepAsTheyLike) {
+  OdDbDatabase drawing;
+  const OdDbObjectId dot = addDot(drawing, 1);
+  open<Dot>(dot, OdDb::kForWrite)->createExtensionDictionary();
+  OdDbObjectId inner = open<Dot>(dot)->extensionDictionary();
+  for (int i = 0; i < 15000; ++i)
+    inner = open<OdDbDictionary>(inner, OdDb::kForWrite)->setAt(L"A", std::make_unique<OdDbDictionary>())->objectId();
+  OdDbIdMapping within, beyond;
+  EXPECT_EQ(drawing.deepCloneObjects({dot}, drawing.getModelSpaceId(), within), eOk);
+  EXPECT_TRUE(within.find(inner));
+  OdDbDatabase other;
+  EXPECT_EQ(other.wblockCloneObjects({dot}, other.getModelSpaceId(), beyond, OdDb::kDrcIgnore), eOk);
+  EXPECT_TRUE(beyond.find(inner));
+}
+
 TEST(Usage, ReferencesLayersAndWhatCanBePurged) {
   OdDbDatabase drawing;
   const OdDbObjectId used = addLayer(drawing, L"Used", 1), unused = addLayer(drawing, L"Unused", 1),
