@@ -272,12 +272,14 @@ void UnsavedWork::copyChanged() {
   _exit(isDone ? 0 : 1);
 }
 
+void UnsavedWork::end(int writer) {
+  kill(writer, SIGKILL);
+  onDisk(nativePath(own_), [writer](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
+}
+
 void UnsavedWork::endWriter() {
   if (writer_ <= 0) return;
-  kill(writer_, SIGKILL);
-  onDisk(nativePath(own_),
-         [writer = writer_](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
-  writer_ = 0;
+  end(std::exchange(writer_, 0));
   seconds_ = INT32_MAX / 2;  // what it didn't come to is due
 }
 
@@ -349,8 +351,7 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
 void UnsavedWork::forgetStuck() {
   const int writer = writerOfStuck_.exchange(0);
   if (writer <= 0) return;
-  kill(writer, SIGKILL);
-  waitpid(writer, nullptr, 0);
+  end(writer);
   for (const auto& document : kvDocManagerPtr()->documents()) removeCopy(copyAsItIs(document.get()));
 }
 

@@ -38,6 +38,7 @@ class UnsavedWork {
   bool claimFolder();
   void everyFewSeconds();
   void copyChanged();
+  void end(int writer);
   void endWriter();
   OdString copyAsItIs(const KvApDocument* document);
   void copyWhileStuck(const std::stop_token& end);
