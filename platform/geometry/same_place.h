@@ -4,6 +4,7 @@
 
 // How far apart such places may be: coordinates of surveys leave fewer digits behind the point.
 inline double slackAt(const OdGePoint3d& place) { return std::clamp(1e-13 * place.asVector().length(), 1e-6, 1e-3); }
+inline OdGeTol touchAt(const OdGePoint3d& place) { return OdGeTol(slackAt(place)); }
 inline bool isSamePlace(const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b) <= slackAt(a); }
 
 inline constexpr OdGeTol sameWay(1e-6);  // for directions

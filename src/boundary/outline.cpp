@@ -14,6 +14,7 @@
 #include "entities/polyline.h"
 #include "entities/unbounded_line.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 namespace {
@@ -89,11 +90,11 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
     if (!curve || lmutads::getCurvePoints(curve, first, second) != RTNORM || first.isEqualTo(second)) continue;
     straight.push_back({id, first, (second - first).normal()});
   }
-  const OdGeTol near(1e-6);
   std::vector<Straight> alone;
   const auto place = [&](const Straight& one) {
     for (PlaneGroup& group : groups_) {
-      if (!group.plane.normal().isPerpendicularTo(one.direction) || !group.plane.isOn(one.point, near)) continue;
+      const bool isInPlane = group.plane.isOn(one.point, touchAt(one.point));
+      if (!isInPlane || !group.plane.normal().isPerpendicularTo(one.direction)) continue;
       group.ids.append(one.id);
       return true;
     }
@@ -105,7 +106,7 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
       const OdGeVector3d between = one.point - other.point;
       const bool isParallel = one.direction.isParallelTo(other.direction);
       const OdGeVector3d normal = (isParallel ? between : other.direction).crossProduct(one.direction);
-      if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, near)) return false;
+      if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, touchAt(other.point))) return false;
       groupIn(OdGePlane(one.point, normal.normal())).ids.append({other.id, one.id});
       return true;
     });

@@ -21,6 +21,7 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "entities/text.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -222,7 +223,7 @@ size_t Converter::convertChain(size_t at, size_t around, OdDbObjectId block) {
   OdGePoint3dArray path;
   for (const DgnElement& part : isPlain ? parts : std::span<const DgnElement>()) {
     for (const OdGePoint3d& point : pointsOf(part))
-      if (path.empty() || path.back().distanceTo(point) > 1e-9) path.push_back(point);
+      if (path.empty() || !isSamePlace(path.back(), point)) path.push_back(point);
   }
   if (path.size() > 1) {
     append(pathThrough(path, chain.type == DgnElement::kComplexShape), file_.elements[at + 1], block);

@@ -13,6 +13,7 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "geometry/same_place.h"
 #include "prompts/last_point.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
@@ -302,7 +303,7 @@ bool LineCmd::addSegment(const OdGePoint3d& start, const OdGePoint3d& end) {
   line->setDatabaseDefaults();
   line->setNormal(ucsNormalVector());
   line->setThickness(realVariable(L"THICKNESS"));
-  if (start.distanceTo(end) < 1e-6) {
+  if (isSamePlace(start, end)) {
     const OdGePoint3d p = kvdbWcs2Ucs(start);
     kvedPromptF(zeroLengthLine, distanceToString(p.x), distanceToString(p.y), distanceToString(p.z));
   }

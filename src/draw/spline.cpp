@@ -145,7 +145,7 @@ int SPlineCmd::execute() {
   do {
     kvedInitGet(0);
     if (HostStatus answer = kvedGetPoint(&first, askSecond, second); answer != RTNORM) return answer;
-  } while (second.distanceTo(first) < 1e-6);
+  } while (isSamePlace(second, first));
   jig_.points = {kvdbUcs2Wcs(first), kvdbUcs2Wcs(second)};
   return askFitPoints() ? RTNORM : RTCAN;
 }

@@ -10,6 +10,7 @@
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ OdGePoint3dArray TouchedCurve::diameter(const OdGeVector3d& along) const {
   return {round_->center() + spoke, round_->center() - spoke};
 }
 
-bool TouchedCurve::holds(const OdGePoint3d& p) const { return !isRound() || round_->isOn(p, onCurve); }
+bool TouchedCurve::holds(const OdGePoint3d& p) const { return !isRound() || round_->isOn(p, touchAt(p)); }
 
 std::optional<OdGePoint3d> TouchedCurve::nearest(const OdGePoint3d& reference,
                                                  const OdGePoint3dArray& candidates) const {

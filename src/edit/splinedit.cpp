@@ -12,6 +12,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/helix.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -79,7 +80,7 @@ bool CKvSplineditCmd::isClosed() const {
   auto spline = read();
   OdGePoint3d start, end;
   if (!spline->isClosed()) {
-    if (spline->getStartPoint(start) != eOk || spline->getEndPoint(end) != eOk || start.distanceTo(end) >= 1e-7)
+    if (spline->getStartPoint(start) != eOk || spline->getEndPoint(end) != eOk || !isSamePlace(start, end))
       return false;
   }
   OdGeVector3d atStart, atEnd;

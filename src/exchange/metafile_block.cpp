@@ -16,6 +16,7 @@
 #include "editor/output.h"
 #include "entities/polyline2d.h"
 #include "entities/text.h"
+#include "geometry/same_place.h"
 #include "graphics/metafile.h"
 
 namespace {
@@ -292,7 +293,7 @@ void MetafileConverter::drawPath(bool isFilledOnly) {
 void MetafileConverter::add(Figure figure, bool isFilledOnly) {
   if (isInPath_) return path_.push_back(std::move(figure)), void(hasMoved_ = true);
   OdGePoint3dArray& points = figure.points;
-  const auto isBackAtStart = [&] { return points[points.size() - 1].distanceTo(points[0]) < 1e-9; };
+  const auto isBackAtStart = [&] { return isSamePlace(points[points.size() - 1], points[0]); };
   while (figure.isClosed && points.size() > 2 && isBackAtStart()) points.pop_back();
   if (points.size() < 2) return;
   auto line = std::make_unique<OdDb2dPolyline>(OdDb::k2dSimplePoly, points, 0, figure.isClosed && points.size() > 2);

@@ -14,6 +14,7 @@
 #include "fillet/corner_command.h"
 #include "fillet/solid_edges.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -153,7 +154,7 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   if (!first.leg.isStraight() || !second.leg.isStraight()) return why = needsLines, false;
   const auto meeting = sharpCorner(first.leg, second.leg, normal);
   if (!meeting) {
-    const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, OdGeTol(1e-6));
+    const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, touchAt(first.leg.pick));
     why = first.isPolyline() != second.isPolyline() ? doNotMeet : isSameLine ? collinear : parallel;
     return false;
   }

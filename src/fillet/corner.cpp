@@ -5,10 +5,9 @@
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/plane_fit.h"
+#include "geometry/same_place.h"
 
 namespace {
-
-const OdGeTol nearby(1e-8);
 
 bool isSimple(const OdGeCurve3d& curve) { return curve.type() == OdGeType::line || curve.type() == OdGeType::circArc; }
 
@@ -132,7 +131,7 @@ OdGeVector3d towardPick(const CornerLeg& leg, const OdGePoint3d& point) {
   if (!range.isBounded()) return along;
   const double at = leg.part->closestParamTo(point), pick = leg.part->closestParamTo(leg.pick);
   const double middle = (range.lowerBound() + range.upperBound()) / 2;
-  const bool isWithin = leg.part->evalPoint(at).isEqualTo(point, nearby);
+  const bool isWithin = isSamePlace(leg.part->evalPoint(at), point);
   const bool keepsAfter = isWithin && std::abs(pick - at) > 1e-9 ? pick > at : at < middle;
   return keepsAfter ? along : -along;
 }
@@ -221,7 +220,8 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   double shortest = std::numeric_limits<double>::infinity();
   // A pick right at the corner is as near to all of them: there it is what is drawn that counts.
   const auto isDrawn = [&](const Touching& circle) {
-    return first.part->isOn(circle.at[0], nearby) && second.part->isOn(circle.at[1], nearby);
+    return first.part->isOn(circle.at[0], touchAt(circle.at[0])) &&
+           second.part->isOn(circle.at[1], touchAt(circle.at[1]));
   };
   const std::vector<Touching> circles = touchingCircles(*first.carrier, *second.carrier, radius, normal);
   for (const Touching& circle : circles) {
@@ -243,7 +243,8 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     shortest = std::numeric_limits<double>::infinity();
     for (const Touching& circle : circles) {
       const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-      if (way < shortest && isDrawn(circle) && leaves(circle, &CornerLeg::isPickedBeyond)) shortest = way, best = &circle;
+      if (way < shortest && isDrawn(circle) && leaves(circle, &CornerLeg::isPickedBeyond))
+        shortest = way, best = &circle;
     }
   }
   if (!best) return {};

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "geometry/curve3d.h"
+#include "geometry/same_place.h"
 
 // A curve that takes part, or the segment of a polyline that was picked.
 struct CornerLeg {
@@ -28,7 +29,7 @@ struct Corner {
   double bulge = 0;  // of what leads from the first end to the second, about the normal
   OdGeVector3d normal;
 
-  bool isSharp() const { return ends[0].at.isEqualTo(ends[1].at, OdGeTol(1e-9)); }
+  bool isSharp() const { return isSamePlace(ends[0].at, ends[1].at); }
 };
 
 // The plane of both legs, its normal on the side of the UCS. False when they don't lie in one.

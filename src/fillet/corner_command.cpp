@@ -57,7 +57,7 @@ bool readPicked(const SelectedObject& picked, CorneredObject& object) {
 bool canOpen(const CorneredObject& object, const CorneredObject& other, const OdGePoint3d& end,
              const OdGeVector3d& normal) {
   if (!object.isPolyline() || !open<OdDbCurve>(object.id)->isClosed()) return true;
-  const auto isOnSide = [&](const OdGePoint3d& point) { return object.leg.part->isOn(point, OdGeTol(1e-6)); };
+  const auto isOnSide = [&](const OdGePoint3d& point) { return object.leg.part->isOn(point, touchAt(point)); };
   const auto meeting = sharpCorner(object.leg, other.leg, normal);
   return isOnSide(end) && (!meeting || isOnSide(meeting->ends[0].at));
 }
@@ -75,8 +75,7 @@ int rankOf(OdDbObjectId id) {
 bool isSmooth(const OdGiPolyline& shape, int first, int second) {
   const PathSegment a = segmentOf(shape, first), b = segmentOf(shape, second);
   const auto runsOn = [](const PathSegment& from, const PathSegment& to) {
-    return from.end.isEqualTo(to.start, OdGeTol(1e-9)) &&
-           from.derivativeAt(1, 1).isCodirectionalTo(to.derivativeAt(0, 1), sameWay);
+    return isSamePlace(from.end, to.start) && from.derivativeAt(1, 1).isCodirectionalTo(to.derivativeAt(0, 1), sameWay);
   };
   return runsOn(a, b) || runsOn(b, a);
 }
@@ -312,7 +311,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   if (!sharp && !isTrimming()) return Made::kYes;
   for (const CorneredObject* object : {&first, &second}) {  // an arc can't be led on to a corner that it has already
     const OdGePoint3d& end = corner.ends[object == &second].at;
-    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, OdGeTol(1e-6))) return Made::kTooShort;
+    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, touchAt(end))) return Made::kTooShort;
   }
   if (cutCorner(shape, first.segment, second.segment, corner, inOrder)) return Made::kYes;
   return why = diverge, Made::kNo;

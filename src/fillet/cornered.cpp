@@ -13,6 +13,7 @@
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/ellipse3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -116,7 +117,7 @@ bool endSpline(OdDbSpline& spline, const Corner::End& end) {
 // The corner takes all of an arc when it lies at the end that would stay.
 bool endsWhereItStays(const OdGeCurve3d& arc, const OdGePoint3d& corner, bool keepsAfter) {
   OdGePoint3d kept;
-  return (keepsAfter ? arc.hasEndPoint(kept) : arc.hasStartPoint(kept)) && kept.isEqualTo(corner, OdGeTol(1e-9));
+  return (keepsAfter ? arc.hasEndPoint(kept) : arc.hasStartPoint(kept)) && isSamePlace(kept, corner);
 }
 
 bool endAtCorner(const CorneredObject& object, const Corner::End& end) {

@@ -103,7 +103,7 @@ bool makeCap(const CorneredObject& first, const CorneredObject& second, const Od
   const bool atStart = hasStart && (!hasEnd || first.leg.pick.distanceTo(start) < first.leg.pick.distanceTo(end));
   const OdGePoint3d from = atStart ? start : end, to = second.leg.carrier->closestPointTo(from);
   const OdGeVector3d inwards = first.leg.directionAt(from) * (atStart ? 1 : -1);
-  if (to.isEqualTo(from, OdGeTol(1e-9))) return why = collinear, false;
+  if (isSamePlace(to, from)) return why = collinear, false;
   if (!second.leg.reachesBeyond(to, inwards)) return why = invalidCap, false;
   corner = {
       {{from, inwards}, {to, inwards}}, (to - from).crossProduct(normal).dotProduct(inwards) < 0 ? 1.0 : -1.0, normal};

@@ -17,6 +17,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/side_point.h"
 #include "section/sections.h"
@@ -271,7 +272,7 @@ void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   if (!section) return;
   bool isOnLine = false;
   for (int i = 1; i < section->numVertices(); ++i)
-    isOnLine |= OdGeLineSeg3d(section->getVertex(i - 1), section->getVertex(i)).isOn(side, OdGeTol(1e-6));
+    isOnLine |= OdGeLineSeg3d(section->getVertex(i - 1), section->getVertex(i)).isOn(side, touchAt(side));
   side = sidePoint(side, isOnLine);
   double nearest = 1e300;
   bool isOther = false;

@@ -24,6 +24,7 @@
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 #include "layer/layers.h"
 #include "prompts/side_point.h"
 #include "section/drawing_view.h"
@@ -341,7 +342,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   kvedGrDraw(a, b, -1, true);
   for (;;) {
     if (!ask(nullptr, texts.side, side)) return kGaveUp;
-    if (!(a == b)) side = kvdbWcs2Ucs(sidePoint(kvdbUcs2Wcs(side), OdGeLine3d(a, b - a).isOn(side, OdGeTol(1e-6))));
+    if (!(a == b)) side = kvdbWcs2Ucs(sidePoint(kvdbUcs2Wcs(side), OdGeLine3d(a, b - a).isOn(side, touchAt(side))));
     if (!(side == b)) break;
     kvutPrintf(texts.onLine);
   }

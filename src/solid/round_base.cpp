@@ -4,6 +4,7 @@
 #include "editor/refusal.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -121,7 +122,7 @@ HostStatus RoundQuestions::askThroughThree() {
   SizeDrag toSecond([&](const SizeDrag& at) { return show_(onDiameter(first, at.point())); });
   for (;;) {
     if (toSecond.askPoint(says(RoundWords::kAskSecond), first) != KvEdJig::kNormal) return RTCAN;
-    if (toSecond.point().distanceTo(first) > 1e-6) break;
+    if (!isSamePlace(toSecond.point(), first)) break;
     kvutPrintf(says(RoundWords::kSamePoint));
   }
   const OdGePoint3d second = toSecond.point();

@@ -5,6 +5,7 @@
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solids/region.h"
@@ -32,7 +33,7 @@ HostStatus upright(const CuttingPlaneTexts& texts, const OdGePoint3d& first, OdG
     if (const HostStatus status = askPoint(first, *texts.secondUpright, second); status != RTNORM) return status;
     const OdGeVector3d normal = (first - second).crossProduct(ucsNormalVector());
     if (normal.length() > 1e-6) return plane.set(first, normal), RTNORM;
-    kvedPrompt(second.distanceTo(first) > 1e-6 ? *texts.sameXY : texts.sameAsFirst);
+    kvedPrompt(isSamePlace(second, first) ? texts.sameAsFirst : *texts.sameXY);
   }
 }
 

@@ -346,7 +346,7 @@ Ucs ofMline(const OdDbMline& mline, const ObjectPick& pick) {
   for (int i = count - (mline.closedMline() ? 1 : 2); i >= 0; --i) {
     const OdGePoint3d start = pointAt(i), end = pointAt((i + 1) % count);
     OdGePoint3d closest;
-    if (OdDbLine(start, end).getClosestPointTo(on, closest) != eOk || closest.distanceTo(on) > 1e-6) continue;
+    if (OdDbLine(start, end).getClosestPointTo(on, closest) != eOk || !isSamePlace(closest, on)) continue;
     const bool fromEnd = start.distanceTo(on) > end.distanceTo(on);
     const OdGeVector3d x = fromEnd ? start - end : end - start;
     return inPlane(fromEnd ? end : start, mline.normal().isParallelTo(x) ? mline.normal().perpVector() : x,
