@@ -402,6 +402,13 @@ bool readFilePart(std::wstring_view path, uint64_t from, size_t size, std::strin
   return file->isWhole;
 }
 
+bool isSameFile(std::wstring_view path, std::wstring_view other) {
+  FileStatus one, two;
+  if (!fileStatus(path, one) || !fileStatus(other, two) || one.size != two.size) return false;
+  std::string bytes, others;
+  return isSamePath(path, other) || (readFile(path, bytes) && readFile(other, others) && bytes == others);
+}
+
 namespace {
 
 // A new file that gets its name only when it is whole: a program that ends before leaves nothing behind.

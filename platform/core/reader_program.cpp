@@ -147,7 +147,7 @@ int ReadingAside::readOnce(std::string& text) {
   constexpr size_t most = 64 << 20;  // of an answer: a bad file may have taken over the program
   text.clear();
   if (answer_ < 0) return kCrashed;
-  char buffer[1 << 12];
+  char buffer[1 << 16];
   const auto start = std::chrono::steady_clock::now();
   const bool isAwaited = isMainThread() && !isDone();
   bool isLate = false;

@@ -138,12 +138,6 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
   return files;
 }
 
-// Many folders hold copies of the same font.
-static bool isSameFile(const OdString& one, const OdString& other) {
-  std::string bytes, others;
-  return isSamePath(one, other) || (readFile(one, bytes) && readFile(other, others) && bytes == others);
-}
-
 void followFonts(const OdDbIdPair& pair) {
   using Style = OdDbTextStyleTableRecord;
   if (pair.value.objectClass() != Style::desc()) return;

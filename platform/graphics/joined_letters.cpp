@@ -49,14 +49,10 @@ std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view tex
     }
     const size_t begin = std::min(first, size_t(order[end - 1])), count = end - at;
     const std::u32string_view run = text.substr(begin, count);
-    if (drawers[first] && (isFromRight || hasJoinedLetters(run))) {
-      for (JoinedGlyph& glyph : joinedGlyphs(*drawers[first], run, isFromRight)) {
-        glyph.letter += begin;
-        joined.push_back(glyph);
-      }
-    } else {
-      for (size_t i = at; i < end; ++i) joined.push_back({size_t(order[i])});
-    }
+    const bool isJoined = drawers[first] && (isFromRight || hasJoinedLetters(run));
+    const auto glyphs = isJoined ? joinedGlyphs(*drawers[first], run, isFromRight) : std::vector<JoinedGlyph>();
+    for (JoinedGlyph glyph : glyphs) glyph.letter += begin, joined.push_back(std::move(glyph));
+    for (size_t i = at; i < end && glyphs.empty(); ++i) joined.push_back({size_t(order[i])});
     at = end;
   }
   return joined;

@@ -3,6 +3,7 @@
 #include "graphics/font.h"
 #include "graphics/joined_letters.h"
 #include "graphics/text_style.h"
+#include "graphics/truetype.h"
 
 namespace {
 
@@ -167,7 +168,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
     constexpr size_t mostPoints = 1 << 22;  // no text has as many, unless a font makes each letter of thousands
     if (withLines && points < mostPoints) {
-      const bool isOwn = from && *from && (*from)->isTrueType(), hasLetter = isOwn || glyph->lent.font;
+      const bool isOwn = from && *from && outlineFaceOf(**from).face, hasLetter = isOwn || glyph->lent.font;
       const bool isSeen = !glyph->strokes.empty() || !glyph->contours.empty();
       if (letter.joined) {
         const std::u32string& read = letter.joined->read;

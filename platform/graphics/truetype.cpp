@@ -8,7 +8,8 @@
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 
-#include "core/path.h"
+#include "core/moved_file.h"
+#include "graphics/brought_font.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ struct OutlineReader {
   }
 };
 
-class TrueTypeFont final : public OdFont {
+class TrueTypeFont final : public OutlineFont {
  public:
   explicit TrueTypeFont(FT_Face face) : face_(face) {
     if (auto* os2 = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2)); os2 && os2->version >= 2) {
@@ -76,7 +77,6 @@ class TrueTypeFont final : public OdFont {
   }
   TrueTypeFont(const TrueTypeFont&) = delete;
 
-  bool isTrueType() const override { return true; }
   double descent() const override { return -face_->descender / capHeight_; }
   std::vector<OdString> getFontNames() const override {
     return {fromUtf8(face_->family_name ? face_->family_name : "")};
@@ -93,7 +93,7 @@ class TrueTypeFont final : public OdFont {
     return at->second ? &*at->second : nullptr;
   }
 
-  std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const {
+  std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const override {
     if (!joins_) {
       hb_face_t* face = hb_ft_face_create_referenced(face_);
       joins_ = hb_font_create(face);
@@ -119,14 +119,6 @@ class TrueTypeFont final : public OdFont {
       joined.push_back({glyphs[i].cluster, &*at->second,
                         OdGeVector2d(places[i].x_offset, places[i].y_offset) / capHeight_,
                         OdGeVector2d(places[i].x_advance, 0) / capHeight_});
-    }
-    for (size_t i = 0, next = 0; i < joined.size(); i = next) {
-      JoinedGlyph& first = joined[i];
-      for (; next < joined.size() && joined[next].letter == first.letter; ++next) first.width += joined[next].advance.x;
-      const size_t following = fromRight ? i - 1 : next;  // as it is read
-      const size_t end = following < joined.size() ? joined[following].letter : letters.size();
-      first.read = letters.substr(first.letter, end - first.letter);
-      if (fromRight) std::ranges::reverse(first.read);
     }
     return joined;
   }
@@ -155,12 +147,16 @@ class TrueTypeFont final : public OdFont {
   mutable hb_font_t* joins_ = nullptr;                                // once it is needed
 };
 
-std::shared_ptr<const TrueTypeFont> openFace(const std::string& path, int index = 0) {
-  FT_Face face = nullptr;
-  if (!library() || FT_New_Face(library(), path.c_str(), index, &face)) return nullptr;
+std::shared_ptr<const TrueTypeFont> fontOf(FT_Face face) {
   if (FT_IS_SCALABLE(face)) return std::make_shared<TrueTypeFont>(face);
   FT_Done_Face(face);
   return nullptr;
+}
+
+std::shared_ptr<const TrueTypeFont> openFace(const std::string& path, int index = 0) {
+  FT_Face face = nullptr;
+  if (!library() || FT_New_Face(library(), path.c_str(), index, &face)) return nullptr;
+  return fontOf(face);
 }
 
 struct PatternCloser {
@@ -201,11 +197,31 @@ OutlineFace outlineFaceOf(const OdFont& font) {
 }
 
 std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight) {
-  const auto* outlines = dynamic_cast<const TrueTypeFont*>(&font);
-  return outlines ? outlines->join(letters, fromRight) : std::vector<JoinedGlyph>();
+  const auto* outlines = dynamic_cast<const OutlineFont*>(&font);
+  if (!outlines) return {};
+  std::vector<JoinedGlyph> joined = outlines->join(letters, fromRight);
+  for (size_t i = 0, next = 0; i < joined.size(); i = next) {
+    JoinedGlyph& first = joined[i];
+    for (; next < joined.size() && joined[next].letter == first.letter; ++next) first.width += joined[next].advance.x;
+    const size_t following = fromRight ? i - 1 : next;  // as it is read
+    const size_t end = following < joined.size() ? joined[following].letter : letters.size();
+    first.read = letters.substr(first.letter, end - first.letter);
+    if (fromRight) std::ranges::reverse(first.read);
+  }
+  return joined;
 }
 
-std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath) { return openFace(nativePath); }
+std::shared_ptr<const OdFont> readTrueTypeFile(const OdString& path) {
+  const OdString installed = installedFile(fileName(path));
+  return isSameFile(path, installed) ? openFace(nativePath(installed)) : readBroughtFont(path);
+}
+
+std::shared_ptr<const OdFont> fontInMemory(const std::string& bytes) {
+  FT_Face face = nullptr;
+  const auto* data = reinterpret_cast<const FT_Byte*>(bytes.data());
+  if (!library() || FT_New_Memory_Face(library(), data, FT_Long(bytes.size()), 0, &face)) return nullptr;
+  return fontOf(face);
+}
 
 static Pattern nearestFace(std::wstring_view typeface, bool bold, bool italic) {
   Pattern wanted(FcPatternCreate());
