@@ -34,7 +34,7 @@ std::vector<PathSegment> PlanarPolyline::segments() const {
   return all;
 }
 
-std::unique_ptr<OdDbCurve> PlanarPolyline::piece(double from, double to) const {
+std::unique_ptr<OdDbCurve> PlanarPolyline::part(double from, double to) const {
   return withShape(pieceOf(shape(), from, to));
 }
 

@@ -33,7 +33,7 @@ class PlanarPolyline : public SegmentedCurve {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
   std::vector<PathSegment> segments() const override;
-  std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  std::unique_ptr<OdDbCurve> part(double from, double to) const override;
   OdResult setRange(double start, double end) override;
 
   OdGeVector3d normal_{0, 0, 1};

@@ -106,7 +106,7 @@ bool OdDb3dPolyline::firstPoint(OdGePoint3d& point) const {
   return true;
 }
 
-std::unique_ptr<OdDbCurve> OdDb3dPolyline::piece(double from, double to) const {
+std::unique_ptr<OdDbCurve> OdDb3dPolyline::part(double from, double to) const {
   OdGePoint3dArray points{pointAt(from)};
   const std::vector<PathSegment> all = segments();
   for (int i = int(std::floor(from)) + 1; i < to; ++i) points.append(all[size_t(i)].start);

@@ -51,7 +51,7 @@ class OdDb3dPolyline : public SegmentedCurve {
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { vertices_.change(change); }
   std::vector<PathSegment> segments() const override;
   bool firstPoint(OdGePoint3d& point) const override;
-  std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
+  std::unique_ptr<OdDbCurve> part(double from, double to) const override;
   OdResult setRange(double start, double end) override;
   void subAppended() override { vertices_.store(*this); }
   void subClose() override { vertices_.store(*this); }

@@ -4,6 +4,7 @@
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
 #include "geometry/edge_tree.h"
+#include "geometry/same_place.h"
 
 OdDbCurve::Range SegmentedCurve::range() const {
   OdGePoint3d first;
@@ -132,6 +133,16 @@ double SegmentedCurve::paramAtDistance(double dist) const {
     rest -= length;
   }
   return double(all.size());
+}
+
+// A cut beside a vertex belongs on it, else the vertex would be there twice.
+std::unique_ptr<OdDbCurve> SegmentedCurve::piece(double from, double to) const {
+  const auto onVertex = [&, count = segmentCount()](double param) {
+    const double vertex = std::round(param), turn = param > count ? count : 0;
+    return isSamePlace(pointAt(param - turn), pointAt(vertex - turn)) ? vertex : param;
+  };
+  const double first = onVertex(from), last = onVertex(to);
+  return first < last ? part(first, last) : part(from, to);
 }
 
 double SegmentedCurve::nearestParam(const OdGePoint3d& point, bool extend) const {

@@ -24,12 +24,14 @@ class SegmentedCurve : public OdDbCurve {
   virtual std::vector<PathSegment> segments() const = 0;
   virtual PathSegment segment(int index) const { return segments()[index]; }
   virtual bool firstPoint(OdGePoint3d& point) const = 0;  // false without any vertex
+  virtual std::unique_ptr<OdDbCurve> part(double from, double to) const = 0;  // as `piece`
 
   Range range() const override;
   OdGePoint3d pointAt(double param) const override;
   OdGeVector3d derivativeAt(double param, int order) const override;
   double distanceAt(double param) const override;
   double paramAtDistance(double dist) const override;
+  std::unique_ptr<OdDbCurve> piece(double from, double to) const final;
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
   double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
