@@ -63,7 +63,7 @@ std::shared_ptr<const Pixels> KeptPages::keep(const WantedPage& wanted, std::sha
 
 ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
   if (const KeptPage* known = find(wanted)) return {known->picture};
-  if (!comeLater || !wanted.file->isDrawnAside()) {
+  if (!comeLater) {
     const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
     const bool isDrawn = wanted.file->draw(wanted.page, wanted.layersOn, *picture, wanted.look);
     return {keep(wanted, isDrawn ? picture : nullptr)};

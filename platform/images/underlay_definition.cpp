@@ -6,7 +6,6 @@
 #include "database/files/support_files.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
-#include "graphics/pdf_file.h"
 #include "images/kept_pages.h"
 #include "windows/screen.h"
 
@@ -43,10 +42,10 @@ OdString OdDbUnderlayDefinition::foundFile() const {
 
 OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   if (!loaded_) change(loaded_, true);  // also when the file is missing: it shows once that is back
-  if (!isReadable()) return eNotApplicable;
+  if (!reader()) return eNotApplicable;
   const OdString path = foundFile();
   if (path.empty()) return eFileNotFound;
-  const auto read = openFile(path, password);
+  const auto read = openPages(reader(), path, password);
   if (!read) return eInvalidInput;
   file_ = read;
   return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
@@ -62,16 +61,16 @@ static constexpr int notAgain = -1;  // it is there, but damaged, or the user do
 bool OdDbUnderlayDefinition::isComing() const {
   if (!screen() && !doPagesComeLater()) return false;
   const PagesComeLater withoutIt;
-  return !file() && loaded_ && isReadable() && triedIn_ != notAgain && triedIn_ != searchRound();
+  return !file() && loaded_ && reader() && triedIn_ != notAgain && triedIn_ != searchRound();
 }
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
-  if (!loaded_ || !isReadable()) return nullptr;
+  if (!loaded_ || !reader()) return nullptr;
   if (file_ || triedIn_ == notAgain || triedIn_ == searchRound()) return file_;
   const OdString path = foundFile();
-  if (!path.empty() && doPagesComeLater() && !isAtHand(path)) return nullptr;
+  if (!path.empty() && doPagesComeLater() && !arePagesAtHand(reader(), path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
-  if (!path.empty()) file_ = openFile(path, {});
+  if (!path.empty()) file_ = openPages(reader(), path, {});
   return file_;
 }
 
@@ -97,12 +96,6 @@ bool OdDbUnderlayDefinition::getUnderlayItem(UnderlayItem& item) const {
   item = file()->pages()[size_t(number)];
   return item.most.x > item.least.x && item.most.y > item.least.y;
 }
-
-std::shared_ptr<const PageFile> (*openDesignFile)(const OdString&) = nullptr;
-std::shared_ptr<const PageFile> OdDbPdfDefinition::openFile(const OdString& path, const OdString& password) const {
-  return openPdf(path, password);
-}
-bool OdDbPdfDefinition::isAtHand(const OdString& path) const { return isPdfAtHand(path); }
 
 OdGePoint2d OdDbUnderlayDefinition::pageStart() const {
   UnderlayItem item;

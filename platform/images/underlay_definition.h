@@ -8,9 +8,6 @@
 #include "database/object.h"
 #include "graphics/page_file.h"
 
-// Set by what reads design files; null: nothing does.
-extern std::shared_ptr<const PageFile> (*openDesignFile)(const OdString& path);
-
 class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   ODRX_DECLARE(OdDbUnderlayDefinition)
  public:
@@ -45,11 +42,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
 
  protected:
   OdDbUnderlayDefinition() = default;
-  virtual bool isReadable() const { return false; }
-  virtual std::shared_ptr<const PageFile> openFile(const OdString& /*path*/, const OdString& /*password*/) const {
-    return nullptr;
-  }
-  virtual bool isAtHand(const OdString& /*path*/) const { return true; }  // to open it takes no time
+  virtual const char* reader() const { return nullptr; }  // of its files; null: nothing reads them
   void subClose() override;
 
  private:
@@ -65,9 +58,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
 class OdDbPdfDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbPdfDefinition, OdDbUnderlayDefinition)
  protected:
-  bool isReadable() const override { return true; }
-  std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password) const override;
-  bool isAtHand(const OdString& path) const override;
+  const char* reader() const override { return pdfReader; }
 };
 class OdDbDwfDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDwfDefinition, OdDbUnderlayDefinition)
@@ -75,10 +66,7 @@ class OdDbDwfDefinition : public OdDbUnderlayDefinition {
 class OdDbDgnDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDgnDefinition, OdDbUnderlayDefinition)
  protected:
-  bool isReadable() const override { return openDesignFile; }
-  std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString&) const override {
-    return openDesignFile(path);
-  }
+  const char* reader() const override { return designReader; }
 };
 
 // Entries of the drawing's named objects.

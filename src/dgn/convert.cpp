@@ -117,7 +117,7 @@ size_t Converter::endOfParts(size_t at, size_t end) const {
 }
 
 size_t Converter::convertElement(size_t at, size_t end, OdDbObjectId block) {
-  if (options_.endsWithEsc && isEscTyped()) return end;
+  if (isEscTyped()) return end;
   const DgnElement& element = file_.elements[at];
   switch (element.type) {
     case DgnElement::kSettings:
@@ -484,5 +484,5 @@ std::unique_ptr<OdDbDatabase> drawingFromDgn(const DesignFile& file, const DgnIm
   auto drawing = converter.convert();
   leftOut = converter.leftOut;
   leftOut.isCutOff = file.isCutOff;
-  return drawing;
+  return isEscTyped() ? nullptr : std::move(drawing);
 }

@@ -13,7 +13,7 @@ struct DgnImportOptions {
   int importType = kNewDrawing;
   int referenceMode = kAskToOverwrite;
   bool masterUnits = true;  // one of them becomes one drawing unit; else a sub unit does
-  bool explodeTextNodes = false, endsWithEsc = false;
+  bool explodeTextNodes = false;
   OdString modelName, mappingSetupName;
 };
 
@@ -23,7 +23,7 @@ struct DgnLeftOut {
   bool isCutOff = false;  // all that comes behind the damage
 };
 
-// Null when the file can't be read. Without a setup levels, colours … get their usual equivalents.
+// Null when the file can't be read, or Esc ended it. Without a setup levels, colours … get their usual equivalents.
 std::unique_ptr<OdDbDatabase> drawingFromDgn(const DesignFile& file, const DgnImportOptions& options,
                                              const MappingSetup* mapping, DgnLeftOut& leftOut);
 std::unique_ptr<OdDbDatabase> drawingFromDgn(const OdString& path, const DgnImportOptions& options,

@@ -2,99 +2,13 @@
 
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
-#include "core/path.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "dgn/convert.h"
-#include "entities/picture.h"
-#include "entities/spatial_index.h"
-#include "graphics/canvas.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
-
-namespace {
-
-// Converted once, in master units, and drawn as large as it is wanted.
-class DesignPages final : public PageFile {
- public:
-  static std::shared_ptr<const DesignPages> read(const OdString& path);
-  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look) const override;
-
- private:
-  std::unique_ptr<OdDbDatabase> drawing_;
-  OdDbObjectIdArray layerIds_;
-};
-
-std::shared_ptr<const DesignPages> DesignPages::read(const OdString& path) {
-  DesignFile file;
-  DgnLeftOut leftOut;
-  if (file.read(path) != DesignFile::kRead) return nullptr;
-  auto pages = std::make_shared<DesignPages>();
-  pages->drawing_ = drawingFromDgn(file, {}, nullptr, leftOut);
-  if (!pages->drawing_) return nullptr;
-  const OdDbDatabase& drawing = *pages->drawing_;
-  const OdGeExtents3d box = extentsOf(drawing.getModelSpaceId());
-  UnderlayItem page{L"Model", {}, {1, 1}, drawing.insunits()};
-  if (box.isValid()) {
-    page.least = box.minPoint.convert2d(), page.most = box.maxPoint.convert2d();
-    const OdGeVector2d size = page.most - page.least;
-    const double longer = std::max(size.x, size.y),
-                 around = longer > 0 ? longer / 200 : 0.5;  // so that no border is cut
-    page.least -= OdGeVector2d(around, around), page.most += OdGeVector2d(around, around);
-  }
-  pages->pages_ = {page};
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getLayerTableId())->newIterator()) {
-    if (id == drawing.getLayerZeroId()) continue;
-    pages->layerIds_.append(id);
-    pages->layers_.push_back({open<OdDbLayerTableRecord>(id)->getName()});
-  }
-  return pages;
-}
-
-bool DesignPages::draw(int, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look) const {
-  for (size_t i = 0; i < layerIds_.size(); ++i) {
-    open<OdDbLayerTableRecord>(layerIds_[i], OdDb::kForWrite)->setIsOff(i < layersOn.size() && !layersOn[i]);
-  }
-  const UnderlayItem& page = pages_[0];
-  OdGsView view;
-  view.setSize(pixels.width, pixels.height);
-  const OdGeVector2d size((page.most.x - page.least.x) / look.columns, (page.most.y - page.least.y) / look.rows);
-  const OdGePoint2d corner(page.least.x + size.x * look.column, page.most.y - size.y * look.row);
-  const OdGePoint2d other(corner.x + size.x * pixels.width / (pixels.width - look.overlap()),
-                          corner.y - size.y * pixels.height / (pixels.height - look.overlap()));
-  view.zoomExtents(OdGePoint3d(corner.x, other.y, 0), OdGePoint3d(other.x, corner.y, 0), 1);
-  PictureOptions options;
-  options.background = look.isForDark ? 0xFF000000 : 0xFFFFFFFF;
-  if (look.thinnestLine > 0) options.thinnestLine = look.thinnestLine;
-  if (look.isPrinted) options.lineWeights = true, options.pixelsPerMillimetre = 300 / 25.4;
-  Canvas canvas(pixels);
-  drawBlock(canvas, view, drawing_->getModelSpaceId(), options);
-  return canvas.finish();
-}
-
-// Those that are open already are shared.
-std::shared_ptr<const PageFile> openPages(const OdString& path) {
-  struct Known {
-    std::weak_ptr<const DesignPages> file;
-    FileStatus status;  // when it was read
-  };
-  static auto& files = *new std::map<OdString, Known>;
-  FileStatus status;
-  if (!fileStatus(path, status) || status.isFolder) return nullptr;
-  Known& known = files[path];
-  const bool isSame = known.status.modified == status.modified && known.status.size == status.size;
-  if (auto file = known.file.lock(); file && isSame) return file;
-  const auto file = DesignPages::read(path);
-  known = {file, status};
-  return file;
-}
-
-[[maybe_unused]] const bool isInstalled = (openDesignFile = openPages);
-
-}  // namespace
 
 double designUnitsHere(const DesignFile& file, bool masterUnits) {
   const int unit = dgnUnit(masterUnits ? file.masterUnit : file.subUnit);

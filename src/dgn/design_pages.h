@@ -1,4 +1,4 @@
-// Design files (.dgn) below a drawing: as pictures, and turned into blocks of it.
+// Design files (.dgn) below a drawing, turned into blocks of it.
 #pragma once
 #include "database/id.h"
 

@@ -5,7 +5,6 @@
 #include "blocks/block_reference.h"
 #include "controls/input_file.h"
 #include "core/shown_path.h"
-#include "core/user_break.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -159,10 +158,9 @@ bool importDgnAndPlace(const DgnImportRequest& request) {
   MappingSetups setups;
   setups.load();
   DgnLeftOut leftOut;
-  DgnImportOptions options = request.options;
-  options.endsWithEsc = true;
+  const DgnImportOptions& options = request.options;
   auto drawing = drawingFromDgn(request.fileInfo.path, options, setups.find(options.mappingSetupName), leftOut);
-  if (!drawing || isEscTyped()) return kvedRefuse(nothingRead, shownPath(request.fileInfo.path)), false;
+  if (!drawing) return kvedRefuse(nothingRead, shownPath(request.fileInfo.path)), false;
   if (leftOut.elements) kvutPrintf(elementsSkipped, leftOut.elements);
   if (leftOut.references && request.options.referenceMode != DgnImportOptions::kIgnore)
     kvutPrintf(referencesSkipped, leftOut.references);

@@ -1,5 +1,5 @@
 #include "core/path.h"
-#include "graphics/pdf_file.h"
+#include "graphics/page_file.h"
 #include "underlay/underlay_attach.h"
 #include "windows/host_dialog.h"
 

@@ -12,6 +12,8 @@
 #include "entities/polyline.h"
 #include "entities/spline.h"
 #include "entities/text.h"
+#include "graphics/page_file.h"
+#include "graphics/pixels.h"
 
 namespace {
 
@@ -182,6 +184,28 @@ TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
   EXPECT_FALSE(info.read(damaged));
   file.openCells(30000);
   EXPECT_TRUE(drawingFromDgn(file.save(), {}, nullptr, skipped));
+}
+
+TEST_F(DesignFiles, ArePagesWhoseLevelsAndPartsAreDrawnAlone) {
+  DesignWriter file;
+  file.style = 0;
+  file.line(0, 0, 100, 0), file.line(0, 0, 0, 100), file.line(0, 100, 100, 100);
+  file.level = 7;
+  file.line(100, 0, 100, 100);
+  const auto pages = openPages(designReader, file.save());
+  ASSERT_TRUE(pages);
+  const auto inkAt = [&](int x, int y, const std::vector<bool>& levelsOn, PageLook look = {}) {
+    Pixels pixels(201, 201);
+    EXPECT_TRUE(pages->draw(0, levelsOn, pixels, look));
+    int ink = 0;  // lines may lie between two pixels
+    for (int i = -1; i <= 1; ++i) ink += int(pixels.at(x + i, y) >> 24);
+    return ink;
+  };
+  EXPECT_TRUE(inkAt(1, 100, {}) && inkAt(199, 100, {}));
+  EXPECT_TRUE(inkAt(1, 100, {true, false}) && !inkAt(199, 100, {true, false}));
+  PageLook lowerRight;
+  lowerRight.columns = lowerRight.rows = 2, lowerRight.column = lowerRight.row = 1;
+  EXPECT_TRUE(!inkAt(1, 100, {}, lowerRight) && inkAt(197, 100, {}, lowerRight));
 }
 
 TEST_F(DesignFiles, MappingsAreKept) {

@@ -23,7 +23,7 @@
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "graphics/image_file.h"
-#include "graphics/pdf_file.h"
+#include "graphics/page_file.h"
 #include "images/kept_pages.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -256,7 +256,7 @@ TEST_F(Picture, ShadedViewportsCoverNothingButWhereTheirBodiesAre) {
   const auto page = Canvas::pdf(nativePath(path), 100, 100);
   options.background = 0xFFFFFFFF;
   drawBlock(*page, view, space, options);
-  ASSERT_TRUE(page->finish() && openPdf(path)->draw(0, {}, onPage));
+  ASSERT_TRUE(page->finish() && openPages(pdfReader, path)->draw(0, {}, onPage));
   for (const auto& [x, color] : {std::pair(35, 0xFFFF0000), {46, 0xFF0000FF}, {50, 0xFF00FF00}}) {
     EXPECT_EQ(onScreen.at(x, 92), color) << x;
     EXPECT_EQ(onPage.at(x, 92), color) << x;

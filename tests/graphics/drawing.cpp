@@ -6,7 +6,7 @@
 #include "graphics/depth_canvas.h"
 #include "graphics/drawn_extents.h"
 #include "graphics/image_file.h"
-#include "graphics/pdf_file.h"
+#include "graphics/page_file.h"
 #include "graphics/recording.h"
 #include "graphics/reduced_picture.h"
 #include "graphics/renderer.h"
@@ -429,7 +429,7 @@ TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
     EXPECT_TRUE(canvas->letters(font, word, {em, 0}, {0, -em}));
     EXPECT_TRUE(canvas->finish());
   }
-  const auto file = openPdf(path);
+  const auto file = openPages(pdfReader, path);
   ASSERT_TRUE(file && file->draw(0, {}, onPage));
   int different = 0;
   for (size_t i = 0; i < onScreen.argb.size(); ++i) {
@@ -450,7 +450,7 @@ TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
   page->line(OdGePoint2dArray{{100, 505}, {900, 505}}, 0.1);
   page->image(std::make_shared<Pixels>(8, 8, 0xFF402010), {100, 400}, {300, 0}, {0, -300});
   ASSERT_TRUE(page->finish());
-  const auto file = openPdf(path);
+  const auto file = openPages(pdfReader, path);
   const auto overview = [&] { return file->begin(0, {}, 100, 100, {.thinnestLine = 1, .isForDark = true}); };
   const auto one = overview(), other = overview();  // both at once
   for (PageBeingDrawn* drawn : {other.get(), one.get()}) {
@@ -484,7 +484,7 @@ TEST(Drawing, PdfFilesHoldAPhotographOnceAndAsItWas) {
   EXPECT_NE(at, file.npos);
   EXPECT_EQ(file.find(bytes, at + 1), file.npos);
   Pixels seen(10, 10);
-  ASSERT_TRUE(openPdf(path)->draw(1, {}, seen));
+  ASSERT_TRUE(openPages(pdfReader, path)->draw(1, {}, seen));
   EXPECT_NEAR(int(seen.at(5, 5) >> 16 & 255), 0x40, 3);
   EXPECT_FALSE(jpegOf(std::make_shared<const Pixels>(*picture))) << "a copy may be changed";
   removeFile(path), removeFile(photograph);
