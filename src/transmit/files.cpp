@@ -146,19 +146,6 @@ void readFileStatus(PackageFile& file) {
   file.status = pathExists(file.path) && !isWritable(file.path) ? OdString(readOnly) : OdString();
 }
 
-constexpr int versionR13 = 19;
-
-int versionOfDwg(const OdString& path) {
-  char start[7] = {};
-  if (!isForeignDrawingFile(path)) return 0;
-  std::ifstream(nativePath(path), std::ios::binary).read(start, 6);
-  const std::pair<const char*, int> marks[] = {
-      {"AC1032", OdDb::k2018}, {"AC1027", OdDb::k2013}, {"AC1024", OdDb::k2010}, {"AC1021", OdDb::k2007},
-      {"AC1018", OdDb::k2004}, {"AC1015", OdDb::k2000}, {"AC1014", OdDb::kR14},  {"AC1012", versionR13}};
-  const auto known = std::ranges::find(marks, std::string_view(start), [](const auto& one) { return one.first; });
-  return known == std::end(marks) ? int(OdDb::kR12) : known->second;
-}
-
 OdString versionName(int version) {
   for (const TransmittalVersion& known : transmittalVersions)
     if (known.version == version) return translatedCaption(known.name);

@@ -103,7 +103,6 @@ class PackageFiles {
 bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key
 OdString versionName(int version);       // OdDb::DwgVersion
-int versionOfDwg(const OdString& path);  // OdDb::DwgVersion, as its first bytes say; 0: another file
 void readFileStatus(PackageFile& file);  // size, date, whether it can be changed
 // In all its blocks, those of references left out.
 OdDbObjectIdArray ownObjectsOf(const OdDbDatabase& drawing, const OdRxClass* type);
