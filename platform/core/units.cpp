@@ -445,10 +445,10 @@ constexpr LengthUnit lengthUnits[] = {
     {{L"Inches", L"inch", L"in"}, 25.4},
     {{L"Feet", L"foot", L"ft"}, 304.8},
     {{L"Miles", L"mile", L"mi"}, 1609344},
-    {{L"Millimeters", L"millimeter", L"mm", L"millimetre", L"millimetres"}, 1},
-    {{L"Centimeters", L"centimeter", L"cm", L"centimetre", L"centimetres"}, 10},
-    {{L"Meters", L"meter", L"m", L"metre", L"metres"}, 1000},
-    {{L"Kilometers", L"kilometer", L"km", L"kilometre", L"kilometres"}, 1e6},
+    {{L"Millimeters", L"millimeter", L"mm", L"millimetre", L"millimetres", L"毫米"}, 1},
+    {{L"Centimeters", L"centimeter", L"cm", L"centimetre", L"centimetres", L"厘米"}, 10},
+    {{L"Meters", L"meter", L"m", L"metre", L"metres", L"米"}, 1000},
+    {{L"Kilometers", L"kilometer", L"km", L"kilometre", L"kilometres", L"千米"}, 1e6},
     {{L"Microinches", L"microinch", L"uin", L"ui"}, 25.4e-6},
     {{L"Mils", L"mil"}, 0.0254},
     {{L"Yards", L"yard", L"yd"}, 914.4},
@@ -474,8 +474,9 @@ constexpr LengthUnit angleUnits[] = {{{L"Degrees", L"degree", L"deg"}, 1},
                                      {{L"circle"}, 360},
                                      {{L"quadrant"}, 90}};
 // In square and cubic millimetres; others are a length with ^2 or ^3 behind it.
-constexpr LengthUnit areaUnits[] = {{{L"acre"}, 4046856422.4}, {{L"hectare"}, 1e10}, {{L"ares"}, 1e8}};
-constexpr LengthUnit volumeUnits[] = {{{L"cc"}, 1000}};
+constexpr LengthUnit areaUnits[] = {
+    {{L"acre"}, 4046856422.4}, {{L"hectare"}, 1e10}, {{L"ares"}, 1e8}, {{L"平方米"}, 1e6}};
+constexpr LengthUnit volumeUnits[] = {{{L"cc"}, 1000}, {{L"立方米"}, 1e9}};
 
 template <size_t N>
 double worthOf(const LengthUnit (&units)[N], const OdString& name) {

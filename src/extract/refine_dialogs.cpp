@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "packages/formula.h"
+#include "tables/value.h"
 #include "windows/edited_list.h"
 #include "windows/host_controls.h"
 #include "windows/host_dialog.h"
@@ -233,7 +234,7 @@ std::optional<double> computeColumn(const OdString& formula,
       continue;
     }
     double number;
-    if (!distanceFromText(textOf(formula.substr(i + 1, end - i - 1)), number)) return {};
+    if (!numberFromCellText(textOf(formula.substr(i + 1, end - i - 1)), number)) return {};
     numbers += L"(" + distanceText(number, {kDecimal, 8, 8}) + L")";
     i = end;
   }

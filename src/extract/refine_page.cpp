@@ -6,6 +6,7 @@
 #include "extract/refine_dialogs.h"
 #include "extract/wizard.h"
 #include "tables/cell_text.h"
+#include "tables/value.h"
 #include "windows/clipboard.h"
 #include "windows/long_list.h"
 #include "windows/menu.h"
@@ -203,13 +204,16 @@ void CKvEattextOptimizeDataPage::makeRows() {
     const OdString& formula = columns_[size_t(column)].formula;
     if (formula.empty()) continue;
     double total = 0;
-    bool isWhole = true;  // no amount is left out, such as one with a currency
+    OdString currency;
+    bool isWhole = true;  // no amount is left out, such as 4 m, and none is in another currency
     for (Row& row : rows_) {
       const auto value = computeColumn(formula, [&](const OdString& name) {
         const int other = int(columnNamed(name));
         const OdString text = other < column ? cell(row, other) : OdString();
         double number;
-        isWhole &= distanceFromText(text, number) || !isForeignAmountText(text);
+        isWhole &= numberFromCellText(text, number) || !isForeignAmountText(text);
+        if (AmountText price; parseCurrencyText(text, price))
+          isWhole &= currency.empty() || currency == price.symbol, currency = price.symbol;
         return text;
       });
       if (!value) continue;
