@@ -165,6 +165,7 @@ static void change(const SystemVariable& variable) {
     return kvedRefuse(
         Text{7113019, L"\nThe scale of a sheet is always %s. Its viewports have their own: enter one to change it."},
         value.text());
+  const auto unit = OdDb::UnitsValue(shortVariable(L"INSUNITS"));
   const OdString prompt =
       formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
@@ -180,7 +181,7 @@ static void change(const SystemVariable& variable) {
     noteRefusal();
     kvedTerminalLsp();
   }
-  if (equalNoCase(variable.name, L"INSUNITS")) addScalesInUnit(*curDatabase());
+  if (equalNoCase(variable.name, L"INSUNITS")) takeUnit(*curDatabase(), unit);
 }
 
 static void setvarCommand() {

@@ -13,6 +13,7 @@
 #include "editor/current_ucs.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "services/default_scales.h"
 #include "tables/text_fields.h"
 #include "windows/screen.h"
 
@@ -138,6 +139,7 @@ static OdResult addSheet(OdDbDatabase& drawing, const OdString& name, OdDbObject
   layout->setShown(false);
   layout->setBlockTableRecordId(block->objectId());
   block->setLayoutId(layout->objectId());
+  drawSheetIn(*layout, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
   layoutId = layout->objectId(), blockId = block->objectId();
   return eOk;
 }

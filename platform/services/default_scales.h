@@ -5,6 +5,7 @@
 #include "database/styles/annotation_scale.h"
 
 class OdDbDatabase;
+class OdDbLayout;
 
 void setScaleListEditDialogFun(void (*show)());  // null: there is none any more
 bool editDefaultScaleList();                     // false: there is none
@@ -18,4 +19,7 @@ void addScalesWhereNoneWere(OdDbDatabase& drawing);  // files of simple programs
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
                                               OdDb::UnitsValue paper);
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // they come first in its list
-void addScalesInUnit(OdDbDatabase& drawing);  // its own, for the sheet at work: when somebody has chosen it
+// When somebody has chosen another unit, its scales join the list. As long as nothing is written, sheets and the usual
+// sizes of texts and dimensions go along: paper counts in inches for a drawing in inches or feet.
+void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before);
+void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit);  // inches or millimetres: it stays as large on paper

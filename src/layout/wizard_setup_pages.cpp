@@ -78,9 +78,10 @@ class CKvLayoutWizStepTwo final : public WizardPage {
     applied_ = chosen;
     const OdString device = plotSettingsValidator()->devices()[size_t(chosen)];
     if (auto layout = data_.openLayout(OdDb::kForWrite)) {
-      const auto& papers = plotSettingsValidator()->papers();
+      const auto paper =
+          std::ranges::find(plotSettingsValidator()->papers(), layout->plotPaperUnits(), &PaperSize::units);
       const bool hasPaper = !layout->getCanonicalMediaName().empty() && layout->settings().paperWidth > 0;
-      plotSettingsValidator()->setDevice(*layout, device, hasPaper ? OdString() : papers.front().canonicalName);
+      plotSettingsValidator()->setDevice(*layout, device, hasPaper ? OdString() : paper->canonicalName);
     }
     return 0;
   }

@@ -221,7 +221,8 @@ class UnitsDlg final : public CKvUiDialog {
     lmutads::setVar(L"LUPREC", linearPrecision_);
     lmutads::setVar(L"AUNITS", angleUnit_);
     lmutads::setVar(L"AUPREC", anglePrecision_);
-    if (insertion >= 0 && lmutads::setVar(L"INSUNITS", insertion) == RTNORM) addScalesInUnit(*curDatabase());
+    if (insertion >= 0 && lmutads::setVar(L"INSUNITS", insertion) == RTNORM)
+      takeUnit(*curDatabase(), OdDb::UnitsValue(insertion_));
     if (lighting >= 0) lmutads::setVar(L"LIGHTINGUNITS", 2 - lighting);
     lmutads::setVar(L"ANGDIR", IsDlgButtonChecked(kClockwise));
     CKvUiDialog::OnOK();
