@@ -647,7 +647,7 @@ GrowingPicture::~GrowingPicture() = default;
 
 bool GrowingPicture::goOn(double milliseconds) { return work_->steps.goOn(milliseconds); }
 void GrowingPicture::finish() { work_->steps.finish(); }
-const Pixels& GrowingPicture::soFar() const { return work_->pixels; }
+const Pixels& GrowingPicture::soFar() const { return work_->canvas.showSoFar(), work_->pixels; }
 
 Pixels GrowingPicture::take() {
   work_->canvas.finish();

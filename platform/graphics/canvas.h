@@ -56,6 +56,7 @@ class Canvas {
   // Of pixels. What takes longer waits, and so does all that comes after it. True: nothing is left of it.
   using Clock = std::chrono::steady_clock;
   bool paintUntil(Clock::time_point end);
+  void showSoFar();  // what is painted within a clip comes to the pixels with its end, or now
   // Of a PDF file. What it tells of itself has names like "Title".
   void nextPage(double width, double height);
   void namePage(std::wstring_view name);

@@ -396,6 +396,35 @@ TEST(Drawing, LinesAlongTheEdgeOfAClipShowWhereverItLies) {
   }
 }
 
+// One of many corners is drawn as a mask, on a layer of its own.
+TEST(Drawing, ClipsShowTheSameHoweverManyCornersTheyHave) {
+  const auto drawn = [](size_t parts) {
+    Pixels pixels(200, 200, 0xFFFFFFFF);
+    Canvas canvas(pixels);
+    const OdGePoint2dArray corners{{100, 20}, {180, 100}, {100, 180}, {20, 100}},
+        window{{0, 0}, {200, 0}, {200, 90}, {0, 90}};
+    OdGePoint2dArray outline;
+    for (size_t i = 0; i < 4 * parts; ++i)
+      outline.push_back(lerp(corners[i / parts], corners[(i / parts + 1) % 4], double(i % parts) / double(parts)));
+    for (const bool inverted : {false, true}) {
+      canvas.pushClip({&outline, 1}, inverted);
+      canvas.setColor(inverted ? 0x800000FF : 0xFFFF0000);
+      canvas.pushClip({&window, 1});
+      canvas.line(OdGePoint2dArray{{0, 50}, {200, 100}}, 40);
+      canvas.popClip();
+      canvas.popClip();
+    }
+    canvas.line(OdGePoint2dArray{{0, 150}, {200, 150}}, 5);
+    canvas.finish();
+    return pixels.argb;
+  };
+  const std::vector<uint32_t> plain = drawn(1), fine = drawn(1000);
+  int different = 0;
+  for (size_t i = 0; i < plain.size(); ++i)
+    for (int shift : {0, 8, 16}) different += std::abs(int(plain[i] >> shift & 255) - int(fine[i] >> shift & 255)) > 64;
+  EXPECT_EQ(different, 0);
+}
+
 TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
   const OdString path = makeTemporaryFile(L"page.pdf");
   Pixels onScreen(400, 400, 0xFFFFFFFF), onPage(400, 400);
