@@ -1,5 +1,7 @@
 #include "annotation/dimension_breaks.h"
 
+#include <set>
+
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "annotation/nested_entity.h"
@@ -144,7 +146,15 @@ struct Crossing {
   std::unique_ptr<OdDbEntity> entity;  // null: none
   std::vector<OdGePoint3dArray> texts{};
 
-  bool isText() const { return !texts.empty() && !castTo<OdDbBlockReference>(entity.get()); }
+  void addGaps(const OdDbCurve& line, double width, std::vector<Gap>& gaps) const {
+    const auto* reference = castTo<OdDbBlockReference>(entity.get());
+    for (const OdGePoint3dArray& corners : texts) addGapAtText(line, corners, gaps);
+    OdGePoint3dArray points;
+    if (texts.empty() || reference) line.intersectWith(entity.get(), OdDb::kOnBothOperands, points);
+    if (reference) removeClippedAway(*reference, points);
+    for (const OdGePoint3d& point : points)
+      if (double at = 0; distanceAt(line, point, at)) gaps.push_back({at - width / 2, at + width / 2});
+  }
   void addTexts(const OdDbEntity& part) {
     const auto* reference = castTo<OdDbBlockReference>(&part);
     if (!reference) {
@@ -223,43 +233,38 @@ void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
   if (!hasBreaks(dimension)) return;
   const auto data = breaksOf(dimension);
-  std::vector<Crossing> crossing;
+  const auto lineAt = [&](size_t part) {
+    return picture.lines[part] < 0 ? nullptr : castTo<OdDbCurve>(picture.parts[part].get());
+  };
+  std::vector<std::vector<Gap>> gaps(picture.parts.size());
+  std::set<std::pair<OdDbObjectIdArray, OdArray<OdDbHandle>>> known;
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
-    crossing.push_back(
-        {isObject ? entityInWorld(reference.breakPointId().objectIds, reference.xrefHandles()) : nullptr});
-    if (crossing.back().entity) crossing.back().addTexts(*crossing.back().entity);
+    const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
+    if (isObject && !known.emplace(path, reference.xrefHandles()).second) continue;
+    Crossing crossing{isObject ? entityInWorld(path, reference.xrefHandles()) : nullptr};
+    if (crossing.entity) crossing.addTexts(*crossing.entity);
+    for (size_t i = 0; i < picture.parts.size(); ++i) {
+      const OdDbCurve* curve = lineAt(i);
+      double first = 0, second = 0;
+      if (curve && crossing.entity) {
+        crossing.addGaps(*curve, gap, gaps[i]);
+      } else if (curve && reference.pointType() == OdDbBreakPointRef::kTwoPoints &&
+                 reference.lineIndex() == picture.lines[i] && distanceAt(*curve, reference.breakPoint(), first) &&
+                 distanceAt(*curve, reference.breakPoint2(), second) && std::abs(first - second) > 1e-9) {
+        gaps[i].push_back({std::min(first, second), std::max(first, second)});
+      }
+    }
   }
   OdDbEntityArray parts;
   std::vector<int> lines;
   for (size_t i = 0; i < picture.parts.size(); ++i) {
-    const int line = picture.lines[i];
-    const auto* curve = line < 0 ? nullptr : castTo<OdDbCurve>(picture.parts[i].get());
-    std::vector<Gap> gaps;
-    for (size_t r = 0; curve && r < crossing.size(); ++r) {
-      const OdDbBreakPointRef& reference = data->getBreakPointRefs()[r];
-      double first = 0, second = 0;
-      if (crossing[r].entity) {
-        for (const OdGePoint3dArray& corners : crossing[r].texts) addGapAtText(*curve, corners, gaps);
-        OdGePoint3dArray points;
-        if (!crossing[r].isText()) curve->intersectWith(crossing[r].entity.get(), OdDb::kOnBothOperands, points);
-        if (const auto* reference = castTo<OdDbBlockReference>(crossing[r].entity.get()))
-          removeClippedAway(*reference, points);
-        for (const OdGePoint3d& point : points) {
-          if (distanceAt(*curve, point, first)) gaps.push_back({first - gap / 2, first + gap / 2});
-        }
-      } else if (reference.pointType() == OdDbBreakPointRef::kTwoPoints && reference.lineIndex() == line &&
-                 distanceAt(*curve, reference.breakPoint(), first) &&
-                 distanceAt(*curve, reference.breakPoint2(), second) && std::abs(first - second) > 1e-9) {
-        gaps.push_back({std::min(first, second), std::max(first, second)});
-      }
-    }
-    if (gaps.empty()) {
+    if (gaps[i].empty()) {
       parts.append(std::move(picture.parts[i]));
     } else {
-      cut(*curve, std::move(gaps), parts);
+      cut(*lineAt(i), std::move(gaps[i]), parts);
     }
-    lines.resize(parts.size(), line);
+    lines.resize(parts.size(), picture.lines[i]);
   }
   picture.parts = std::move(parts);
   picture.lines = std::move(lines);
