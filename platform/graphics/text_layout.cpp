@@ -84,14 +84,14 @@ class Reader {
     while (start() < place) readOn(), pieces_.clear();
   }
 
-  // What a text that goes on behind this one has to begin with, and how many groups are open.
-  std::pair<OdString, size_t> formatAtEnd() const {
-    OdString text;
+  // What a text that goes on behind this one has to begin with: the codes outside of all groups, and of each open one.
+  std::vector<OdString> formatAtEnd() const {
+    std::vector<OdString> format;
     for (const auto& group : codes_) {
-      if (&group != &codes_.front()) text += L"{";
+      OdString& text = format.emplace_back(format.empty() ? L"" : L"{");
       for (const auto& [kind, code] : group) text += code;
     }
-    return {text, codes_.size() - 1};
+    return format;
   }
 
  private:
@@ -799,14 +799,6 @@ std::vector<EditedLetter> editedLetters(double textHeight, std::wstring_view con
   return letters;
 }
 
-static std::pair<OdString, size_t> formatBehind(double textHeight, std::wstring_view contents) {
-  OdGiTextStyle style;
-  style.textSize = textHeight;
-  Reader reader(style, contents);
-  reader.readAll();
-  return reader.formatAtEnd();
-}
-
 std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents, const std::vector<size_t>& begins) {
   std::vector<OdString> parts;
   OdGiTextStyle style;
@@ -817,32 +809,36 @@ std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents,
   for (size_t i = 0; i <= begins.size(); ++i) {
     const size_t to = i < begins.size() ? std::min(begins[i], contents.size()) : contents.size();
     reader.readTo(to);
-    const auto [format, groups] = reader.formatAtEnd();
+    const std::vector<OdString> format = reader.formatAtEnd();
     parts.push_back(before + OdString(contents.substr(from, to - from)) +
-                    OdString(i < begins.size() ? groups : 0, L'}'));
-    from = to, before = format;
+                    OdString(i < begins.size() ? format.size() - 1 : 0, L'}'));
+    from = to, before.clear();
+    for (const OdString& group : format) before += group;
   }
   return parts;
 }
 
 // What partsOfText has put between them goes. Parts that others made stand one behind the other.
 OdString wholeText(double textHeight, const std::vector<OdString>& parts) {
+  OdGiTextStyle style;
+  style.textSize = textHeight;
   OdString text;
+  std::wstring_view before;
   for (const OdString& part : parts) {
-    size_t closed = 0;
-    while (closed < text.size() && text[text.size() - 1 - closed] == '}') ++closed;
-    for (;; --closed) {
-      const auto before = std::wstring_view(text).substr(0, text.size() - closed);
-      const auto [format, groups] = formatBehind(textHeight, before);
-      if (groups == closed && part.starts_with(format)) {
-        text = OdString(before) + part.substr(format.size());
-        break;
-      }
-      if (closed == 0) {
-        text += part;
-        break;
-      }
+    const size_t end = before.find_last_not_of(L'}') + 1, closed = before.size() - end;
+    Reader reader(style, before.substr(0, end));
+    reader.readAll();
+    const std::vector<OdString> format = reader.formatAtEnd();
+    std::wstring_view rest = part;
+    size_t groups = 0;  // that go on
+    if (format.size() <= closed + 1 && rest.starts_with(format[0])) {
+      rest.remove_prefix(format[0].size());
+      for (; closed + 1 == format.size() && groups < closed && rest.starts_with(format[groups + 1]); ++groups)
+        rest.remove_prefix(format[groups + 1].size());
     }
+    text.resize(text.size() - groups);
+    text += rest;
+    before = part;
   }
   return text;
 }
