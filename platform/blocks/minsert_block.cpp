@@ -50,9 +50,9 @@ std::vector<OdGeMatrix3d> placesOf(const OdDbBlockReference& reference) {
 }
 
 OdResult OdDbMInsertBlock::subExplode(OdDbEntityArray& pieces) const {
-  if (isImmense()) return eOutOfMemory;
   OdDbEntityArray one;
   if (OdResult result = OdDbBlockReference::subExplode(one)) return result;
+  if (int64_t(one.size()) * rows_ * columns_ > mostInstances) return eOutOfMemory;
   const std::vector<OdGeMatrix3d> places = instances();
   for (const OdGeMatrix3d& place : places) {
     const OdGeMatrix3d shift = OdGeMatrix3d::translation(place.origin() - places.front().origin());

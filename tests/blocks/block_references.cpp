@@ -116,6 +116,25 @@ TEST_F(BlockReferences, NestedWalksEnd) {
   EXPECT_FALSE(NestedWalk::isTooLong());  // the next one begins anew
 }
 
+// Stretched unevenly, a turned reference comes as its contents, and so do those within it.
+TEST_F(BlockReferences, WhatHoldsTooManyPartsIsNotExploded) {
+  OdDbObjectId inner = block;
+  for (int level = 0; level < 31; ++level) {
+    const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
+    for (int i = 0; i < 10; ++i) {
+      auto turned = std::make_unique<OdDbBlockReference>(OdGePoint3d(i, 0, 0), inner);
+      turned->setRotation(0.5), turned->setScaleFactors({1, 1.5, 1});
+      add(std::move(turned), outer);
+    }
+    inner = outer;
+  }
+  OdDbBlockReference reference({0, 0, 0}, inner);
+  reference.setScaleFactors({1, 2, 1});
+  OdDbEntityArray pieces;
+  EXPECT_EQ(reference.explode(pieces), eOutOfMemory);
+  EXPECT_TRUE(pieces.isEmpty());
+}
+
 TEST_F(BlockReferences, ConstantAttributesShowTheirValue) {
   const OdDbObjectId sign = addBlock(L"Sign");
   auto made = std::make_unique<OdDbAttributeDefinition>(OdGePoint3d(), L"a long value", L"T", L"");
