@@ -120,6 +120,14 @@ std::vector<Touching> touchingCircles(const OdGeCurve3d& first, const OdGeCurve3
   return found;
 }
 
+bool meetAtEnds(const OdGeCurve3d& a, const OdGeCurve3d& b) {
+  OdGePoint3d ends[4];
+  return a.hasStartPoint(ends[0]) && a.hasEndPoint(ends[1]) && !a.isClosed() && b.hasStartPoint(ends[2]) &&
+         b.hasEndPoint(ends[3]) && !b.isClosed() &&
+         (isSamePlace(ends[0], ends[2]) || isSamePlace(ends[0], ends[3]) || isSamePlace(ends[1], ends[2]) ||
+          isSamePlace(ends[1], ends[3]));
+}
+
 // Toward the pick, as seen from a point on the leg. An end that has to be led to the point stays what it was.
 OdGeVector3d towardPick(const CornerLeg& leg, const OdGePoint3d& point) {
   const OdGeVector3d along = leg.directionAt(point);
@@ -232,14 +240,15 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     if (isNearer || (isAsNear && !isDrawn(*best) && isDrawn(circle))) shortest = way, best = &circle;
   }
   // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other
-  // side.
+  // side. What is drawn end to end has its corner there.
   const auto leaves = [&](const Touching& circle, auto isLeft) {
     const OdGeVector3d from = (circle.at[0] - circle.center).normal(), to = (circle.at[1] - circle.center).normal();
     const OdGeVector3d axis = from.crossProduct(to);
     return (first.*isLeft)(circle.at[0], from.crossProduct(axis).normal()) &&
            (second.*isLeft)(circle.at[1], axis.crossProduct(to).normal());
   };
-  if (!best || !leaves(*best, &CornerLeg::reachesBeyond)) {
+  if (!best || !leaves(*best, &CornerLeg::reachesBeyond) ||
+      (!isDrawn(*best) && meetAtEnds(*first.part, *second.part))) {
     shortest = std::numeric_limits<double>::infinity();
     for (const Touching& circle : circles) {
       const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);

@@ -311,7 +311,8 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   if (!sharp && !isTrimming()) return Made::kYes;
   for (const CorneredObject* object : {&first, &second}) {  // an arc can't be led on to a corner that it has already
     const OdGePoint3d& end = corner.ends[object == &second].at;
-    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, touchAt(end))) return Made::kTooShort;
+    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, touchAt(end)))
+      return why = texts().cannotBeJoined, Made::kTooShort;
   }
   if (cutCorner(shape, first.segment, second.segment, corner, inOrder)) return Made::kYes;
   return why = diverge, Made::kNo;
