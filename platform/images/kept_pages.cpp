@@ -2,6 +2,7 @@
 
 #include <list>
 
+#include "core/user_break.h"
 #include "database/lasting_id.h"
 #include "entities/spatial_index.h"
 #include "graphics/pixels.h"
@@ -66,6 +67,7 @@ ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
   if (!comeLater) {
     const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
     const bool isDrawn = wanted.file->draw(wanted.page, wanted.layersOn, *picture, wanted.look);
+    if (!isDrawn && isEscTyped()) return {};
     return {keep(wanted, isDrawn ? picture : nullptr)};
   }
   ask(wanted, asks);

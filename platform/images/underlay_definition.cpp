@@ -1,6 +1,7 @@
 #include "images/underlay_definition.h"
 
 #include "core/missing_files.h"
+#include "core/user_break.h"
 #include "database/extended_data.h"
 #include "database/external_references.h"
 #include "database/files/support_files.h"
@@ -70,7 +71,8 @@ std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   const OdString path = foundFile();
   if (!path.empty() && doPagesComeLater() && !arePagesAtHand(reader(), path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
-  if (!path.empty()) file_ = openPages(reader(), path, {});
+  if (!path.empty()) file_ = openPages(reader(), path);
+  if (!file_ && isEscTyped()) triedIn_ = 0;
   return file_;
 }
 

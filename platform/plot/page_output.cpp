@@ -8,6 +8,7 @@
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
@@ -341,6 +342,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
       updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
     addPage(canvas, path, layout);
+    if (isEscTyped()) return errno = ECANCELED, false;
   }
   tellMissingParts(path);
   OdDbDatabaseSummaryInfo about;

@@ -1,6 +1,7 @@
 #include "services/metafile_output.h"
 
 #include "core/path.h"
+#include "core/user_break.h"
 #include "editor/views.h"
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
@@ -19,5 +20,5 @@ bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& en
   }
   Renderer renderer(*canvas, view, options, &context);
   for (const OdDbEntity* entity : entities) renderer.draw(entity);
-  return canvas->finish();
+  return !isEscTyped() && canvas->finish();
 }

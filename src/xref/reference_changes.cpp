@@ -14,7 +14,7 @@
 #include "dgn/design_pages.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/entity.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
@@ -158,7 +158,7 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
   const OdResult result = bindDesignUnderlay(reference.objectId, reference.name);
   if (result == eDuplicateKey) kvutPrintf(Text{8800195, L"\nA block named \"%s\" already exists."}, reference.name);
   if (result && result != eDuplicateKey)
-    kvutPrintf(Text{8800196, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);
+    kvedRefuse(Text{8800196, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);
   return result;
 }
 

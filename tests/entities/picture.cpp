@@ -7,6 +7,7 @@
 
 #include "blocks/block_reference.h"
 #include "core/path.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -276,6 +277,12 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
   ASSERT_EQ(page->setDefinitionId(definition), eOk);
   page->setPosition({10, 10, 0}), page->setScaleFactors(OdGeScale3d(10));
   const OdDbObjectId id = add(std::move(page));
+  const auto endWithEsc = [&] {  // whatever waits for the page: it is read again when it is wanted next
+    userBreak = 1;
+    at(20, 20);
+    userBreak = 0;
+  };
+  endWithEsc();
   {
     const PagesComeLater aside;
     OdGeExtents3d box;
@@ -283,6 +290,7 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
     while (!takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
     EXPECT_EQ(extentsOf(space).maxPoint.x, 60);
   }
+  endWithEsc();
   EXPECT_EQ(at(20, 20), 0xFF0000u);
   EXPECT_EQ(at(50, 20), 0u) << "its layer is off in the file";
   {

@@ -2,6 +2,7 @@
 #include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/user_break.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/filer.h"
@@ -112,6 +113,14 @@ TEST_F(Pages, HoldOnlyWhatTheProjectHasOrTheUserChose) {
   EXPECT_TRUE(wasShown(L"Left out") && wasShown(L"far.dxf"));
   letUseHere(other);
   EXPECT_EQ(boxOnPage(), (Box{0, 0, 100, 100}));  // the drawing itself has all of it still
+}
+
+TEST_F(Pages, ThatEscEndsAreNotWritten) {
+  const OdString path = joinPath(temporaryFolder(), L"ended.pdf");
+  userBreak = 1;
+  EXPECT_FALSE(writePage(path));
+  userBreak = 0;
+  EXPECT_FALSE(pathExists(path));
 }
 
 TEST_F(Pages, CirclesAreRound) {
