@@ -2,6 +2,7 @@
 
 #include "geometry/linear3d.h"
 #include "geometry/plane_fit.h"
+#include "geometry/same_place.h"
 
 double kvutAngle(const OdGePoint3d& from, const OdGePoint3d& to) { return (to - from).convert2d().angle(); }
 double kvutDistance(const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b); }
@@ -26,6 +27,11 @@ bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, con
   }
   normal = round.dotProduct(plane.normal()) < 0 ? -plane.normal() : plane.normal();
   return true;
+}
+
+double sweepOver(double chord, double radius, const OdGePoint3d& start) {
+  if (std::abs(chord) > 2 * radius + slackAt(start)) return 0;
+  return 2 * std::asin(std::clamp(chord / (2 * radius), -1.0, 1.0));
 }
 
 bool lmutads::IsEqual(double a, double b, double tol) { return std::abs(a - b) <= tol; }

@@ -9,6 +9,9 @@ OdGePoint3d kvutPolar(const OdGePoint3d& p, double angle, double distance);  // 
 // parallel, coincident and skew lines.
 HostStatus kvdbInters(const OdGePoint3d& a1, const OdGePoint3d& a2, const OdGePoint3d& b1, const OdGePoint3d& b2,
                       bool teston, OdGePoint3d& crossing);
+// The turn of the shorter arc over a chord from the point, with the sign of the chord. A diameter is one too, however
+// it is rounded; 0 for longer ones.
+double sweepOver(double chord, double radius, const OdGePoint3d& start);
 // The normal of a point list; false for collinear points and for points that don't lie in one plane.
 bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, const OdGeTol& tol = OdGeContext::gTol);
 // The first derivative, at its first point, of the closed smooth curve through the points.

@@ -6,5 +6,9 @@
 inline double slackAt(const OdGePoint3d& place) { return std::clamp(1e-13 * place.asVector().length(), 1e-6, 1e-3); }
 inline OdGeTol touchAt(const OdGePoint3d& place) { return OdGeTol(slackAt(place)); }
 inline bool isSamePlace(const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b) <= slackAt(a); }
+// How often a step fits into a way that is as long as it looks there.
+inline double stepsWithin(double length, double step, const OdGePoint3d& place) {
+  return std::floor((length + slackAt(place)) / step);
+}
 
 inline constexpr OdGeTol sameWay(1e-6);  // for directions

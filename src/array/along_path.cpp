@@ -9,6 +9,7 @@
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -34,8 +35,8 @@ constexpr Keywords normalOption{L"Normal"};
 constexpr int kHighestCount = 32767;
 
 // How many items find room along the path; more than an int can hold counts as none.
-int itemsThatFit(double length, double spacing, bool closed) {
-  const double count = std::floor(length / std::abs(spacing) + 1e-9) + (closed ? 0 : 1);
+int itemsThatFit(const PathArrayData& data, double length, double spacing, bool closed) {
+  const double count = stepsWithin(length, std::abs(spacing), data.sourceBasePoint) + (closed ? 0 : 1);
   return count <= INT32_MAX ? int(count) : -1;
 }
 
@@ -64,19 +65,18 @@ HostStatus promptDistance(PathArrayData& data, double length, bool closed, doubl
       distance = data.itemSpacing;
       status = promptDistanceExpression(distance, false, true);
     }
-    const double room = std::floor(length / std::abs(distance) + 1e-9) + open;
+    const double steps = stepsWithin(length, std::abs(distance), data.sourceBasePoint), room = steps + open;
     if (room > kHighestCount && data.fillPath) distance = data.itemSpacing;
     if (room == 0) data.itemSpacing = distance;  // longer than the whole closed path
-    const int steps = data.itemCount > 1 ? data.itemCount - open : data.itemCount;
-    const bool fits = std::abs(distance) * steps <= length * (1 + 1e-9);
-    if (status != RTNORM || data.fillPath || fits) return HostStatus(status);
+    const int wanted = data.itemCount > 1 ? data.itemCount - open : data.itemCount;
+    if (status != RTNORM || data.fillPath || wanted <= steps) return HostStatus(status);
 
     kvutPrintf(doNotFit, data.itemCount);
     kvedInitGet(0, yesNoOptions);
     OdString answer;
     status = kvedGetKword(askAdjust, answer);
     if (status == RTNORM && equalNoCase(answer, L"No")) continue;
-    if ((status == RTNORM || status == RTNONE) && data.itemCount > 1) distance = length / steps;
+    if ((status == RTNORM || status == RTNONE) && data.itemCount > 1) distance = length / wanted;
     return HostStatus(status);
   }
 }
@@ -87,11 +87,11 @@ HostStatus promptMeasuredItems(const ArrayRun& run, OdDbObjectId body, PathArray
   getPathUsableLength(body, length, closed);
   int status = promptDistance(data, length, closed, distance);
   if (status != RTNORM && status != RTNONE) return HostStatus(status);
-  int most = itemsThatFit(length, distance, closed);
+  int most = itemsThatFit(data, length, distance, closed);
   if ((!data.fillPath && most >= 0) || checkArrayObjectLimit(data.rowCount, most, data.levelCount, true)) {
     data.itemSpacing = distance;
   } else {
-    most = itemsThatFit(length, data.itemSpacing, closed);
+    most = itemsThatFit(data, length, data.itemSpacing, closed);
   }
   applyPathArrayData(body, data);
 

@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -126,7 +127,7 @@ void set(Path& array, PathArrayData& data, const Units& units) {
   if (data.method == Path::kDivide) {
     array.setItemSpacing(length / (data.itemCount > 1 ? data.itemCount - open : 1));
   } else {
-    const double count = data.fillPath && spacing > 0 ? std::floor(length / spacing + 1e-9) + open : -1;
+    const double count = data.fillPath && spacing > 0 ? stepsWithin(length, spacing, data.sourceBasePoint) + open : -1;
     if (count >= 1 && count <= 32767) data.itemCount = int(count);
     if (count == 0) data.itemCount = 1;
     array.setItemSpacing(spacing > 1e-10 ? spacing : path.length());

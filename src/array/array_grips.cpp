@@ -17,6 +17,7 @@
 #include "editor/session.h"
 #include "editor/views.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 #include "graphics/transient_graphics.h"
 #include "graphics/view.h"
@@ -129,7 +130,7 @@ void changeAlongPath(const Body& body, const ItemPoints& items, ArrayGrip::Role 
   } else if (role == ArrayGrip::kItemSpacing) {
     data.itemSpacing = distance;
   } else {
-    data.itemCount = countFor(std::floor(distance / data.itemSpacing + 1e-9));
+    data.itemCount = countFor(stepsWithin(distance, data.itemSpacing, point));
     data.fillPath = false;
   }
 }

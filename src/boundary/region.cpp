@@ -65,11 +65,10 @@ bool crossesItself(const OdDbCurve& curve) {
 
 // Edges of a loop meet at their ends only.
 bool crossesItself(const HatchLoopInfo::Curves& edges) {
-  const OdGeTol near(1e-6);
   const auto isEndOf = [&](const OdGeCurve2d& edge, OdGePoint2d point) {
     const OdGeInterval range = edge.getInterval();
-    return edge.evalPoint(range.lowerBound()).isEqualTo(point, near) ||
-           edge.evalPoint(range.upperBound()).isEqualTo(point, near);
+    return isSamePlace(edge.evalPoint(range.lowerBound()), point) ||
+           isSamePlace(edge.evalPoint(range.upperBound()), point);
   };
   std::vector<OdGeBoundBlock2d> boxes;
   for (const auto& edge : edges) boxes.push_back(edge->orthoBoundBlock());

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "entities/plane_image.h"
 #include "geometry/arc3d.h"
+#include "geometry/measure.h"
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "windows/message_loop.h"
@@ -118,21 +119,15 @@ double ArxArcJig::sweepThroughSecond() {
   return arc.normal().dotProduct(normal_) > 0 ? sweep : -sweep;
 }
 
-// A diameter is a chord too, however it is rounded; 0 for longer ones.
-static double sweepOver(double chord, double radius) {
-  const double ratio = chord / (2 * radius);
-  return std::abs(ratio) <= 1 + 1e-10 ? 2 * std::asin(std::clamp(ratio, -1.0, 1.0)) : 0;
-}
-
 // A negative chord takes the long way.
 double ArxArcJig::sweepOfChord() const {
-  const double sweep = sweepOver(value_, start.distanceTo(center));
+  const double sweep = sweepOver(value_, start.distanceTo(center), start);
   return sweep < 0 ? sweep + Oda2PI : sweep;
 }
 
 // So does a negative radius.
 double ArxArcJig::sweepOfRadius() const {
-  const double sweep = sweepOver(start.distanceTo(end), std::abs(value_));
+  const double sweep = sweepOver(start.distanceTo(end), std::abs(value_), start);
   return value_ < 0 && sweep > 0 ? Oda2PI - sweep : sweep;
 }
 

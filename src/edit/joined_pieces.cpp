@@ -2,16 +2,15 @@
 
 #include <numeric>
 #include <optional>
+#include <tuple>
 
 #include "entities/polyline_shape.h"
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/intersect3d.h"
-#include "trim/flat_path.h"
+#include "geometry/same_place.h"
 
 namespace {
-
-const double near = touching.equalPoint();
 
 struct End {
   int piece;
@@ -65,21 +64,23 @@ class Joiner {
     }
     const auto at = [&](const End& end) { return pointOf(pieces_[size_t(end.piece)], end.atStart); };
     std::sort(ends.begin(), ends.end(), [&](const End& a, const End& b) { return at(a).x < at(b).x; });
-    const double reach = std::max(near, rules_.fuzz * (rules_.adds ? longest : 1));
+    const double reach = std::max(near_, rules_.fuzz * (rules_.adds ? longest : 1));
     for (size_t i = 0; i < ends.size(); ++i) {
       for (size_t j = i + 1; j < ends.size() && at(ends[j]).x - at(ends[i]).x <= reach; ++j) {
-        const double gap = at(ends[i]).distanceTo(at(ends[j]));
+        double gap = at(ends[i]).distanceTo(at(ends[j]));
         if (gap > reach) continue;
+        if (gap <= near_) gap = 0;
         Joint joint{ends[i], ends[j], gap, {}, false};
         if (joint.a.piece > joint.b.piece) std::swap(joint.a, joint.b);
         if (canJoin(joint)) joints_.push_back(joint);
       }
     }
-    std::stable_sort(joints_.begin(), joints_.end(), [](const Joint& a, const Joint& b) { return a.gap < b.gap; });
+    const auto rank = [](const Joint& joint) { return std::tuple(joint.gap, joint.a.piece, joint.b.piece); };
+    std::stable_sort(joints_.begin(), joints_.end(), [&](const Joint& a, const Joint& b) { return rank(a) < rank(b); });
   }
 
   bool canJoin(Joint& joint) const {
-    if (joint.gap < near) return true;
+    if (!joint.gap) return true;
     if (rules_.extends && joint.gap <= rules_.fuzz) {
       joint.crossing = crossingOf(joint);
       if (joint.crossing) return true;
@@ -108,11 +109,12 @@ class Joiner {
       best = point;
     }
     // Straight on there is no crossing: one is led on to where the other begins.
-    if (!best && curveA->distanceTo(atB) < near) best = atB;
+    if (!best && curveA->distanceTo(atB) < near_) best = atB;
     return best;
   }
 
-  // The nearest ends first, each once. A chain may close where its own ends are near, one piece alone may not.
+  // The nearest ends first, then the first pieces, each end once. A chain may close where its own ends are near, one
+  // piece alone may not.
   void choose() {
     for (auto& side : next_) side.assign(pieces_.size(), -1);
     std::vector<int> towards(pieces_.size());  // from each piece to the one that stands for its chain
@@ -129,7 +131,7 @@ class Joiner {
       int& b = next_[joint.b.atStart][size_t(joint.b.piece)];
       if (a >= 0 || b >= 0 || joint.a.piece == joint.b.piece) continue;
       const int chainA = chainOf(joint.a.piece), chainB = chainOf(joint.b.piece);
-      if (chainA == chainB && joint.gap > std::max(near, rules_.fuzz)) continue;
+      if (chainA == chainB && joint.gap > rules_.fuzz) continue;
       towards[size_t(chainB)] = chainA;
       a = b = i;
     }
@@ -194,6 +196,7 @@ class Joiner {
 
   const std::vector<LoosePiece>& pieces_;
   const JoinRules rules_;
+  const double near_ = pieces_.empty() ? 0 : slackAt(pointOf(pieces_.front(), true));
   std::vector<double> lengths_;
   std::vector<Joint> joints_;
   std::vector<int> next_[2];  // the joint at the end [0] and at the start [1] of each piece, or -1

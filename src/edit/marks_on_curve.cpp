@@ -11,6 +11,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
 #include "entities/plane_image.h"
 #include "entities/point.h"
@@ -19,6 +20,7 @@
 #include "entities/ray.h"
 #include "entities/spline.h"
 #include "entities/xline.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -110,6 +112,12 @@ std::vector<Mark> marksOn(const OdDbCurve& curve, const OdArray<double>& distanc
 }
 
 }  // namespace
+
+double stepsAlong(const OdDbCurve& curve, double step) {
+  OdGePoint3d start;
+  curve.getStartPoint(start);
+  return stepsWithin(lengthOf(curve), step, start);
+}
 
 OdGePoint3dArray pointsAlong(const OdDbCurve& curve, const OdArray<double>& distances) {
   OdGePoint3dArray points;

@@ -20,6 +20,7 @@ struct BlockQuestions {
 // A block of the drawing, and whether it turns with the curve. RTCAN on Esc.
 HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned);
 
+double stepsAlong(const OdDbCurve& curve, double step);  // how many fit
 // The places at these distances from the start, which a curve of thousands of vertices is measured once for.
 OdGePoint3dArray pointsAlong(const OdDbCurve& curve, const OdArray<double>& distances);
 // New objects in the current space, at these distances from the start of the curve.

@@ -43,7 +43,7 @@ bool isNearerToEnd(const OdDbCurve& curve, const OdGePoint3d& picked) {
 OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdGePoint3d& picked) {
   constexpr int most = 32767;
   OdArray<double> distances;
-  const double length = lengthOf(curve), count = std::floor(length / step + 1e-10);
+  const double length = lengthOf(curve), count = stepsAlong(curve, step);
   if (step <= 1e-6 || count > most) {
     kvedRefuse(tooLong);
   } else if (count < 1) {

@@ -15,6 +15,7 @@
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "trim/flat_path.h"
 
@@ -40,7 +41,7 @@ constexpr Remembered<int> lastType{L"PEDIT_JOIN_TYPE", kExtend};
 
 bool liesAtHeight(const OdDbCurve& curve, const OdGiPolyline& plane) {
   const auto isThere = [&](const OdGePoint3d& point) {
-    return std::abs(point.asVector().dotProduct(plane.normal) - plane.elevation) < 1e-6;
+    return std::abs(point.asVector().dotProduct(plane.normal) - plane.elevation) < slackAt(point);
   };
   OdGePoint3d start, end;
   return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && isThere(start) && isThere(end);

@@ -96,8 +96,9 @@ OdString CKvChamferCmd::whyNotSecond(const CorneredObject& first, const Cornered
   const auto isLine = [](const CorneredObject& object) { return object.leg.part->type() == OdGeType::lineSeg; };
   if (first.isPolyline() != second.isPolyline() && !(first.isPolyline() ? isLine(second) : isLine(first)))
     return cannotChamfer;
-  const bool areParallel = first.leg.isStraight() && second.leg.isStraight() &&
-                           first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick));
+  const bool areParallel =
+      first.leg.isStraight() && second.leg.isStraight() &&
+      first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), sameWay);
   return repeating && !first.isPolyline() && !second.isPolyline() && areParallel ? parallel : OdString();
 }
 

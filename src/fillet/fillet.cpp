@@ -113,7 +113,8 @@ bool makeCap(const CorneredObject& first, const CorneredObject& second, const Od
 bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
                               const OdGeVector3d& normal, Corner& corner, OdString& why) const {
   const bool areStraight = first.leg.isStraight() && second.leg.isStraight();
-  if (areStraight && first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick))) {
+  if (areStraight &&
+      first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), sameWay)) {
     if (first.isPolyline() && first.id == second.id) return why = diverge, false;
     if (first.isPolyline() || second.isPolyline()) return why = cannotFillet, false;
     return makeCap(first, second, normal, corner, why);

@@ -12,12 +12,6 @@ constexpr double noTurn = 1e-6;
 
 bool isWholeTurn(double angle) { return std::abs(std::remainder(angle, Oda2PI)) < noTurn; }
 
-// Of the shorter arc over a chord; 0 where the chord is longer than the diameter.
-double sweepOver(double chord, double radius) {
-  const double ratio = std::abs(chord / (2 * radius));
-  return ratio <= 1 + 1e-10 ? 2 * std::asin(std::min(ratio, 1.0)) : 0;
-}
-
 }  // namespace
 
 double sweepAlongTangent(double direction, const OdGePoint3d& from, const OdGePoint3d& to) {
@@ -92,12 +86,12 @@ double PathArcJig::answeredSweep() {
       endAroundCenter(reduceAngle(value_));
       return reduceAngle(value_);
     case kChordAtCenter: {
-      const double sweep = sweepOver(value_, start_.distanceTo(center));
+      const double sweep = sweepOver(std::abs(value_), start_.distanceTo(center), start_);
       endAroundCenter(sweep);
       return sweep;
     }
     case kEndOfRadius: {
-      const double sweep = sweepOver(start_.distanceTo(point_), radius);
+      const double sweep = sweepOver(start_.distanceTo(point_), std::abs(radius), start_);
       return radius < 0 && sweep ? Oda2PI - sweep : sweep;
     }
     case kDirectionOfChord: {

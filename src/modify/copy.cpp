@@ -327,9 +327,10 @@ void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoin
     kvedRefuse(stepNotPositive);
   }
   const double length = lengthOf(curve);
-  if (length / step > 32767) return kvedRefuse(tooManyCopies);
+  const double count = stepsAlong(curve, step);
+  if (count > 32767) return kvedRefuse(tooManyCopies);
   OdArray<double> distances;
-  for (int i = 0; i * step <= length * (1 + 1e-12); ++i) distances.append(std::min(i * step, length));
+  for (int i = 0; i <= count; ++i) distances.append(std::min(i * step, length));
   copyTo(pointsAlong(curve, distances), base);
 }
 

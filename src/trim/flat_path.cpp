@@ -3,6 +3,7 @@
 #include "entities/arc.h"
 #include "entities/line.h"
 #include "entities/polyline2d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -64,11 +65,11 @@ void FlatPath::setWidths(double start, double end) {
 }
 
 bool FlatPath::join(FlatPath piece) {
-  const bool atEnd = last().isEqualTo(piece.first(), touching) || last().isEqualTo(piece.last(), touching);
-  const bool atStart = first().isEqualTo(piece.first(), touching) || first().isEqualTo(piece.last(), touching);
+  const bool atEnd = isSamePlace(last(), piece.first()) || isSamePlace(last(), piece.last());
+  const bool atStart = isSamePlace(first(), piece.first()) || isSamePlace(first(), piece.last());
   if (shape_.closed || (!atEnd && !atStart)) return false;
   auto& own = shape_.vertices;
-  if (!(atEnd ? last().isEqualTo(piece.first(), touching) : first().isEqualTo(piece.last(), touching))) piece.reverse();
+  if (!(atEnd ? isSamePlace(last(), piece.first()) : isSamePlace(first(), piece.last()))) piece.reverse();
   auto& added = piece.shape_.vertices;
   if (!piece.hasWidths_) {
     const auto& neighbour = atEnd ? own.back() : own.front();
@@ -86,7 +87,7 @@ bool FlatPath::join(FlatPath piece) {
     added.pop_back();
     own.insert(own.begin(), added.begin(), added.end());
   }
-  if (own.size() > 2 && first().isEqualTo(last(), touching)) {
+  if (own.size() > 2 && isSamePlace(first(), last())) {
     own.pop_back();
     shape_.closed = true;
   }

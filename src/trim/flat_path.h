@@ -5,8 +5,6 @@
 #include "entities/entity.h"
 #include "graphics/draw.h"
 
-constexpr OdGeTol touching(1e-6);  // ends as close as this are one point, and drawn onto it
-
 class FlatPath {
  public:
   explicit FlatPath(OdGiPolyline shape) : shape_(std::move(shape)) {}

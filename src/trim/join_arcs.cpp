@@ -36,12 +36,12 @@ struct Sweep {
 
 bool sameCarrier(const OdDbArc& base, const OdDbArc& arc) {
   return base.normal().isParallelTo(arc.normal()) && isSamePlace(base.center(), arc.center()) &&
-         std::abs(base.radius() - arc.radius()) < 1e-6;
+         std::abs(base.radius() - arc.radius()) <= slackAt(base.center());
 }
 bool sameCarrier(const OdDbEllipse& base, const OdDbEllipse& piece) {
   return !piece.isClosed() && base.normal().isParallelTo(piece.normal()) &&
-         base.majorAxis().isParallelTo(piece.majorAxis()) && isSamePlace(base.center(), piece.center()) &&
-         std::abs(base.majorRadius() - piece.majorRadius()) <= 1e-6 &&
+         base.majorAxis().isParallelTo(piece.majorAxis(), sameWay) && isSamePlace(base.center(), piece.center()) &&
+         std::abs(base.majorRadius() - piece.majorRadius()) <= slackAt(base.center()) &&
          std::abs(base.radiusRatio() - piece.radiusRatio()) <= 1e-6;
 }
 
@@ -111,7 +111,7 @@ template <class Arc>
 Merged merge(OdDbObjectId baseId, const Arc& piece) {
   auto base = open<Arc>(baseId, OdDb::kForWrite);
   if (!base) return Merged::kNo;
-  const double tolerance = std::max(1e-9, 1e-6 / radiusOf(*base));
+  const double tolerance = std::max(1e-9, slackAt(base->center()) / radiusOf(*base));
   const Sweep own = sweepOn(*base, *base), other = sweepOn(*base, piece);
   double offset = reduceAngle(other.start - own.start);
   if (offset > Oda2PI - tolerance) offset = 0;
