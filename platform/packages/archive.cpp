@@ -5,6 +5,7 @@
 
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 
 bool isNameInside(std::wstring_view name) {
   if (name.empty() || name.front() == L'/' || name.front() == L'\\' || name.find(L':') != name.npos) return false;
@@ -68,11 +69,12 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   bytes.clear();
   char buffer[1 << 16];
   zip_int64_t count;
-  while ((count = ZIP(zip_fread)(file, buffer, sizeof buffer)) > 0 && bytes.size() <= limit) {
+  while ((count = ZIP(zip_fread)(file, buffer, sizeof buffer)) > 0 && bytes.size() <= limit && !isEscTyped()) {
     bytes.append(buffer, size_t(count));
   }
   // The end tells whether the bytes are those that were packed.
   const int code = ZIP(zip_fclose)(file);
+  if (count > 0 && isEscTyped()) return failed(Text{0, L"reading was cancelled"});
   if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
   return (count == 0 && code == 0) || failed(Text{0, L"The archive is damaged, or the password is wrong."});
 }

@@ -10,6 +10,7 @@
 #include "core/calendar.h"
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "packages/archive.h"
 #include "packages/formula.h"
 #include "packages/number_format.h"
@@ -300,7 +301,7 @@ struct Workbook::Styles {
 
 struct Sheet::Parts {
   struct Column {
-    int first, last;
+    int last;
     double width;
     unsigned style;
   };
@@ -311,8 +312,8 @@ struct Sheet::Parts {
   std::map<std::pair<int, int>, xml_node> cells;
   std::vector<std::pair<int, int>> formulas;
   std::map<std::string, std::pair<int, int>> masters;  // of shared formulas, by their numbers
-  std::vector<CellArea> merged;
-  std::vector<Column> columns;
+  std::vector<CellArea> merged;                        // by their first rows
+  std::map<int, Column> columns;                       // by the first of those that are alike
   double usualWidth = 0, usualHeight = 15;
   bool changed = false;
 
@@ -326,10 +327,27 @@ struct Sheet::Parts {
     if (line != rows.end() && line->second.attribute("customFormat").as_bool()) {
       return line->second.attribute("s").as_uint();
     }
-    for (const Column& one : columns) {
-      if (column >= one.first && column <= one.last) return one.style;
+    const Column* const alike = columnAt(column);
+    return alike ? alike->style : 0;
+  }
+  const Column* columnAt(int column) const {
+    const auto next = columns.upper_bound(column);
+    const Column* const before = next == columns.begin() ? nullptr : &std::prev(next)->second;
+    return before && before->last >= column ? before : nullptr;
+  }
+
+  // No two of them overlap. Sheets are read row by row: those that reach into the last row are at hand.
+  CellArea mergedArea(int row, int column) const {
+    if (row < row_) next_ = 0, inRow_.clear();
+    for (row_ = row; next_ < merged.size() && merged[next_].top <= row; ++next_)
+      if (merged[next_].bottom >= row) inRow_[merged[next_].left] = merged[next_];
+    for (auto at = inRow_.upper_bound(column); at != inRow_.begin();) {
+      const CellArea& area = (--at)->second;
+      if (area.holds(row, column)) return area;
+      if (area.bottom >= row) break;
+      at = inRow_.erase(at);
     }
-    return 0;
+    return {row, column, row, column};
   }
 
   void load() {
@@ -348,17 +366,21 @@ struct Sheet::Parts {
         const xml_node formula = one.child("f");
         if (!formula) continue;
         formulas.emplace_back(row, column);
-        if (formula.attribute("si") && *formula.text().get()) masters[formula.attribute("si").value()] = {row, column};
+        constexpr size_t longest = 8192;  // that spreadsheet programs take
+        const size_t length = std::strlen(formula.text().get());
+        if (formula.attribute("si") && length > 0 && length <= longest)
+          masters[formula.attribute("si").value()] = {row, column};
       }
     }
     for (xml_node area : root.child("mergeCells").children("mergeCell")) {
       CellArea found;
       if (areaFromText(fromUtf8(area.attribute("ref").value()), found)) merged.push_back(found);
     }
+    std::ranges::stable_sort(merged, {}, &CellArea::top);
     for (xml_node one : root.child("cols").children("col")) {
-      columns.push_back({one.attribute("min").as_int(), one.attribute("max").as_int(),
-                         one.attribute("hidden").as_bool() ? 0 : one.attribute("width").as_double(-1),
-                         one.attribute("style").as_uint()});
+      columns[one.attribute("min").as_int()] = {
+          one.attribute("max").as_int(), one.attribute("hidden").as_bool() ? 0 : one.attribute("width").as_double(-1),
+          one.attribute("style").as_uint()};
     }
     const xml_node format = root.child("sheetFormatPr");
     usualWidth =
@@ -402,6 +424,7 @@ struct Sheet::Parts {
     const xml_node formula = master.child("f");
     if (std::string_view(formula.attribute("t").value()) != "shared" || !formula.attribute("ref")) return;
     const std::string_view index = formula.attribute("si").value();
+    if (!masters.contains(std::string(index))) return;
     for (const auto& [place, one] : cells) {
       xml_node other = one.child("f");
       if (one == master || !other || std::string_view(other.attribute("t").value()) != "shared" ||
@@ -412,6 +435,11 @@ struct Sheet::Parts {
       other.remove_attribute("t"), other.remove_attribute("si"), other.remove_attribute("ref");
     }
   }
+
+ private:
+  mutable int row_ = 0;
+  mutable size_t next_ = 0;  // of the merged areas
+  mutable std::map<int, CellArea> inRow_;
 };
 
 Sheet::Sheet(Workbook& book) : book_(book), parts_(std::make_unique<Parts>()) {}
@@ -436,18 +464,11 @@ OdString Sheet::text(int row, int column) const {
 
 CellLook Sheet::look(int row, int column) const { return book_.styles_->at(parts_->style(row, column)).look; }
 
-CellArea Sheet::mergedArea(int row, int column) const {
-  for (const CellArea& area : parts_->merged) {
-    if (area.holds(row, column)) return area;
-  }
-  return {row, column, row, column};
-}
+CellArea Sheet::mergedArea(int row, int column) const { return parts_->mergedArea(row, column); }
 
 double Sheet::columnWidth(int column) const {
-  double width = parts_->usualWidth;
-  for (const Parts::Column& one : parts_->columns) {
-    if (column >= one.first && column <= one.last && one.width >= 0) width = one.width;
-  }
+  const Parts::Column* const own = parts_->columnAt(column);
+  const double width = own && own->width >= 0 ? own->width : parts_->usualWidth;
   // Widths count digits of the usual font, seven pixels each.
   return std::floor((256 * width + std::floor(128.0 / 7)) / 256 * 7) * 0.75;
 }
@@ -576,13 +597,13 @@ bool Workbook::open(std::wstring_view path) {
   if (!archive.open(path)) return failed(archive.error());
   // Little of an archive can be a large text, and that many times as large as a tree.
   uint64_t room = uint64_t(1) << 30;
-  constexpr ptrdiff_t mostMarks = 10'000'000;
-  ptrdiff_t marks = 0;
+  constexpr size_t mostMarks = 10'000'000;  // of elements and attributes
+  size_t marks = 0;
   for (const OdString& name : archive.names()) {
     std::string bytes;
     if (!archive.read(name, bytes, room)) return failed(archive.error());
     room -= bytes.size();
-    marks += std::ranges::count(bytes, '<');
+    for (size_t i = 0; i < bytes.size(); ++i) marks += bytes[i] == '=' || (bytes[i] == '<' && bytes[i + 1] != '/');
     if (marks > mostMarks) return failed(Text{0, L"The workbook has too many cells."});
     files_[utf8(name)] = std::move(bytes);
   }
@@ -610,12 +631,13 @@ class Workbook::Results {
     for (const auto& sheet : book_.sheets_) {
       for (const auto& [row, column] : sheet->parts_->formulas) find(*sheet, row, column);
     }
+    book_.unknownResults_ += int(waiting_.size());  // nobody waited for them
   }
 
  private:
   std::optional<FormulaCell> find(const Sheet& sheet, int row, int column) {
     constexpr int64_t mostCells = 20'000'000, deepest = 500;
-    if (++asked_ > mostCells) return std::nullopt;
+    if (++asked_ > mostCells || isEscTyped()) return std::nullopt;
     xml_node cell = sheet.parts_->cell(row, column);
     if (waiting_.erase(cell.internal_object())) {  // asked for again meanwhile: it leads back to itself
       inWork_.insert(cell.internal_object());
@@ -664,7 +686,9 @@ bool Workbook::load() {
   styles_->load(files_[styles], files_[theme]);
   pugi::xml_document shared;
   if (parse(shared, files_[texts])) {
-    for (xml_node text : shared.document_element().children("si")) sharedTexts_.push_back(textBelow(text));
+    constexpr int longest = 32767;  // that a cell holds
+    for (xml_node text : shared.document_element().children("si"))
+      sharedTexts_.push_back(textBelow(text).left(longest));
   }
   files_.erase("");  // where a workbook lacks one of these
   from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();

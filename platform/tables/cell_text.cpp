@@ -128,8 +128,7 @@ const std::vector<OdString>& currencySymbols() {
   return symbols;
 }
 
-bool readAmount(const OdString& text, const OdString& symbol, AmountText& amount) {
-  const OdString whole = trimmed(text).upper();
+bool readAmount(const OdString& whole, const OdString& symbol, AmountText& amount) {  // in capitals
   const size_t at = whole.find(symbol);
   if (at == whole.npos) return false;
   const OdString before = whole.substr(0, at), after = whole.substr(at + symbol.size()), number = before + after;
@@ -213,10 +212,11 @@ bool parseAngleText(const OdString& text, double& radians) {
 bool parseCurrencyText(const OdString& typed, AmountText& amount) {
   OdString text = typed;
   std::ranges::replace(text, wchar_t(0xFFE5), wchar_t(0xA5));  // the yen of full width
+  text = trimmed(text).upper();
   return std::ranges::any_of(currencySymbols(),
                              [&](const OdString& symbol) { return readAmount(text, symbol, amount); });
 }
-bool parsePercentText(const OdString& text, AmountText& amount) { return readAmount(text, L"%", amount); }
+bool parsePercentText(const OdString& text, AmountText& amount) { return readAmount(trimmed(text).upper(), L"%", amount); }
 
 static size_t firstLetter(const OdString& text) {
   return size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());

@@ -6,6 +6,7 @@
 
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "database/database.h"
 #include "datalink/linked_ranges.h"
 #include "editor/coordinates.h"
@@ -147,14 +148,15 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
   table.setValue(row, column, OdValue(contentsOf(broken, look)));
 }
 
-// Both begin at a cell of their own, and have the same size.
-void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
+// Both begin at a cell of their own, and have the same size. False when Esc ended it.
+bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
   for (int column = area.left; column <= area.right; ++column) {
     const double width = lengthOf(sheet.columnWidth(column));
     table.setColumnWidth(range.left + column - area.left, width > 0 ? width + roomBesideText : hiddenSize);
   }
   for (int row = area.top; row <= area.bottom; ++row) {
     for (int column = area.left; column <= area.right; ++column) {
+      if (isEscTyped()) return false;
       const int toRow = range.top + row - area.top, toColumn = range.left + column - area.left;
       const CellArea whole = sheet.mergedArea(row, column);
       const CellArea merged{std::max(whole.top, area.top), std::max(whole.left, area.left),
@@ -175,7 +177,7 @@ void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
     const double height = lengthOf(sheet.rowHeight(row));
     table.setRowHeight(range.top + row - area.top, height > 0 ? height : hiddenSize);
   }
-  lockCellRange(table, range);
+  return lockCellRange(table, range), true;
 }
 
 struct Source {
@@ -207,7 +209,7 @@ std::unique_ptr<OdDbTable> tableOf(const Sheet& sheet, const CellArea& area) {
                  std::vector<double>(size_t(area.columns()), columnWidth));
   table->setTableStyle(curDatabase()->tablestyle());
   for (int row = 0; row < area.rows(); ++row) table->setCellStyle(row, -1, OdDbTableStyle::kData);
-  fill(*table, {0, 0, area.rows() - 1, area.columns() - 1}, sheet, area);
+  if (!fill(*table, {0, 0, area.rows() - 1, area.columns() - 1}, sheet, area)) return nullptr;
   table->generateLayout();  // previews show it before the drawing has it
   return table;
 }
@@ -250,7 +252,8 @@ std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record)
   const Source source = sourceOf(record);
   if (!source.sheet) return nullptr;
   auto table = tableOf(*source.sheet, source.area);
-  if (record.objectId) table->setDataLink({0, 0, table->numRows() - 1, table->numColumns() - 1}, record.objectId);
+  if (table && record.objectId)
+    table->setDataLink({0, 0, table->numRows() - 1, table->numColumns() - 1}, record.objectId);
   return table;
 }
 
@@ -264,9 +267,10 @@ void placeNewTable(OdDbTable& table, const OdGePoint3d& place) {
 bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range) {
   const Source source = sourceOf(record);
   if (!source.sheet || !isCellRangeValid(table, range)) return false;
+  const auto before = table.clone();
   const CellRange old = expandRangeToMergedCells(table, range);
   const CellRange target = makeRoomForLinkedRange(table, old, source.area.rows(), source.area.columns());
-  fill(table, target, *source.sheet, source.area);
+  if (!fill(table, target, *source.sheet, source.area)) return table.copyFrom(before.get()), false;
   table.setDataLink(target, record.objectId);
   return true;
 }
@@ -275,7 +279,7 @@ bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const Cel
   const bool isLarge = int64_t(range.bottom - range.top + 1) * (range.right - range.left + 1) >= largeTable;
   const Source source = sourceOf(record, isLarge);
   if (!source.sheet || !isCellRangeValid(table, range)) return false;
+  const auto before = table.clone();
   const CellRange target = resizeLinkedRange(table, range, source.area.rows(), source.area.columns());
-  fill(table, target, *source.sheet, source.area);
-  return true;
+  return fill(table, target, *source.sheet, source.area) || (table.copyFrom(before.get()), false);
 }

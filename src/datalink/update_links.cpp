@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "datalink/linked_table.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -58,6 +59,7 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
   bool changed = false;
   for (int row = range.top; row <= range.bottom; ++row) {
     for (int column = range.left; column <= range.right; ++column) {
+      if (isEscTyped()) return false;
       const CellRange merged = table.mergedRange(row, column);
       if (merged.top != row || merged.left != column) continue;
       const int toRow = area.top + row - range.top, toColumn = area.left + column - range.left;

@@ -52,6 +52,7 @@ static bool askWithoutLinetypes(const OdString& names) {
 bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRules& rules) {
   if (!fileExists(path)) return false;
   const IniFile file(path);
+  LinetypeFinder linetypes(drawing, path);
   OdString missing;
   AutoLayerRules found;
   for (int i = 0; file.has(formatText(L"LAYERINFO%d", i)); ++i) {
@@ -68,7 +69,7 @@ bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRu
         layer->color.setNamesFromDictionaryKey(key);
     }
     const OdString linetype = file.text(section, L"LTNAME");
-    layer->linetype = linetypeNamed(drawing, linetype, path);
+    layer->linetype = linetypes.find(linetype);
     if (layer->linetype.isNull() && !linetype.empty()) missing += (missing.empty() ? L"" : L",") + linetype;
     if (layer->linetype.isNull()) layer->linetype = drawing.getLinetypeContinuousId();
     if (const int weight = file.integer(section, L"LWINDEX"); weight >= 0)  // else the default one

@@ -107,7 +107,7 @@ class LayerArguments {
     layer.flags = flags->type == RTNIL ? 0 : int(flags->integer()) ^ LayerInState::kPlottable;
     layer.color = colorOf(*color);
     layer.lineWeight = weight->type == RTNIL ? int(OdDb::kLnWtByLwDefault) : int(weight->integer());
-    layer.linetype = linetypeNamed(*database, linetype->text());
+    layer.linetype = linetypes_.find(linetype->text());
     if (layer.linetype.isNull()) layer.linetype = database->getLinetypeContinuousId();
     if (database->plotStyleMode()) return true;
     const OdResBuf* style = take();
@@ -130,6 +130,7 @@ class LayerArguments {
   }
 
   const OdResBufList& values_;
+  LinetypeFinder linetypes_{*curDatabase()};
   size_t at_ = 1;
   bool failed_ = false;
 };

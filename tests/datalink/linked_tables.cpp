@@ -1,4 +1,5 @@
 #include "core/path.h"
+#include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -53,6 +54,17 @@ struct LinkedTables : testing::Test {
   OdString file = makeTemporaryFile(L"links");
   OdDbObjectId table;
 };
+
+TEST_F(LinkedTables, StayAsTheyWereWhenEscEndsTheirUpdate) {
+  fill({{L"Name"}, {L"Screw"}});
+  DataLinkRecord record = loadDataLinkRecords().at(0);
+  refreshDataLinkRecord(record);  // the workbook is known, and the user has enough
+  userBreak = 1;
+  const bool isDone = refreshTableRange(record, *open<OdDbTable>(table, OdDb::kForWrite), {0, 0, 2, 1});
+  userBreak = 0;
+  EXPECT_FALSE(isDone);
+  EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
+}
 
 TEST_F(LinkedTables, FollowTheirWorkbook) {
   EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");

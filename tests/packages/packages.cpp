@@ -110,6 +110,26 @@ TEST_F(Packages, WorkbooksOfStrangersTakeLittle) {
   EXPECT_EQ(book.sheet(0).text(1, 1), L"Bolt");
 }
 
+TEST_F(Packages, MergedCellsAreFoundInAnyOrder) {
+  ArchiveWriter writer(path(L"merged.xlsx"));
+  writer.add(L"xl/workbook.xml", "<workbook><sheets><sheet r:id='a'/></sheets></workbook>");
+  writer.add(L"xl/_rels/workbook.xml.rels",
+             "<Relationships><Relationship Id='a' Type='/worksheet' Target='a.xml'/></Relationships>");
+  writer.add(L"xl/a.xml",
+             "<worksheet><sheetData/><mergeCells><mergeCell ref='B5:C5'/><mergeCell ref='A3:D4'/>"
+             "<mergeCell ref='D5:D9'/><mergeCell ref='B1:B2'/></mergeCells></worksheet>");
+  ASSERT_TRUE(writer.close());
+  Workbook book;
+  ASSERT_TRUE(book.open(path(L"merged.xlsx"))) << utf8(book.error());
+  const auto areaAt = [&](int row, int column) { return areaToText(book.sheet(0).mergedArea(row, column)); };
+  EXPECT_EQ(areaAt(2, 2), L"B1:B2");
+  EXPECT_EQ(areaAt(4, 3), L"A3:D4");
+  EXPECT_EQ(areaAt(5, 1), L"A5");
+  EXPECT_EQ(areaAt(5, 3), L"B5:C5");
+  EXPECT_EQ(areaAt(8, 4), L"D5:D9");
+  EXPECT_EQ(areaAt(3, 1), L"A3:D4");
+}
+
 TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
   const OdString file = path(L"parts.xlsx");
   ASSERT_EQ(std::system(("tests/packages/workbook.py make " + nativePath(file)).c_str()), 0);

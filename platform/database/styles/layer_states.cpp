@@ -162,7 +162,8 @@ void loadLinetypes(const State& state, OdDbDatabase& drawing, const OdString& so
   std::set<OdString, LessNoCase> names;
   for (const Kept& layer : state.layers)
     if (!layer.linetype && !layer.linetypeName.empty()) names.insert(layer.linetypeName);
-  std::erase_if(names, [&](const OdString& name) { return !linetypeNamed(drawing, name, source).isNull(); });
+  LinetypeFinder linetypes(drawing, source);
+  std::erase_if(names, [&](const OdString& name) { return !linetypes.find(name).isNull(); });
   tellMissingLinetypes(names);
 }
 

@@ -216,18 +216,34 @@ LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatab
 
 OdString (*ownLinetypeFile)() = nullptr;
 
-OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name, const OdString& source) {
-  const auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
-  const auto known = [&] { return linetypes->getAt(name); };
-  if (!isValidSymbolName(name) || linetypes->has(name)) return known();
-  std::vector<OdString> files{drawing.measurement() ? L"acadiso.lin" : L"acad.lin"};
-  if (ownLinetypeFile) files.push_back(ownLinetypeFile());
-  if (!source.empty())
-    for (const OdString& file : findFiles(joinPath(folderOf(source), L"*.lin"))) files.push_back(file);
-  for (const OdString& file : files)
-    if (drawing.loadLineTypeFile(name, file) == eOk) return known();
-  return {};
+LinetypeFinder::LinetypeFinder(OdDbDatabase& drawing, const OdString& source) : drawing_(drawing) {
+  if (!source.empty()) files_ = findFiles(joinPath(folderOf(source), L"*.lin"));
+  std::ranges::reverse(files_);
+  if (ownLinetypeFile) files_.push_back(ownLinetypeFile());
+  files_.push_back(drawing.measurement() ? L"acadiso.lin" : L"acad.lin");
 }
+
+OdDbObjectId LinetypeFinder::find(const OdString& name) {
+  const auto linetypes = drawing_.getSymbolTable(drawing_.getLinetypeTableId());
+  if (!isValidSymbolName(name)) return linetypes->getAt(name);
+  while (!linetypes->has(name)) {
+    if (const auto at = known_.lower_bound(name); at != known_.end() && equalNoCase(at->first, name)) {
+      auto record = makeLinetype(at->second, drawing_);
+      known_.erase(at);
+      if (record) drawing_.getSymbolTable(drawing_.getLinetypeTableId(), OdDb::kForWrite)->add(std::move(record));
+    } else if (!files_.empty()) {
+      std::vector<LinetypeDefinition> definitions;
+      readLinetypeFile(findSupportFile(files_.back(), &drawing_), definitions);
+      files_.pop_back();
+      for (LinetypeDefinition& definition : definitions) known_.emplace(definition.name, std::move(definition));
+    } else {
+      return {};
+    }
+  }
+  return linetypes->getAt(name);
+}
+
+OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) { return LinetypeFinder(drawing).find(name); }
 
 void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names) {
   OdString all;

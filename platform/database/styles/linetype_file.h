@@ -5,6 +5,7 @@
 //   *GAS,Gas line ----GAS----GAS----
 //   A,.5,-.2,["GAS",Standard,S=.1,U=0.0,X=-0.1,Y=-.05],-.25
 #pragma once
+#include <map>
 #include <memory>
 #include <set>
 
@@ -54,8 +55,18 @@ std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& 
 LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatabase& drawing);
 
 // The linetype that a name means: that of the drawing, else the first that is found in the usual file, in the user's
-// own one, or beside the file that the name comes from. Null when there is none.
-OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name, const OdString& source = {});
+// own one, or beside the file that the name comes from. Null when there is none. Each file is read once for all names.
+class LinetypeFinder {
+ public:
+  explicit LinetypeFinder(OdDbDatabase& drawing, const OdString& source = {});
+  OdDbObjectId find(const OdString& name);
+
+ private:
+  OdDbDatabase& drawing_;
+  std::vector<OdString> files_;  // not read yet, the next one last
+  std::multimap<OdString, LinetypeDefinition, LessNoCase> known_;
+};
+OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name);  // when there is only one
 void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names);
 extern OdString (*ownLinetypeFile)();  // where the user's definitions are written
 

@@ -65,6 +65,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
   OdCmColor fill;
   size_t elementsToCome = 0;
   bool isComplete = true;
+  LinetypeFinder linetypes(drawing, path);
   std::set<OdString, LessNoCase> missing;
   for (int group; (group = pairs.next()) >= 0;) {
     OdCmColor& color = elements.empty() ? fill : elements.back().color;
@@ -101,7 +102,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         break;
       case 6:
         if (elements.empty()) break;
-        if (const OdDbObjectId linetype = linetypeNamed(drawing, pairs.text(), path))
+        if (const OdDbObjectId linetype = linetypes.find(pairs.text()))
           elements.back().linetype = linetype;
         else
           missing.insert(pairs.text());
