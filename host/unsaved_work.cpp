@@ -27,6 +27,7 @@
 #include "editor/session.h"
 #include "entities/previews.h"
 #include "long_waits.h"
+#include "services/shown_files.h"
 #include "text_editor.h"
 #include "windows/message_loop.h"
 #include "workplace.h"
@@ -63,7 +64,7 @@ bool write(KvApDocument* document, const OdString& path, const OdString& openedI
   const ForUserAlone mode;
   try {
     OdDbDatabase& drawing = *document->database();
-    if (withPreview) setThumbnailFromView(drawing);
+    if (withPreview) setThumbnailFromView(drawing, shownFromElsewhere(drawing));
     const OdString origin = UnsavedWork::originOf(document->fileName());
     MovedDrawing moved(drawing, joinPath(openedIn, fileName(path)));
     if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;

@@ -1,16 +1,17 @@
 #include "annotation/arrowhead.h"
 
 #include "blocks/block_reference.h"
+#include "database/external_references.h"
 #include "entities/solid.h"
 
 OdDbEntityArray arrowheadParts(const OdGePoint3d& tip, const OdGeVector3d& pointing, const OdGeVector3d& normal,
                                double size, OdDbObjectId block) {
   OdDbEntityArray parts;
   const OdGeVector3d across = normal.crossProduct(pointing) * size;
-  if (block.isResident()) {
-    OdDbBlockReference arrow(tip, block);
-    arrow.setBlockTransform(OdGeMatrix3d::coordSystem(tip, pointing * size, across, normal * size));
-    arrow.explode(parts);
+  if (const auto shape = open<OdDbBlockTableRecord>(block)) {
+    auto arrow = std::make_unique<OdDbBlockReference>(tip, block);
+    arrow->setBlockTransform(OdGeMatrix3d::coordSystem(tip, pointing * size, across, normal * size));
+    belongsToReference(*shape) ? parts.append(std::move(arrow)) : void(arrow->explode(parts));
     return parts;
   }
   const OdGePoint3d back = tip - pointing * size;

@@ -1,5 +1,8 @@
 #include "core/text_file.h"
 
+#include <cerrno>
+#include <filesystem>
+
 #include "core/code_page.h"
 #include "core/path.h"
 
@@ -55,6 +58,12 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
   const TextEncoding found = decodeText(bytes, text);
   if (encoding) *encoding = found;
   return true;
+}
+
+bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding) {
+  std::error_code error;
+  if (std::filesystem::is_symlink(nativePath(path), error)) return errno = ELOOP, false;
+  return !fileExists(path) || readTextFile(path, text, &encoding);
 }
 
 TextEncoding decodeText(const std::string& bytes, OdString& text) {

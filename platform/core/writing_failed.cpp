@@ -17,6 +17,7 @@ OdString writingFailed(std::wstring_view path) {
     text = Text{7120015, L"its disk does not answer"};
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{7120016, L"no permission"};
   if (reason == ENOMEM) text = Text{7120017, L"memory has run out"};
+  if (reason == ELOOP) text = Text{0, L"it is a link to another file"};
   if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};
   if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"its folder takes no files"};
   const OdString folder = folderOf(path);

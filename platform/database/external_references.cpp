@@ -123,9 +123,6 @@ void eraseContents(OdDbBlockTableRecord& block) {
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion) {
   return open<OdDbBlockTableRecord>(OpenedObject(insertion, OdDb::kForRead).object()->ownerId());
 }
-bool belongsToReference(const OdDbBlockTableRecord& block) {
-  return block.isDependent() || block.isFromExternalReference();
-}
 
 // ---- Who shows a reference ----
 
@@ -885,6 +882,10 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
 void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference) {
   for (OdDbObjectId id : dependents(drawing, reference))
     if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite)) eraseContents(*block);
+}
+
+bool belongsToReference(const OdDbBlockTableRecord& block) {
+  return block.isDependent() || block.isFromExternalReference();
 }
 
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId id) {

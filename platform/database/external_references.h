@@ -52,6 +52,7 @@ struct OdDbXRefManExt {
 // Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
+bool belongsToReference(const OdDbBlockTableRecord& block);        // what it holds isn't the drawing's own
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // that came with it
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);    // the other references that show it
 OdString findReferenceFile(OdDbObjectId block);                    // where its file is now; empty when it is missing

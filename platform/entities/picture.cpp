@@ -460,7 +460,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   OdDbDatabase* drawing = viewport.database();
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
-  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
   context.lineTypeScale /= viewport.customScale();  // dashes are measured on the sheet
   GradualRenderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
@@ -555,7 +555,7 @@ static void sortViewports(OdDbObjectId block, bool isPage, InViewOrder& order) {
 static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
                           Pixels* pixels, const PixelBox* part, std::vector<TextInPicture>* texts) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
-  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
   if (const auto record = open<OdDbBlockTableRecord>(block)) context.showsLayerZero = !record->isLayout();
   // Dashes are measured on the sheet, also while one works in the model there.
   if (block == block.database()->getModelSpaceId()) {

@@ -33,16 +33,26 @@ HBITMAP pictureOf(const OdArray<const OdGiDrawable*>& drawables, const OdGeExten
 
 }  // namespace
 
-HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background) {
+static HBITMAP previewOf(OdDbObjectId block, int width, int height, const PictureOptions& options) {
   if (block.isNull() || width < 1 || height < 1 || !extentsOf(block).isValid()) return nullptr;
-  PictureOptions options;
-  options.background = argbOf(background);
   return bitmapFromPixels(drawPicture(viewOfAll(block, width, height), block, width, height, options));
 }
 
+static HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, const PictureOptions& options) {
+  const HBITMAP model = previewOf(drawing.getModelSpaceId(), width, height, options);
+  return model ? model : previewOf(drawing.getPaperSpaceId(), width, height, options);
+}
+
+HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background) {
+  PictureOptions options;
+  options.background = argbOf(background);
+  return previewOf(block, width, height, options);
+}
+
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background) {
-  const HBITMAP model = previewOf(drawing.getModelSpaceId(), width, height, background);
-  return model ? model : previewOf(drawing.getPaperSpaceId(), width, height, background);
+  PictureOptions options;
+  options.background = argbOf(background);
+  return previewOf(drawing, width, height, options);
 }
 
 HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background) {
@@ -102,13 +112,15 @@ HBITMAP thumbnailOf(const OdString& file, int width, int height) {
   return loadImage(file, *image, info) ? fittedPicture(image, width, height) : nullptr;
 }
 
-void setThumbnailFromView(OdDbDatabase& drawing) {
+void setThumbnailFromView(OdDbDatabase& drawing, const IdSet& without) {
   constexpr double longest = 256;
   OdGePoint2d screen(longest, 188);
   lmutads::getVar(L"SCREENSIZE", screen);
   const double scale = longest / std::max({screen.x, screen.y, 1.0});
   const int width = std::max(int(screen.x * scale), 64), height = std::max(int(screen.y * scale), 64);
-  const HBITMAP picture = previewOf(drawing, width, height);
+  PictureOptions options;
+  options.without = &without;
+  const HBITMAP picture = previewOf(drawing, width, height, options);
   drawing.setThumbnailBitmap(picture ? packedFromPicture(*picture) : std::vector<uint8_t>());
 }
 

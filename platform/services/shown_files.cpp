@@ -6,7 +6,9 @@
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
 #include "images/raster_definition.h"
+#include "images/raster_image.h"
 #include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
 #include "tables/data_link.h"
 
 namespace {
@@ -23,11 +25,17 @@ std::vector<ShownFile> textsIn(const OdDbDatabase& drawing) {
   return files;
 }
 
+// What lies in the folder of the drawing, as the reference does that names it there, is the drawing's own.
+NamedFile namedFor(const OdDbDatabase& drawing, const NamedFile& named) {
+  const OdString work = nameOfWork(drawing);
+  return belongsTo(work, named) ? NamedFile{work, named.file} : named;
+}
+
 template <class T>
 void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) {
   for (OdDbObjectId id : objectsOfClass(drawing, T::desc()))
     if (const auto definition = open<T>(id); definition->isLoaded())
-      files.push_back({id, {nameOfWork(*drawingBehind(*definition)), definition->foundFile()}});
+      files.push_back({id, namedFor(drawing, {nameOfWork(*drawingBehind(*definition)), definition->foundFile()})});
 }
 
 std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
@@ -38,7 +46,8 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
   for (const auto& node : graph.nodes())
     for (const OdDbXrefGraphNode* outer : node->incoming)
       if (node->database && outer->database)
-        files.push_back({node->btrId, {nameOfWork(*outer->database), node->database->getFilename()}});
+        files.push_back(
+            {node->btrId, namedFor(drawing, {nameOfWork(*outer->database), node->database->getFilename()})});
   return files;
 }
 
@@ -115,11 +124,25 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
+IdSet shownFromElsewhere(OdDbDatabase& drawing) {
+  IdSet ids;
+  for (const ShownFile& one : shownFiles(drawing)) {
+    if (mayUse(one.named)) continue;
+    ids.add(one.id);
+    for (OdDbObjectId id : symbolsOfReference(one.id)) ids.add(id);
+  }
+  if (ids.isEmpty()) return ids;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbRasterImage::desc()))
+    if (ids.has(open<OdDbRasterImage>(id)->imageDefId())) ids.add(id);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbUnderlayReference::desc()))
+    if (ids.has(open<OdDbUnderlayReference>(id)->definitionId())) ids.add(id);
+  return ids;
+}
+
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
-  std::vector<ShownFile> shown = shownFiles(drawing);
-  std::erase_if(shown, [&](const ShownFile& one) { return belongsTo(nameOfWork(drawing), one.named); });
+  const std::vector<ShownFile> shown = shownFiles(drawing);
   if (askToSend(namesOf(shown))) return;
   without_.emplace(drawing);
   for (const ShownFile& one : shown)

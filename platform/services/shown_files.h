@@ -4,7 +4,7 @@
 #include <functional>
 #include <optional>
 
-#include "database/id.h"
+#include "database/id_set.h"
 #include "database/unrecorded.h"
 #include "windows/named_files.h"
 
@@ -30,3 +30,5 @@ class WithoutRefusedFiles {
  private:
   std::optional<TakenBack> without_;
 };
+// What is left out of pictures that a drawing keeps of itself: they are made with each saving, and nobody is asked.
+IdSet shownFromElsewhere(OdDbDatabase& drawing);

@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "entities/facts.h"
@@ -533,7 +534,8 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
 // ---- The block ----
 
 OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
-  if (blockTableRecord() || cells_.empty()) return eNotApplicable;
+  const auto present = open<OdDbBlockTableRecord>(blockTableRecord());
+  if (present ? !belongsToReference(*present) : cells_.empty()) return eNotApplicable;
   {
     auto block = newBlock(drawing);
     if (!block) return block.status();

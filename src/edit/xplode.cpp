@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/layer_record.h"
 #include "edit/explode.h"
 #include "edit/non_uniform_copies.h"
@@ -92,7 +93,7 @@ bool canExplode(OdDbObjectId id) {
   if (type->isDerivedFrom(OdDbBlockReference::desc())) {
     auto reference = open<OdDbBlockReference>(id);
     auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
-    return block && !block->isFromExternalReference();
+    return block && !belongsToReference(*block);
   }
   if (type->isDerivedFrom(OdDbArcDimension::desc()) || type->isDerivedFrom(OdDbRadialDimensionLarge::desc()))
     return false;

@@ -1,7 +1,6 @@
 #include "layerstate/layer_translation.h"
 
 #include <ctime>
-#include <filesystem>
 
 #include "core/shown_path.h"
 #include "core/text_file.h"
@@ -189,10 +188,8 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   lmutads::getVar(L"LOGINNAME", user);
   const OdString path = joinPath(folder, drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log");
   OdString text;
-  // A link that came along with the drawing may lead to anything.
-  std::error_code error;
-  const bool isLink = std::filesystem::is_symlink(nativePath(path), error);
-  if (!isLink && readTextFile(path, text) && !text.empty()) text += L"\n";
+  TextEncoding encoding = TextEncoding::kUtf8;
+  if (readToAddTo(path, text, encoding) && !text.empty()) text += L"\n";
   const auto line = [&](const OdString& words) { text += words + L"\n"; };
   const std::time_t now = std::time(nullptr);
   const std::tm* at = std::localtime(&now);
@@ -214,7 +211,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logOthers);
   line(OdString(21, L'-'));
   for (const OdString& name : others) line(name);
-  if (writeTextFile(path, text)) kvutPrintf(logWritten, shownPath(path));
+  if (writeTextFile(path, text, encoding)) kvutPrintf(logWritten, shownPath(path));
 }
 
 // ---- The file

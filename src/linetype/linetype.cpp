@@ -252,16 +252,15 @@ void CKvSubLintTypeCmd::create() {
   }
   const OdString path = askFileToWriteTo();
   if (path.empty()) return;
-  if (!isWritable(path)) return kvedRefuse(L"\n%s", writingFailed(path));
-
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
+  if (!isWritable(path) || !readToAddTo(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
   std::vector<LinetypeDefinition> definitions;
   if (!fileExists(path)) {
     kvutPrintf(makingFile);
   } else {
     kvedPrompt(checking);
-    if (!readTextFile(path, text, &encoding) || !readFile(path, definitions)) return;
+    if (!readFile(path, definitions)) return;
   }
   for (const LinetypeDefinition& definition : definitions) {
     if (!equalNoCase(definition.name, name)) continue;

@@ -17,9 +17,11 @@
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
+#include "entities/picture.h"
 #include "entities/previews.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
+#include "services/shown_files.h"
 #include "ucs/ucs_list.h"
 #include "viewport/plan_view.h"
 #include "visualstyle/styles.h"
@@ -175,8 +177,12 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   if (withUcs) record->associateUcsToView();
   record->setIsPaperspaceView(onSheet);
   record->setLayout(onSheet ? database.currentLayoutId() : OdDbObjectId());
-  const HBITMAP screen = std::make_shared<Pixels>(pictureOfScreen());
-  if (const HBITMAP small = fittedPicture(screen, 160, 120)) record->setThumbnail(packedFromPicture(*small));
+  const IdSet without = shownFromElsewhere(database);
+  SpaceOnScreen screen = spaceOnScreen();
+  screen.options.without = &without;
+  const auto shown = std::make_shared<Pixels>(
+      drawPicture(screen.view, screen.block, screen.view.width(), screen.view.height(), screen.options));
+  if (const HBITMAP small = fittedPicture(shown, 160, 120)) record->setThumbnail(packedFromPicture(*small));
   if (const auto scale = database.cannoscale()) record->setAnnotationScale(scale->uniqueIdentifier());
   return RTNORM;
 }

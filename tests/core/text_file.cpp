@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "core/ini_file.h"
 #include "core/path.h"
+#include "core/temporary_folder.h"
 
 namespace {
 
@@ -33,6 +36,18 @@ TEST(TextFile, EncodingsComeBack) {
   readTextFile(path, read);
   EXPECT_EQ(read, L"Größe 墙");
   setSystemCodePage({});
+}
+
+TEST(TextFile, NothingIsAddedToALink) {
+  const PassingFolder folder(L"links");
+  const OdString file = joinPath(folder.path(), L"keys"), link = joinPath(folder.path(), L"own.lin");
+  OdString text;
+  TextEncoding encoding;
+  EXPECT_TRUE(readToAddTo(link, text, encoding) && text.empty());
+  ASSERT_TRUE(writeFile(file, "secret"));
+  std::filesystem::create_symlink(nativePath(file), nativePath(link));
+  EXPECT_FALSE(readToAddTo(link, text, encoding));
+  EXPECT_TRUE(text.empty());
 }
 
 TEST(TextFile, SettingsKeepWhatIsNotTheirs) {

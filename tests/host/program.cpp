@@ -19,6 +19,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
+#include "database/styles/view_records.h"
 #include "entities/entity.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
@@ -193,6 +194,31 @@ TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
     for (const char* word : {"Room 17", "\u05E9\u05DC\u05D5\u05DD", "\u0633\u0644\u0627\u0645"})
       EXPECT_NE(text.str().find(word), std::string::npos) << page << ": " << text.str();
     EXPECT_EQ(text.str().find("Secret") == std::string::npos, page == "faces") << text.str();
+  }
+}
+
+// Whoever sent the drawing gets them back with it.
+TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
+  const Folder folder;
+  std::ofstream(folder.path + "/house") << "SETVAR CECOLOR 1\nPLINE 0,0 W 5 5 10,0\n\n";
+  ASSERT_EQ(run(folder, "--script house --save house.dxf").status, 0);
+  fs::create_directory(folder.path + "/plans");
+  std::ofstream(folder.path + "/plans/plan.dxf")
+      << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nhouse\n70\n4\n1\n../house.dxf\n0\nENDBLK\n0\nENDSEC\n"
+         "0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nhouse\n0\nENDSEC\n0\nEOF\n";
+  std::ofstream(folder.path + "/view") << "ZOOM E\n-VIEW S all\n";
+  const auto isRed = [](const std::vector<uint8_t>& picture) {
+    constexpr uint8_t red[] = {0, 0, 255, 0, 0, 255};
+    return std::ranges::search(picture, red).size() > 0;
+  };
+  for (const std::string project : {"", "--project . "}) {
+    ASSERT_EQ(run(folder, project + "plans/plan.dxf --script view --save plans/sent.dwg").status, 0);
+    const OdString sent = fromUtf8(folder.path + "/plans/sent.dwg");
+    OdDbDatabase drawing(false, true);
+    ASSERT_EQ(readDrawingFile(drawing, sent), eOk);
+    const auto view = open<OdDbViewTableRecord>(drawing.getSymbolTable(drawing.getViewTableId())->getAt(L"all"));
+    EXPECT_EQ(isRed(OdDbDatabase::readThumbnail(sent)), !project.empty());
+    EXPECT_EQ(isRed(view->getThumbnail()), !project.empty());
   }
 }
 

@@ -155,7 +155,7 @@ static OdString colorPairs(const OdCmColor& color) {
 bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
   OdString kept, text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (fileExists(path) && !readTextFile(path, text, &encoding)) return false;
+  if (!readToAddTo(path, text, encoding)) return false;
   // All other styles of the file stay. A value may be 0, too: only a group of 0 ends a style.
   std::vector<OdString> lines = linesOf(text);
   OdString record, name;
