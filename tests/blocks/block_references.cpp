@@ -223,6 +223,12 @@ TEST_F(BlockReferences, LayersInBlocksStay) {
   EXPECT_EQ(open<OdDbEntity>(ids[0])->colorIndex(), 256);
 }
 
+// An array that came in a file may consist of them.
+TEST_F(BlockReferences, BlocksOfReferencesAreNotExploded) {
+  ASSERT_EQ(open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setName(L"house|door"), eOk);
+  EXPECT_EQ(oddbExplodeToBlock({{0, 0, 0}, block}, drawing.getModelSpaceId()), eNotApplicable);
+}
+
 // Other programs name entities in the data that they attach.
 TEST_F(BlockReferences, ExplodedEntitiesNameOneAnother) {
   OdDbObjectIdArray parts;
