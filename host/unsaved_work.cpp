@@ -133,7 +133,13 @@ UnsavedWork::UnsavedWork(const OdString& folder)
   const itimerspec often{some, some};
   timerfd_settime(timer_, 0, &often, nullptr);
   watchInput(timer_, [this] { everyFewSeconds(); });
+  // Signals of the terminal are for the thread that reads from it: the line editor crashes in any other.
+  sigset_t ofTerminal, before;
+  sigemptyset(&ofTerminal);
+  for (int signal : {SIGINT, SIGHUP, SIGTERM, SIGQUIT, SIGTSTP, SIGCONT, SIGWINCH}) sigaddset(&ofTerminal, signal);
+  pthread_sigmask(SIG_BLOCK, &ofTerminal, &before);
   watcher_ = std::jthread([this](const std::stop_token& end) { copyWhileStuck(end); });
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
 }
 
 UnsavedWork::~UnsavedWork() {
