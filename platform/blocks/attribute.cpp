@@ -1,5 +1,6 @@
 #include "blocks/attribute.h"
 
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/name_in_block.h"
 #include "entities/owned_entities.h"
@@ -244,7 +245,11 @@ OdResult OdDbAttribute::updateMTextAttribute() {
 
 OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* definition,
                                               const OdGeMatrix3d& blockTransform) {
-  return definition ? setAttributeFromBlock(definition, blockTransform, definition->textString()) : eInvalidInput;
+  if (!definition) return eInvalidInput;
+  // What a reference says isn't the drawing's own text. Constant ones are only drawn.
+  const auto block = open<OdDbBlockTableRecord>(definition->ownerId());
+  const bool isOwn = definition->isConstant() || !block || !belongsToReference(*block);
+  return setAttributeFromBlock(definition, blockTransform, isOwn ? definition->textString() : OdString());
 }
 
 OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* definition,
