@@ -39,7 +39,7 @@ template <class T>
 OdResult OdDbHatch::change(T& field, std::type_identity_t<T> value) {
   assertWriteEnabled();
   field = std::move(value);
-  lines_.reset();
+  forgetResults();
   return eOk;
 }
 
@@ -69,7 +69,7 @@ OdResult OdDbHatch::insertLoopAt(int i, int type, Edges& edges, const OdArray<in
   for (auto& edge : edges) loop.edges.push_back(std::move(edge));
   edges.clear();
   loops_.insertAt(i, std::move(loop));
-  lines_.reset();
+  forgetResults();
   return eOk;
 }
 
@@ -82,7 +82,7 @@ OdResult OdDbHatch::insertLoopAt(int i, int type, const OdGePoint2dArray& points
   loop.bulges.resize(loop.points.size());
   assertWriteEnabled();
   loops_.insertAt(i, std::move(loop));
-  lines_.reset();
+  forgetResults();
   return eOk;
 }
 
@@ -105,7 +105,7 @@ OdResult OdDbHatch::removeLoopAt(int i) {
   if (i < 0 || i >= numLoops()) return eInvalidIndex;
   assertWriteEnabled();
   loops_.removeAt(i);
-  lines_.reset();
+  forgetResults();
   return eOk;
 }
 
@@ -180,7 +180,7 @@ void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& way) {
     for (auto& edge : loop.edges) edge = transformedEdge(*edge, map);
     for (OdGePoint2d& p : loop.points) p = (map * OdGePoint3d(p)).convert2d();
   }
-  lines_.reset();
+  forgetResults();
 }
 
 void OdDbHatch::modified(const OdDbObject* boundary) {
@@ -281,6 +281,16 @@ HatchIslands OdDbHatch::getFilledLoops(OdArray<int>& loops) const {
   return islands();
 }
 
+// A small file can hold thousands of dense hatches: what is beyond a gigabyte is made anew each time.
+template <class T>
+static std::shared_ptr<const T> kept(std::shared_ptr<const T> made, size_t size, std::shared_ptr<const T>& place) {
+  constexpr size_t most = 1 << 30;
+  static std::atomic<size_t> inAll = 0;
+  if (inAll + size > most) return made;
+  inAll += size;
+  return place = {made.get(), [made, size](const T*) { inAll -= size; }};
+}
+
 std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
   if (lines_) return lines_;
   auto made = std::make_shared<Lines>();
@@ -291,17 +301,25 @@ std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
   if (made->isTooDense) made->segments = {};
-  // A small file can hold thousands of dense hatches: what is beyond a gigabyte is made anew each time.
-  constexpr size_t mostKept = (1 << 30) / sizeof(HatchSegment);
-  static std::atomic<size_t> kept = 0;
-  const size_t count = made->segments.size();
-  if (kept + count > mostKept) return made;
-  kept += count;
-  return lines_ = {made.get(), [made, count](const Lines*) { kept -= count; }};
+  return kept<Lines>(made, made->segments.size() * sizeof(HatchSegment), lines_);
+}
+
+std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
+  if (filling_) return filling_;
+  auto made = std::make_shared<Filling>();
+  std::vector<OdArray<OdGeCurve2dPtr>> loops;
+  if (edgesOfFilledHatch && edgesOfFilledHatch(*this, loops) == eOk) made->area = 0;
+  for (const auto& loop : loops) {
+    OdGePoint2d start;
+    loop.first()->hasStartPoint(start);
+    HatchLoop& bound = made->bounds.emplace_back();
+    for (const auto& edge : loop) *made->area += edge->sweptArea(start), addEdge(bound, *edge);
+  }
+  return kept<Filling>(made, made->size(), filling_);
 }
 
 void OdDbHatch::regenerate() {
-  lines_.reset();
+  forgetResults();
   OdDbEntity::regenerate();
 }
 
@@ -319,51 +337,20 @@ OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray
   return eOk;
 }
 
-// The area between a free curve and the short lines that stand for it.
-static double beyondChords(const OdGeCurve2d& curve) {
-  OdGePoint2d start, end;
-  curve.hasStartPoint(start), curve.hasEndPoint(end);
-  HatchLoop chords;
-  addEdge(chords, curve);
-  chords.addLine(end);
-  return curve.sweptArea(start) - chords.area();
-}
-
 OdResult OdDbHatch::getArea(double& area) const {
-  if (loops_.empty()) return eInvalidInput;
-  std::vector<HatchLoop> loops = fillLoops();
-  std::vector<OdArray<OdGeCurve2dPtr>> edges;
-  if (edgesOfFilledHatch && loopsCross(loops) && edgesOfFilledHatch(*this, edges) == eOk) {
-    area = 0;
-    for (const auto& loop : edges) {
-      OdGePoint2d start;
-      loop.first()->hasStartPoint(start);
-      for (const auto& edge : loop) area += edge->sweptArea(start);
-    }
-    return eOk;
-  }
-  for (HatchLoop& loop : loops) {
-    for (const auto& edge : loops_[loop.number].edges) {
-      if (edge->type() == OdGeType::nurbCurve) loop.bow += beyondChords(*edge);
-    }
-  }
-  area = sizeOfFilledArea(loops, islands());
+  const auto filling = loops_.empty() ? nullptr : this->filling();
+  if (!filling || !filling->area) return eInvalidInput;
+  area = *filling->area;
   return eOk;
 }
 
-// Where loops cross, only the alternate style needs no more than to take all of them by the even-odd rule.
+// Only the other styles need more than to take all loops by the even-odd rule. Where nobody can tell what they fill it
+// has to do.
 std::vector<OdGePoint2dArray> OdDbHatch::filledPolygons(double deviation) const {
   const std::vector<HatchLoop> loops = fillLoops();
-  std::vector<OdArray<OdGeCurve2dPtr>> edges;
-  const bool isSimple = loops.size() < 2 || islands() == HatchIslands::alternate || !edgesOfFilledHatch;
-  if (isSimple || !loopsCross(loops) || edgesOfFilledHatch(*this, edges))
-    return filledArea(loops, islands(), deviation);
-  std::vector<HatchLoop> bounds;
-  for (const auto& loop : edges) {
-    HatchLoop& bound = bounds.emplace_back();
-    for (const auto& edge : loop) addEdge(bound, *edge);
-  }
-  return filledArea(bounds, HatchIslands::alternate, deviation);
+  const bool isSimple = loops.size() < 2 || islands() == HatchIslands::alternate;
+  const auto filling = isSimple ? nullptr : this->filling();
+  return filledArea(filling && filling->area ? filling->bounds : loops, deviation);
 }
 
 OdResult OdDbHatch::getGeomExtents(OdGeExtents3d& extents) const {
@@ -424,7 +411,15 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
   storeOrigin(point(originPoint()));
   patternAngle_ = axis.angle(), patternScale_ *= scale, patternSpace_ *= scale;
   normal_ = image.normal, elevation_ = elevation;
-  lines_.reset();
+  const auto before = filling_;
+  forgetResults();
+  if (!before) return eOk;
+  auto moved = std::make_shared<Filling>(*before);  // as long to find as ever
+  if (moved->area) *moved->area *= std::abs(vector({1, 0}).crossProduct(vector({0, 1})));
+  for (HatchLoop& loop : moved->bounds)
+    for (HatchLoop::Edge& edge : loop.edges)
+      edge = {point(edge.start), edge.isArc, point(edge.center), vector(edge.a), vector(edge.b), edge.from, edge.to};
+  kept<Filling>(moved, moved->size(), filling_);
   return eOk;
 }
 
@@ -523,7 +518,7 @@ OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
       loop.edges[i] = std::make_shared<OdGeLineSeg2d>(corners[i], corners[(i + 1) % corners.size()]);
     }
   }
-  lines_.reset();
+  forgetResults();
   return eOk;
 }
 

@@ -193,6 +193,7 @@ class OdDbHatch : public OdDbEntity {
   };
   struct Gradient;
   struct Lines;
+  struct Filling;
 
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value);
@@ -207,7 +208,9 @@ class OdDbHatch : public OdDbEntity {
   std::vector<HatchLoop> outlines() const;
   std::vector<HatchLoop> fillLoops() const;  // those that bound what is filled
   HatchIslands islands() const;              // how these count
+  std::shared_ptr<const Filling> filling() const;
   std::vector<OdGePoint2dArray> filledPolygons(double deviation) const;
+  void forgetResults() { lines_.reset(), filling_.reset(); }
   bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
@@ -228,4 +231,5 @@ class OdDbHatch : public OdDbEntity {
   std::shared_ptr<const Gradient> gradient_;
   OdCmColor background_{OdCmEntityColor::fromIndex(257)};
   mutable std::shared_ptr<const Lines> lines_;  // null: to be made anew
+  mutable std::shared_ptr<const Filling> filling_;
 };

@@ -1,4 +1,4 @@
-// Inside a hatch: its gradient and its computed lines.
+// Inside a hatch: its gradient, and what was computed.
 #pragma once
 #include "annotation/hatch.h"
 #include "graphics/draw.h"
@@ -14,4 +14,15 @@ struct OdDbHatch::Gradient {
 struct OdDbHatch::Lines {
   std::vector<HatchSegment> segments;
   bool isTooDense = false;
+};
+
+struct OdDbHatch::Filling {
+  std::optional<double> area;  // none: it can't be told
+  std::vector<HatchLoop> bounds;
+
+  size_t size() const {
+    size_t size = bounds.size() * sizeof(HatchLoop);
+    for (const HatchLoop& loop : bounds) size += loop.edges.size() * sizeof(HatchLoop::Edge);
+    return size;
+  }
 };

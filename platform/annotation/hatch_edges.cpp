@@ -2,9 +2,7 @@
 
 #include "database/filer.h"
 #include "geometry/arc2d.h"
-#include "geometry/edge_tree.h"
 #include "geometry/ellipse2d.h"
-#include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 
@@ -87,49 +85,6 @@ void addEdge(HatchLoop& loop, const OdGeCurve2d& curve) {
   curve.getSamplePoints(1e-4 * std::max((box.maxPoint - box.minPoint).length(), 1e-9), points);
   if (!points.empty()) points.pop_back();
   for (OdGePoint2d p : points) loop.addLine(p);
-}
-
-bool loopsCross(const std::vector<HatchLoop>& loops) {
-  struct Edge {
-    OdGeCurve2dPtr curve;
-    OdGePoint2d from, to;
-    size_t loop;
-  };
-  std::vector<Edge> edges;
-  std::vector<EdgeTree::Entry> entries;
-  for (size_t i = 0; i < loops.size(); ++i) {
-    if (loops[i].isText) continue;
-    const auto& own = loops[i].edges;
-    for (size_t k = 0; k < own.size(); ++k) {
-      const HatchLoop::Edge& edge = own[k];
-      const OdGePoint2d end = own[(k + 1) % own.size()].start;
-      OdGeCurve2dPtr curve;
-      if (edge.isArc) {
-        curve = curveOf({edge.center, edge.a, edge.b, edge.from, edge.to});
-      } else if (!edge.start.isEqualTo(end)) {
-        curve = std::make_unique<OdGeLineSeg2d>(edge.start, end);
-      }
-      if (!curve) continue;
-      const OdGeBoundBlock2d box = curve->orthoBoundBlock();
-      entries.push_back({{box.minPoint, box.maxPoint}, int(edges.size())});
-      edges.push_back({std::move(curve), edge.start, end, i});
-    }
-  }
-  bool cross = false;
-  OdArray<OdGeMeeting2d> meetings;
-  EdgeTree(std::move(entries)).visitPairs([&](int one, int other) {
-    if (cross) return;
-    const Edge &a = edges[size_t(one)], &b = edges[size_t(other)];
-    bool overlap = false;
-    meetings.clear();
-    intersect(*a.curve, *b.curve, OdGeTol(), meetings, &overlap);
-    cross = overlap || std::ranges::any_of(meetings, [&](const OdGeMeeting2d& meeting) {
-              const auto isAt = [&](OdGePoint2d p) { return meeting.point.distanceTo(p) <= 1e-6; };
-              const bool isJoint = (isAt(a.to) && isAt(b.from)) || (isAt(a.from) && isAt(b.to));  // of neighbours
-              return a.loop != b.loop || !isJoint;
-            });
-  });
-  return cross;
 }
 
 OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map) {

@@ -11,8 +11,6 @@ class OdDbDxfFiler;
 
 int edgeTypeOf(const OdGeCurve2d& curve);  // 0: no edge of a hatch
 void addEdge(HatchLoop& loop, const OdGeCurve2d& curve);
-// Whether loops, but for those of texts, meet each other or themselves anywhere: perhaps they only touch.
-bool loopsCross(const std::vector<HatchLoop>& loops);
 // The map must keep the plane z = 0. Circles may become ellipses.
 OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map);
 

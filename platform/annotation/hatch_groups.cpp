@@ -133,7 +133,7 @@ void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
 OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(storedClass())) return eBadDxfSequence;
-  loops_.clear(), seeds_.clear(), families_.reset(), gradient_.reset(), lines_.reset();
+  loops_.clear(), seeds_.clear(), families_.reset(), gradient_.reset(), forgetResults();
   bool hasElevation = false, isGradient = false;
   double size = 1;
   Gradient gradient;

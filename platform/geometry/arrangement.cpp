@@ -66,6 +66,7 @@ Arrangement::Arrangement(const std::vector<DrawnEdge>& edges, double weldDistanc
   std::vector<int> known(std::bit_ceil(2 * edges.size() + 1), -1);  // sources, each near the place that its hash names
   for (const DrawnEdge& edge : edges) {
     addSource(*edge.curve, edge.tag);
+    if (edge.loop >= 0) sources_.back().loops.push_back(edge.loop);
     const PlanarShape shape = shapeOf(sources_.back());
     if (shape.kind == PlanarShape::nurbs) continue;
     const auto numbers = numbersOf(shape);
@@ -74,6 +75,7 @@ Arrangement::Arrangement(const std::vector<DrawnEdge>& edges, double weldDistanc
     if (known[at] < 0) {
       known[at] = int(sources_.size()) - 1;
     } else {
+      if (edge.loop >= 0) sources_[known[at]].loops.push_back(edge.loop);
       if (sources_.back().curve >= 0) curves_.pop_back();
       sources_.pop_back();
     }
@@ -112,7 +114,7 @@ static OdGeCurve2dPtr inFixedDirection(const OdGeCurve2d& drawn) {
 }
 
 void Arrangement::addSource(const OdGeCurve2d& curve, OdDbObjectId tag) {
-  Source source{{}, tag, -1, false};
+  Source source{{}, tag, -1, false, {}};
   if (curve.type() == OdGeType::lineSeg) {
     auto& segment = static_cast<const OdGeLineSeg2d&>(curve);
     OdGePoint2d a = segment.startPoint(), b = segment.endPoint();
@@ -120,12 +122,27 @@ void Arrangement::addSource(const OdGeCurve2d& curve, OdDbObjectId tag) {
     source.ends[0] = a, source.ends[1] = b;
   } else {
     source.curve = int(curves_.size());
-    curves_.push_back({inFixedDirection(curve), {}});
-    curves_.back().shape = PlanarShape::of(*curves_.back().curve);
+    Curve& added = curves_.emplace_back(Curve{inFixedDirection(curve), {}, 0, 0});
+    added.shape = PlanarShape::of(*added.curve);
+    if (added.shape.kind == PlanarShape::conic)
+      std::tie(added.least, added.most) = std::minmax(added.shape.u.length(), added.shape.v.length());
   }
   const OdGeBoundBlock2d box = boxOf(source);
   source.isPoint = box.minPoint.distanceTo(box.maxPoint) <= 2 * weld_;
   sources_.push_back(source);
+}
+
+// What becomes of as many cuts takes a gigabyte. Nobody draws that: it is a tangle.
+static constexpr size_t mostCuts = 1 << 21;
+
+void Arrangement::cut(int source, double at, OdGePoint2d point) {
+  if (cuts_.size() == mostCuts) throw Interrupted();
+  cuts_.push_back({source, at, point});
+}
+
+void Arrangement::lookAround(size_t found) {
+  if (found > mostCuts) throw Interrupted();
+  poll_();
 }
 
 void Arrangement::findCuts(size_t firstNew) {
@@ -151,18 +168,25 @@ void Arrangement::findCuts(size_t firstNew) {
     }
     if (i < firstNew) continue;
     OdArray<OdGeMeeting2d> found;
-    meetItself(shapeOf(sources_[i]), weld_, found);
-    for (const auto& m : found) cuts_.push_back({int(i), m.t1, m.point});
+    meetItself(shapeOf(sources_[i]), weld_, found, [this](size_t found) { lookAround(found); });
+    for (const auto& m : found) cut(int(i), m.t1, m.point);
     poll_();
   }
   const EdgeTree tree(std::move(entries));
   poll_();
   std::vector<std::pair<int, int>> withSplines;  // found once for each two pieces
+  const auto keepEachOnce = [&] {
+    std::ranges::sort(withSplines);
+    withSplines.erase(std::ranges::unique(withSplines).begin(), withSplines.end());
+  };
   const auto met = [&](int a, int b) {
-    if (!isSpline(a) && !isSpline(b))
+    if (!isSpline(a) && !isSpline(b)) {
       cutWhereTheyMeet(a, b);
-    else if (a != b)
+    } else if (a != b) {
+      if (withSplines.size() == withSplines.capacity())
+        keepEachOnce(), withSplines.reserve(2 * withSplines.size() + 64);
       withSplines.push_back({a, b});
+    }
   };
   if (firstNew == 0) {
     size_t count = 0;
@@ -178,8 +202,7 @@ void Arrangement::findCuts(size_t firstNew) {
       if (k < i) met(i, k);
     });
   }
-  std::ranges::sort(withSplines);
-  withSplines.erase(std::ranges::unique(withSplines).begin(), withSplines.end());
+  keepEachOnce();
   for (const auto& [a, b] : withSplines) cutWhereTheyMeet(a, b);
 }
 
@@ -207,20 +230,30 @@ static bool isBeside(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2], doubl
   return (first > 0) == (second > 0) && nearest * nearest > 4 * weldDistance * weldDistance * v.lengthSqrd();
 }
 
+// Rings within each other, or far from each other.
+bool Arrangement::areApart(const Curve& a, const Curve& b) const {
+  if (a.shape.kind != PlanarShape::conic || b.shape.kind != PlanarShape::conic) return false;
+  const double distance = a.shape.origin.distanceTo(b.shape.origin), gap = 2 * weld_;
+  return distance + a.most + gap < b.least || distance + b.most + gap < a.least || a.most + b.most + gap < distance;
+}
+
 void Arrangement::cutWhereTheyMeet(int a, int b) {
   const bool areSegments = sources_[a].curve < 0 && sources_[b].curve < 0;
   if (areSegments) {  // most pairs are done with at once
     const auto &one = sources_[a].ends, &other = sources_[b].ends;
     if (isBeside(one, other, weld_) || isBeside(other, one, weld_) || meetAtEndsOnly(one, other, weld_)) return;
   }
+  if (sources_[a].curve >= 0 && sources_[b].curve >= 0 &&
+      areApart(curves_[sources_[a].curve], curves_[sources_[b].curve]))
+    return;
   const PlanarShape first = shapeOf(sources_[a]), second = shapeOf(sources_[b]);
   bool overlap = false;
   meetings_.clear();
   if (!areSegments) poll_();
-  meetInOrder(first, second, weld_, meetings_, overlap);
+  meetInOrder(first, second, weld_, meetings_, overlap, [this](size_t found) { lookAround(found); });
   for (const auto& m : meetings_) {
-    if (!isOwnEnd(first, m.t1, m.point)) cuts_.push_back({a, m.t1, m.point});
-    if (!isOwnEnd(second, m.t2, m.point)) cuts_.push_back({b, m.t2, m.point});
+    if (!isOwnEnd(first, m.t1, m.point)) cut(a, m.t1, m.point);
+    if (!isOwnEnd(second, m.t2, m.point)) cut(b, m.t2, m.point);
   }
   if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
 }
@@ -235,8 +268,8 @@ void Arrangement::cutWhereTheyPart(int a, int b) {
     OdGePoint2d p = t == shape.lo ? shape.ends[0] : t == shape.hi ? shape.ends[1] : shape.evaluate(t);
     double there = other.closestTo(p);
     if (other.evaluate(there).distanceTo(p) > weld_) continue;
-    if (!isOwnEnd(shape, t, p)) cuts_.push_back({a, t, p});
-    if (!isOwnEnd(other, there, p)) cuts_.push_back({b, there, p});
+    if (!isOwnEnd(shape, t, p)) cut(a, t, p);
+    if (!isOwnEnd(other, there, p)) cut(b, there, p);
   }
 }
 
@@ -284,7 +317,7 @@ void Arrangement::divide() {
   for (size_t i = 0; i < stops.size(); ++i) stops[i].vertex = points[i].group;
   points = {};
   poll_();
-  edges_.clear();
+  edges_.clear(), shared_.clear();
   edges_.reserve(stops.size() - sources_.size());
   for (int i = 0; i < int(sources_.size()); ++i) addPieces(i, {stops.data() + start[i], stops.data() + start[i + 1]});
   dropCoincident();
@@ -338,6 +371,16 @@ bool Arrangement::coincide(const Edge& a, const Edge& b) const {
   return !b.curve ? runsAlong(a, b) : runsAlong(b, a);
 }
 
+void Arrangement::addLoopsOf(const Edge& other, Edge& edge) {
+  if (loopsOn(other).empty()) return;
+  if (edge.shared < 0) {
+    shared_.push_back(sources_[edge.source].loops);
+    edge.shared = int(shared_.size()) - 1;
+  }
+  const std::vector<int>& more = loopsOn(other);
+  shared_[edge.shared].insert(shared_[edge.shared].end(), more.begin(), more.end());
+}
+
 // Of pieces that lie on each other the one drawn first stays.
 void Arrangement::dropCoincident() {
   auto ends = [this](int i) { return std::minmax(edges_[i].vertex[0], edges_[i].vertex[1]); };
@@ -355,7 +398,9 @@ void Arrangement::dropCoincident() {
     for (auto one = begin, first = begin; one != end; ++one) {
       if (ends(*one).second != ends(*first).second) first = one;
       for (auto other = first; other != one && !dropped[*one]; ++other) {
-        if (!dropped[*other] && coincide(edges_[*other], edges_[*one])) dropped[*one] = true;
+        if (dropped[*other] || !coincide(edges_[*other], edges_[*one])) continue;
+        addLoopsOf(edges_[*one], edges_[*other]);
+        dropped[*one] = true;
       }
     }
   }
@@ -638,6 +683,7 @@ bool Arrangement::dissolveThinCells() {
     } while (h != contours_[i].first);
     if (contours_[i].area > weld_ * round || longest < 0) continue;
     changed[i] = changed[contourOf_[longest ^ 1]] = dropped[longest >> 1] = any = true;
+    for (h = next(longest); h != longest; h = next(h)) addLoopsOf(edges_[longest >> 1], edges_[h >> 1]);
   }
   if (any) dropEdges(dropped);
   return any;
@@ -769,7 +815,8 @@ bool Arrangement::follows(const Piece& a, const Piece& b) const {
 OdGeCurve2dPtr Arrangement::curveOf(const Piece& piece) const {
   const int number = sources_[piece.source].curve;
   if (number < 0) return std::make_unique<OdGeLineSeg2d>(vertices_[piece.start], vertices_[piece.end]);
-  const auto& [drawn, shape] = curves_[number];
+  const PlanarShape& shape = curves_[number].shape;
+  const OdGeCurve2dPtr& drawn = curves_[number].curve;
   bool whole = shape.closed ? piece.to - piece.from > Oda2PI - 1e-12 : piece.from == shape.lo && piece.to == shape.hi;
   double turns = shape.closed ? std::floor(piece.from / Oda2PI) * Oda2PI : 0;
   OdGeCurve2dPtr curve = whole ? drawn->copy() : drawn->trimmed(piece.from - turns, piece.to - turns);
@@ -777,19 +824,8 @@ OdGeCurve2dPtr Arrangement::curveOf(const Piece& piece) const {
   return curve;
 }
 
-// Drawn edges come back in one piece where only other parts of the drawing cut them. Both sides of a loop give the
-// same.
-OdGeHatchLoop Arrangement::loopOf(int number, int level) const {
-  const Contour& contour = contours_[number];
-  bool isOutline = blocks_[contour.block].outline == number;
-  std::vector<int> halves;
-  int h = contour.first;
-  do halves.push_back(h), h = next(h);
-  while (h != contour.first);
-  if (isOutline) {
-    std::reverse(halves.begin(), halves.end());
-    for (int& half : halves) half ^= 1;
-  }
+// Drawn edges come back in one piece where only other parts of the drawing cut them.
+OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
   std::vector<Piece> pieces;
   for (int half : halves) {
     const Edge& edge = edges_[half >> 1];
@@ -813,10 +849,86 @@ OdGeHatchLoop Arrangement::loopOf(int number, int level) const {
   }
 
   OdGeHatchLoop loop;
-  loop.level = level;
   for (const Piece& piece : merged) loop.edges.append(curveOf(piece)), loop.tags.append(sources_[piece.source].tag);
+  return loop;
+}
+
+// Both sides of a loop give the same.
+OdGeHatchLoop Arrangement::loopOf(int number, int level) const {
+  const Contour& contour = contours_[number];
+  std::vector<int> halves;
+  int h = contour.first;
+  do halves.push_back(h), h = next(h);
+  while (h != contour.first);
+  if (blocks_[contour.block].outline == number) {
+    std::reverse(halves.begin(), halves.end());
+    for (int& half : halves) half ^= 1;
+  }
+  OdGeHatchLoop loop = drawnAlong(halves);
+  loop.level = level;
   loop.putInOrder(weld_);
   return loop;
+}
+
+// Across an edge lies another contour of its block, within a cell the outlines of other blocks.
+std::vector<bool> Arrangement::filledContours(const std::function<void(int)>& cross,
+                                              const std::function<bool()>& isFilled) const {
+  struct Step {
+    int by;           // the edge that led here; -1: none was crossed
+    int first, half;  // the first one, and that to look across next; -1: all was seen
+    int inside;       // the next block
+  };
+  std::vector<bool> filled(contours_.size()), seen(contours_.size());
+  std::vector<Step> way;
+  const auto crossAll = [&](int edge) {
+    if (edge >= 0)
+      for (int loop : loopsOn(edges_[edge])) cross(loop);
+  };
+  const auto enter = [&](int contour, int by) {
+    if (seen[contour]) return;
+    crossAll(by);
+    seen[contour] = true, filled[contour] = isFilled();
+    const int first = contours_[contour].first;
+    way.push_back({by, first, first, contours_[contour].firstInside});
+  };
+  for (const Block& block : blocks_) {
+    if (block.cell < 0) enter(block.outline, -1);
+    while (!way.empty()) {
+      Step& step = way.back();
+      if (step.half >= 0) {
+        const int half = step.half, after = next(half);
+        step.half = after == step.first ? -1 : after;
+        enter(contourOf_[half ^ 1], half >> 1);
+      } else if (step.inside >= 0) {
+        const Block& island = blocks_[step.inside];
+        step.inside = island.nextInCell;
+        enter(island.outline, -1);
+      } else {
+        crossAll(step.by);
+        way.pop_back();
+      }
+    }
+  }
+  return filled;
+}
+
+std::vector<OdArray<OdGeCurve2dPtr>> Arrangement::boundsOfFilled(const std::function<void(int)>& cross,
+                                                                 const std::function<bool()>& isFilled) const {
+  const std::vector<bool> filled = filledContours(cross, isFilled);
+  const auto isBound = [&](int half) { return filled[contourOf_[half]] && !filled[contourOf_[half ^ 1]]; };
+  std::vector<OdArray<OdGeCurve2dPtr>> bounds;
+  std::vector<bool> done(2 * edges_.size());
+  for (int first = 0; first < int(2 * edges_.size()); ++first) {
+    if (contourOf_[first] < 0 || done[first] || !isBound(first)) continue;
+    std::vector<int> halves;
+    for (int half = first; !done[half];) {
+      halves.push_back(half), done[half] = true;
+      half = next(half);
+      while (!isBound(half)) half = next(half ^ 1);
+    }
+    bounds.push_back(std::move(drawnAlong(halves).edges));
+  }
+  return bounds;
 }
 
 int Arrangement::earliestEdge(int contour) const {

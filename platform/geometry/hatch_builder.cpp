@@ -107,10 +107,20 @@ void OdGeHatchBuilder::addCurve(const OdGeCurve2d& curve, OdDbObjectId tag) { co
 
 void OdGeHatchBuilder::addChain(OdArray<OdGeCurve2dPtr> curves, OdDbObjectId tag) {
   OdGePoint2d start, end;
-  bool closed = curves.length() > 1 && curves.first()->hasStartPoint(start) && curves.last()->hasEndPoint(end) &&
-                start.distanceTo(end) <= 1e-6;
+  bool closed = !contents_->planar && curves.length() > 1 && curves.first()->hasStartPoint(start) &&
+                curves.last()->hasEndPoint(end) && start.distanceTo(end) <= 1e-6;
   int loop = closed ? contents_->knownLoops++ : -1;
   for (OdGeCurve2dPtr& curve : curves) contents_->add(std::move(curve), tag, loop);
+}
+
+void OdGeHatchBuilder::addLoop(OdArray<OdGeCurve2dPtr> curves) {
+  const int loop = contents_->knownLoops++;
+  for (int i = 0; i < curves.length(); ++i) {
+    OdGePoint2d end, next;
+    curves[i]->hasEndPoint(end), curves[(i + 1) % curves.length()]->hasStartPoint(next);
+    contents_->add(std::make_unique<OdGeLineSeg2d>(end, next), {}, loop);
+  }
+  for (OdGeCurve2dPtr& curve : curves) contents_->add(std::move(curve), {}, loop);
 }
 
 void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
@@ -155,7 +165,7 @@ void OdGeHatchBuilder::Contents::evaluate() {
   for (const ChainEdge& edge : edges) {
     const bool isBounded = edge.curve->getInterval().isBounded();
     if (!isBounded) parts.append(boundedPart(*edge.curve, box));
-    drawn.push_back({isBounded ? edge.curve.get() : parts.last().get(), edge.tag});
+    drawn.push_back({isBounded ? edge.curve.get() : parts.last().get(), edge.tag, edge.loop});
   }
   arrangement = std::make_unique<Arrangement>(drawn, weldDistance, gapTolerance, poll);
 }
@@ -185,6 +195,12 @@ OdArray<OdGeHatchLoop> OdGeHatchBuilder::getLoops() const {
 OdGeLocation OdGeHatchBuilder::getLoops(OdGePoint2d point, OdArray<OdGeHatchLoop>& loops) const {
   loops.clear();
   return contents_->arrangement ? contents_->arrangement->cellAt(point, loops) : OdGeLocation::failed;
+}
+
+std::vector<OdArray<OdGeCurve2dPtr>> OdGeHatchBuilder::getFilled(const std::function<void(int)>& cross,
+                                                                 const std::function<bool()>& isFilled) const {
+  if (!contents_->arrangement) return {};
+  return contents_->arrangement->boundsOfFilled(cross, isFilled);
 }
 
 OdGeLocation OdGeHatchBuilder::pointOnFace(OdGePoint2d point, const OdArray<OdGeCurve2dPtr>& loop) {

@@ -1,5 +1,7 @@
 // Finds the areas that edges enclose: boundaries of hatches, areas and regions. One evaluation serves many queries.
 #pragma once
+#include <functional>
+
 #include "geometry/hatch_loop.h"
 
 struct OdGeHatchInterrupt {
@@ -33,19 +35,26 @@ class OdGeHatchBuilder {
   void addCurve(const OdGeCurve2d& curve, OdDbObjectId tag = {});  // any of these
   // One object, head to tail: where it comes round it is a loop of its own.
   void addChain(OdArray<OdGeCurve2dPtr> curves, OdDbObjectId tag = {});
+  // One of those that bound an area together, numbered from 0. Lines close its gaps.
+  void addLoop(OdArray<OdGeCurve2dPtr> curves);
 
   // Widens the box by all edges; unbounded ones count with their base point.
   void getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const;
 
-  void setInterruptCallback(OdGeHatchInterrupt* interrupt);  // for the next evaluation only
+  void setInterruptCallback(OdGeHatchInterrupt* interrupt);  // for the next evaluation only; without it Esc stops it
   bool evaluateHatch();     // true also without any edges. A stopped evaluation may be started again.
-  bool isBadHatch() const;  // the last evaluation was interrupted
+  bool isBadHatch() const;  // the last evaluation was interrupted, or there were too many crossings
 
   // All loops, in the order of their earliest edges: the outline of each cell when planar, else closed and open chains.
   OdArray<OdGeHatchLoop> getLoops() const;
   // The cell around a point: its outer contour first, then the islands, then what lies inside those. Without a cell
   // there (anything but `inside`) no loops. Only for planar builders.
   OdGeLocation getLoops(OdGePoint2d point, OdArray<OdGeHatchLoop>& loops) const;
+
+  // The edges of the filled cells, with these on their left. Asked is on a walk from the outside through all cells,
+  // which tells of each loop that it enters or leaves. Only for planar builders.
+  std::vector<OdArray<OdGeCurve2dPtr>> getFilled(const std::function<void(int loop)>& cross,
+                                                 const std::function<bool()>& isFilled) const;
 
   // Whether a point lies in a single loop, by the even-odd rule. An open one is closed by a straight edge.
   static OdGeLocation pointOnFace(OdGePoint2d point, const OdArray<OdGeCurve2dPtr>& loop);

@@ -152,7 +152,8 @@ struct Finder {
 };
 }
 
-void meet(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap) {
+void meet(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap,
+          const MeetingsSoFar& tell) {
   auto swapped = [&](auto&& find) {
     size_t before = found.size();
     find(b, a);
@@ -165,7 +166,7 @@ void meet(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMe
     return swapped([&](auto& x, auto& y) { Finder{x, y, tol, found, overlap}.conicAndLine(); });
   }
   if (a.circular && b.circular) return finder.circles();
-  meetFreeform(a, b, tol, found, overlap);
+  meetFreeform(a, b, tol, found, overlap, tell);
 }
 
 void sortMeetings(OdArray<OdGeMeeting2d>& found) {
@@ -180,10 +181,11 @@ static bool comesFirst(const PlanarShape& a, const PlanarShape& b) {
   };
   return key(a) <= key(b);
 }
-void meetInOrder(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap) {
-  if (comesFirst(a, b)) return meet(a, b, tol, found, overlap);
+void meetInOrder(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap,
+                 const MeetingsSoFar& tell) {
+  if (comesFirst(a, b)) return meet(a, b, tol, found, overlap, tell);
   size_t before = found.size();
-  meet(b, a, tol, found, overlap);
+  meet(b, a, tol, found, overlap, tell);
   for (size_t i = before; i < found.size(); ++i) std::swap(found[i].t1, found[i].t2);
 }
 

@@ -39,11 +39,17 @@ struct Pieces : std::vector<Bezier> {
 struct FreeformFinder {
   const PlanarShape &a, &b;
   double tol;
-  OdArray<OdGeMeeting2d> candidates;
-  std::vector<Stretch> shared;  // of a's parameter
+  const MeetingsSoFar& tell;
+  OdArray<OdGeMeeting2d> candidates{};
+  std::vector<Stretch> shared{};  // of a's parameter
   int pairs = 0, pairsInAll = 0;
 
+  void tellSoFar() const {
+    if (tell) tell(candidates.size());
+  }
+
   double gapAt(double t) const {
+    tellSoFar();
     OdGePoint2d p = a.evaluate(t);
     return p.distanceTo(b.evaluate(b.closestTo(p)));
   }
@@ -64,9 +70,11 @@ struct FreeformFinder {
   // Curves of these kinds can only part where a piece of one of them ends.
   void contactsOfEnds(const Pieces& piecesOfA, const Pieces& piecesOfB) {
     auto offerA = [&](double t) {
+      tellSoFar();
       if (OdGePoint2d p = a.evaluate(t); piecesOfB.reach(p)) offer(t, b.closestTo(p));
     };
     auto offerB = [&](double t) {
+      tellSoFar();
       if (OdGePoint2d p = b.evaluate(t); piecesOfA.reach(p)) offer(a.closestTo(p), t);
     };
     for (const Bezier& piece : piecesOfA) offerA(piece.lo);
@@ -123,6 +131,11 @@ struct FreeformFinder {
     return std::clamp(t + Oda2PI * std::round((middle - t) / Oda2PI), piece.lo, piece.hi);
   }
 
+  static double closestOn(const PlanarShape& s, const Bezier& piece, OdGePoint2d p) {
+    if (s.kind != PlanarShape::nurbs) return s.closestTo(p);
+    return s.data->closestParamOnSpan(OdGePoint3d(p), (piece.lo + piece.hi) / 2);
+  }
+
   // Solves two equations for the parameters; false when there is no solution within the pieces, or none was found.
   template <class Equations>
   bool solve(const Bezier& p, const Bezier& q, double& s, double& t, const Equations& equations) const {
@@ -163,6 +176,7 @@ struct FreeformFinder {
   }
 
   void start(const Bezier& p, const Bezier& q) {
+    tellSoFar();
     pairsInAll += pairs, pairs = 0;
     search(p, q, 80);
   }
@@ -200,10 +214,10 @@ struct FreeformFinder {
         s1 = s, t1 = t;
         if (crossing(p, q, s1, t1) && offer(s1, t1)) return;
         for (double end : {p.lo, p.hi}) {  // two short lines side by side: an end of one is near the other
-          if (offer(end, b.closestTo(a.evaluate(end)))) return;
+          if (offer(end, closestOn(b, q, a.evaluate(end)))) return;
         }
         for (double end : {q.lo, q.hi}) {
-          if (offer(a.closestTo(b.evaluate(end)), end)) return;
+          if (offer(closestOn(a, p, b.evaluate(end)), end)) return;
         }
         return;
       }
@@ -334,8 +348,8 @@ std::vector<Bezier> piecesOfLine(const PlanarShape& line, const std::vector<Bezi
 }
 }
 
-void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found,
-                  bool& overlap) {
+void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap,
+                  const MeetingsSoFar& tell) {
   if ((a.kind == PlanarShape::nurbs && !a.data->isValid()) || (b.kind == PlanarShape::nurbs && !b.data->isValid())) {
     return;
   }
@@ -351,7 +365,7 @@ void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArra
   if (b.kind == PlanarShape::line) boundedB = bound(b, piecesB, piecesA);
   if (!hasExtent(piecesA, tol) || !hasExtent(piecesB, tol)) return;
 
-  FreeformFinder finder{boundedA, boundedB, tol, {}, {}};
+  FreeformFinder finder{boundedA, boundedB, tol, tell};
   const Pieces ofA(std::move(piecesA), tol), ofB(std::move(piecesB), tol);
   finder.contactsOfEnds(ofA, ofB);
   finder.findShared();
@@ -393,11 +407,11 @@ struct SelfFinder : FreeformFinder {
 };
 }
 
-void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found) {
+void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found, const MeetingsSoFar& tell) {
   if (!a.data->isValid()) return;
   const Pieces pieces(a.data->beziers(), tol);
   if (!hasExtent(pieces, tol)) return;
-  SelfFinder finder{{a, a, tol, {}, {}}};
+  SelfFinder finder{{a, a, tol, tell}};
   for (size_t i = 0; i < pieces.size(); ++i) {
     finder.within(pieces[i], 40);
     if (i + 1 < pieces.size()) finder.neighbours(pieces[i], pieces[i + 1], 40);
@@ -405,15 +419,17 @@ void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found)
   pieces.tree.visitPairs([&](int i, int k) {
     if (std::abs(i - k) > 1) finder.start(pieces[size_t(std::min(i, k))], pieces[size_t(std::max(i, k))]);
   });
-  auto near = [&](const OdGeMeeting2d& m, const OdGeMeeting2d& n) {
-    double width = 1e-4 * (a.hi - a.lo);
-    return std::abs(m.t1 - n.t1) <= width && std::abs(m.t2 - n.t2) <= width;
-  };
+  // Sorted, what is near another one isn't far from it in the list.
+  OdArray<OdGeMeeting2d>& all = finder.candidates;
+  sortMeetings(all);
+  const double width = 1e-4 * (a.hi - a.lo);
   OdArray<OdGeMeeting2d> once;
   bool closed = a.ends[0].distanceTo(a.ends[1]) <= tol;
   if (closed) once.append({a.lo, a.hi, a.ends[0]});
-  for (const OdGeMeeting2d& m : finder.candidates) {
-    bool known = std::any_of(once.begin(), once.end(), [&](const auto& n) { return near(m, n); });
+  for (const OdGeMeeting2d& m : all) {
+    bool known = false;
+    for (size_t i = once.size(); !known && i > 0 && m.t1 - once[i - 1].t1 <= width; --i)
+      known = std::abs(m.t2 - once[i - 1].t2) <= width;
     if (!known && m.t2 - m.t1 > 1e-6 * (a.hi - a.lo)) once.append(m);
   }
   for (const OdGeMeeting2d& m : once) found.append(m), found.append({m.t2, m.t1, m.point});

@@ -387,3 +387,9 @@ double OdGeNurbsData::closestParamTo(const OdGePoint3d& p) const {
   }
   return nearest.best;
 }
+
+double OdGeNurbsData::closestParamOnSpan(const OdGePoint3d& p, double at) const {
+  NearestSearch nearest(*this, p);
+  nearest.searchSpan(spanAt(at));
+  return nearest.best;
+}

@@ -1,6 +1,8 @@
 // A curve of the plane as the intersection routines see it, whatever class it came from: a line, an ellipse given by
 // any two conjugate vectors, or NURBS data. It keeps the parameter of its curve.
 #pragma once
+#include <functional>
+
 #include "geometry/intersect2d.h"
 #include "geometry/nurbs.h"
 
@@ -30,14 +32,20 @@ struct PlanarShape {
   double largestCoordinate() const;
 };
 
+// Long NURBS curves tell now and then how many meetings they have found. It may throw to end the search.
+using MeetingsSoFar = std::function<void(size_t)>;
+
 // The meetings of two different shapes, unsorted, with t1 on a.
-void meet(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap);
+void meet(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap,
+          const MeetingsSoFar& tell = {});
 // The same, solved in one order for each pair: its digits don't depend on which shape comes first.
-void meetInOrder(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap);
+void meetInOrder(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap,
+                 const MeetingsSoFar& tell = {});
 // The part of it that divides the curves: for ellipses and NURBS.
-void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap);
+void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArray<OdGeMeeting2d>& found, bool& overlap,
+                  const MeetingsSoFar& tell = {});
 // A NURBS curve with itself: each crossing and the seam twice.
-void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found);
+void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found, const MeetingsSoFar& tell = {});
 // The tolerance that coordinates of this size allow.
 double attainable(double tol, const PlanarShape& a, const PlanarShape& b);
 void sortMeetings(OdArray<OdGeMeeting2d>& found);

@@ -49,12 +49,9 @@ class Family {
       for (const Crossing& crossing : crossings) {
         inside[crossing.loop] = !inside[crossing.loop];
         (loops[crossing.loop].isText ? texts : depth) += inside[crossing.loop] ? 1 : -1;
-        bool isFilled = islands == HatchIslands::ignore  ? depth > 0
-                        : texts                          ? false
-                        : islands == HatchIslands::outer ? depth == 1
-                                                         : depth % 2 == 1;
-        if (isFilled && !start) start = crossing.along;
-        if (isFilled || !start) continue;
+        const bool isIn = isFilled(islands, depth, texts);
+        if (isIn && !start) start = crossing.along;
+        if (isIn || !start) continue;
         if (!dashes(number, *start, crossing.along, lines)) return false;
         start.reset();
       }
@@ -214,7 +211,7 @@ double HatchLoop::area() const {
       sum += c.crossProduct(to - from) + edge.a.crossProduct(edge.b) * (edge.to - edge.from);
     }
   }
-  return sum / 2 + bow;
+  return sum / 2;
 }
 
 bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, const std::vector<HatchFamily>& families,
@@ -266,16 +263,6 @@ class Nesting {
     }
     tree_ = EdgeTree(std::move(entries));
   }
-  int depthOf(size_t loop) {
-    if (loops_[loop].edges.empty()) return 0;
-    const OdGePoint2d point = pointIn(polygon(loop));
-    int depth = 0;
-    tree_.visit({point, point}, [&](int i) {
-      const bool isLarger = std::pair(areas_[i], loop) > std::pair(areas_[loop], size_t(i));  // of twins the first
-      if (i != int(loop) && isLarger) depth += isInside(polygon(i), point);
-    });
-    return depth;
-  }
   int parentOf(size_t loop) {  // -1: it lies in none
     if (loops_[loop].edges.empty()) return -1;
     const OdGePoint2d point = pointIn(polygon(loop));
@@ -285,9 +272,6 @@ class Nesting {
       if (isNearer && isInside(polygon(i), point)) parent = i;
     });
     return parent;
-  }
-  bool isBounding(size_t loop, HatchIslands islands) {
-    return islands == HatchIslands::alternate || depthOf(loop) <= (islands == HatchIslands::ignore ? 0 : 1);
   }
 
  private:
@@ -421,8 +405,7 @@ static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const O
 }
 
 // What the texts keep free together, in convex parts that don't overlap.
-static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loops, HatchIslands islands) {
-  if (islands == HatchIslands::ignore) return {};
+static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loops) {
   std::vector<OdGePoint2dArray> texts, all;
   std::vector<OdGeExtents2d> boxes;
   for (const HatchLoop& loop : loops) {
@@ -449,15 +432,14 @@ static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loo
 }
 
 // Of a text only the part that would be filled takes something away: what each polygon has in common with it.
-std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, HatchIslands islands, double deviation) {
+std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, double deviation) {
   std::vector<OdGePoint2dArray> area;
   std::vector<OdGeExtents2d> boxes;
-  Nesting nesting(loops);
-  for (size_t i = 0; i < loops.size(); ++i) {
-    if (loops[i].isText || !nesting.isBounding(i, islands)) continue;
-    area.push_back(loops[i].points(deviation)), boxes.push_back(boxOf(area.back()));
+  for (const HatchLoop& loop : loops) {
+    if (loop.isText) continue;
+    area.push_back(loop.points(deviation)), boxes.push_back(boxOf(area.back()));
   }
-  for (const OdGePoint2dArray& text : textParts(loops, islands)) {
+  for (const OdGePoint2dArray& text : textParts(loops)) {
     const OdGeClipBoundary2d frame(text);
     const OdGeExtents2d box = boxOf(text);
     for (size_t i = 0; i < boxes.size(); ++i) {
@@ -468,24 +450,4 @@ std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, Ha
     }
   }
   return area;
-}
-
-double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands) {
-  const std::vector<OdGePoint2dArray> texts = textParts(loops, islands);
-  std::vector<EdgeTree::Entry> entries;
-  for (size_t i = 0; i < texts.size(); ++i) entries.push_back({boxOf(texts[i]), int(i)});
-  const EdgeTree textsAt(std::move(entries));
-  Nesting nesting(loops);
-  double sum = 0;
-  for (size_t i = 0; i < loops.size(); ++i) {
-    if (loops[i].isText || loops[i].edges.empty() || !nesting.isBounding(i, islands)) continue;
-    double size = std::abs(loops[i].area());
-    OdGePoint2dArray polygon, common;
-    textsAt.visit(loops[i].box(), [&](int text) {
-      if (polygon.empty()) polygon = polygonOf(loops[i], 1e-5);
-      if (OdGeClipBoundary2d(texts[text]).clipPolyline(polygon, common) == eOk) size -= areaOf(common);
-    });
-    sum += nesting.depthOf(i) % 2 ? -size : size;
-  }
-  return std::max(sum, 0.0);
 }

@@ -17,7 +17,6 @@ struct HatchLoop {
   bool isText = false;  // always a hole
   int pick = 0;         // the point that it was found for, from 1
   int number = 0;       // among those of its hatch
-  double bow = 0;       // what curves that became short lines enclose beyond these
 
   void addLine(OdGePoint2d start) { edges.emplace_back().start = start; }
   void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to);
@@ -28,6 +27,11 @@ struct HatchLoop {
 };
 
 enum class HatchIslands { alternate = 0, outer = 1, ignore = 2 };
+// What lies within so many loops and texts.
+inline bool isFilled(HatchIslands islands, int loops, int texts) {
+  if (islands == HatchIslands::ignore) return loops > 0;
+  return !texts && (islands == HatchIslands::outer ? loops == 1 : loops % 2 == 1);
+}
 
 struct HatchSegment {
   OdGePoint2d from, to;  // the same: a dot
@@ -42,5 +46,4 @@ std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops);
 // what bounds all of it by the even-odd rule.
 std::vector<HatchLoop> edgesOfPickedAreas(std::vector<HatchLoop> loops);
 // Polygons around the filled area, by the even-odd rule: their sides run within the deviation.
-std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, HatchIslands islands, double deviation);
-double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands);
+std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, double deviation);

@@ -5,7 +5,7 @@
 
 #include "geometry/arc2d.h"
 #include "geometry/edge_tree.h"
-#include "geometry/hatch_builder.h"
+#include "geometry/interrupt_poll.h"
 #include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
@@ -205,30 +205,6 @@ void reverse(PlanarArea::Loop& loop) {
   for (auto& edge : loop) edge->reverseParam();
 }
 
-// The cells of what was evaluated that are filled, each an outline with its holes.
-template <class Filled>
-std::vector<PlanarArea> filledCells(const OdGeHatchBuilder& builder, double weld, const Filled& isFilled) {
-  std::vector<PlanarArea> filled;
-  for (OdGeHatchLoop& cell : builder.getLoops()) {
-    if (signedArea(cell.edges) < 0) reverse(cell.edges);
-    const auto longest = std::max_element(cell.edges.begin(), cell.edges.end(),
-                                          [](const auto& p, const auto& q) { return p->length() < q->length(); });
-    const OdGePoint2d inside = besides(**longest, std::max(4 * weld, (*longest)->length() * 1e-5));
-    if (!isFilled(inside)) continue;
-    OdArray<OdGeHatchLoop> found;
-    builder.getLoops(inside, found);
-    PlanarArea& area = filled.emplace_back();
-    for (OdGeHatchLoop& loop : found) {
-      if (loop.level > 1) continue;  // an island in an island is a cell of its own
-      const bool isHole = loop.level == 1;
-      if ((signedArea(loop.edges) > 0) == isHole) reverse(loop.edges);
-      joinEdges(loop.edges, weld);
-      area.loops.push_back(std::move(loop.edges));
-    }
-  }
-  return filled;
-}
-
 }  // namespace
 
 double weldDistance(const PlanarArea& area) {
@@ -240,7 +216,7 @@ double weldDistance(const PlanarArea& area) {
   return weld;
 }
 
-PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation) {
+std::optional<PlanarArea> combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation) {
   const PlanarArea* const both[] = {&a, &b};
   return combined(both, [&](const std::vector<size_t>& over) {
     if (operation == AreaOperation::unite) return !over.empty();
@@ -248,8 +224,8 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
   });
 }
 
-PlanarArea combined(std::span<const PlanarArea* const> areas,
-                    const std::function<bool(const std::vector<size_t>&)>& isFilled) {
+std::optional<PlanarArea> combined(std::span<const PlanarArea* const> areas,
+                                   const std::function<bool(const std::vector<size_t>&)>& isFilled) try {
   double weld = 0;
   for (const PlanarArea* area : areas) weld = std::max(weld, weldDistance(*area));
   std::vector<Boxed> boxed;
@@ -267,12 +243,15 @@ PlanarArea combined(std::span<const PlanarArea* const> areas,
   };
 
   // The new boundary: pieces with what is filled on one side only. Of those that run together the first one stays.
+  InterruptPoll poll(nullptr);
   OdGeHatchBuilder builder(true, 0, 5 * weld);  // ends meet within a fifth of a pixel
   for (size_t i = 0; i < areas.size(); ++i) {
     const auto others = [&](const OdGeBoundBlock2d& place, const auto& see) {
+      poll();
       around.anyNear(place, [&](size_t k) { return k != i && boxed[k].anyNear(place, see); });
     };
     for (const auto& piece : cutBy(*areas[i], others, weld)) {
+      poll();
       const OdGePoint2d middle = piece->evalPoint(middleOf(*piece));
       std::vector<size_t> left, right;
       const bool isThere = around.anyNear({middle, middle}, [&](size_t k) {
@@ -284,18 +263,30 @@ PlanarArea combined(std::span<const PlanarArea* const> areas,
       if (!isThere && isFilled(left) != isFilled(right)) builder.addCurve(*piece);
     }
   }
-  builder.evaluateHatch();
+  if (!builder.evaluateHatch()) return std::nullopt;
 
+  // The cells that are filled, each an outline with its holes.
   PlanarArea result;
-  for (PlanarArea& cell : filledCells(builder, weld, [&](OdGePoint2d point) { return isFilled(over(point)); }))
-    std::ranges::move(cell.loops, std::back_inserter(result.loops));
+  for (OdGeHatchLoop& cell : builder.getLoops()) {
+    poll();
+    if (signedArea(cell.edges) < 0) reverse(cell.edges);
+    const auto longest = std::max_element(cell.edges.begin(), cell.edges.end(),
+                                          [](const auto& p, const auto& q) { return p->length() < q->length(); });
+    const OdGePoint2d inside = besides(**longest, std::max(4 * weld, (*longest)->length() * 1e-5));
+    if (!isFilled(over(inside))) continue;
+    OdArray<OdGeHatchLoop> found;
+    builder.getLoops(inside, found);
+    for (OdGeHatchLoop& loop : found) {
+      if (loop.level > 1) continue;  // an island in an island is a cell of its own
+      const bool isHole = loop.level == 1;
+      if ((signedArea(loop.edges) > 0) == isHole) reverse(loop.edges);
+      joinEdges(loop.edges, weld);
+      result.loops.push_back(std::move(loop.edges));
+    }
+  }
   return result;
-}
-
-std::vector<PlanarArea> areasWithin(const PlanarArea& loop, const OdGeHatchBuilder& cells) {
-  const double weld = weldDistance(loop);
-  const Boxed edges(loop, weld);
-  return filledCells(cells, weld, [&](OdGePoint2d point) { return edges.holds(point); });
+} catch (const Interrupted&) {
+  return std::nullopt;
 }
 
 static AreaMoments momentsOf(const PlanarArea::Loop& loop, OdGePoint2d from) {

@@ -5,8 +5,6 @@
 
 #include "geometry/hatch_loop.h"
 
-class OdGeHatchBuilder;
-
 // Outlines run counter-clockwise, holes clockwise: the area lies on the left of each edge.
 struct PlanarArea {
   using Loop = OdArray<OdGeCurve2dPtr>;
@@ -17,13 +15,11 @@ struct PlanarArea {
 double weldDistance(const PlanarArea& area);
 
 enum class AreaOperation { unite, intersect, subtract };
-PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation);
+// Nothing when Esc has ended it.
+std::optional<PlanarArea> combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation);
 // Of thousands in one go. Asked is with the numbers of those that lie over a place, in order.
-PlanarArea combined(std::span<const PlanarArea* const> areas,
-                    const std::function<bool(const std::vector<size_t>&)>& isFilled);
-
-// What a loop that may cross itself encloses by the even-odd rule: those of its cells.
-std::vector<PlanarArea> areasWithin(const PlanarArea& loop, const OdGeHatchBuilder& cells);
+std::optional<PlanarArea> combined(std::span<const PlanarArea* const> areas,
+                                   const std::function<bool(const std::vector<size_t>&)>& isFilled);
 
 // Integrals over the area, of distances from one point.
 struct AreaMoments {

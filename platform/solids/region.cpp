@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "annotation/hatch_edges.h"
+#include "core/user_break.h"
 #include "database/filer.h"
 #include "entities/curve.h"
 #include "entities/face.h"
@@ -114,6 +115,7 @@ std::vector<PlanarArea> cellsOf(OdGeHatchBuilder& builder) {
   std::vector<PlanarArea> cells;
   builder.evaluateHatch();
   for (OdGeHatchLoop& cell : builder.getLoops()) {
+    if (isEscTyped()) return {};
     PlanarArea area;
     area.loops.push_back(std::move(cell.edges));
     const double size = momentsOf(area).area;
@@ -145,37 +147,30 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   return edges;
 }
 
-// How many loops around a point leave it empty depends on the style of the hatch; a text always does. Measured from a
-// corner: far from the origin little would be left of the numbers.
+// Measured from a corner: far from the origin little would be left of the numbers.
 OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& from) {
   OdArray<int> loops;
   const HatchIslands islands = hatch.getFilledLoops(loops);
-  std::vector<PlanarArea> areas;
-  std::vector<bool> isText;
+  OdGeHatchBuilder builder(true, 0, joiningPixel);
   std::optional<OdGePoint2d> corner;
   for (int i : loops) {
-    OdGeHatchBuilder builder(true, 0, joiningPixel);
-    PlanarArea loop;
-    loop.loops.emplace_back();
+    OdArray<OdGeCurve2dPtr> loop;
     for (const auto& edge : edgesOfLoop(hatch, i)) {
       if (!corner) corner = edge->evalPoint(edge->getInterval().lowerBound());
       auto near = transformedEdge(*edge, OdGeMatrix3d::translation({-corner->x, -corner->y, 0}));
-      if (near) builder.addCurve(*near), loop.loops[0].append(std::move(near));
+      if (near) loop.append(std::move(near));
     }
-    std::vector<PlanarArea> cells = cellsOf(builder);
-    if (cells.size() > 1) cells = areasWithin(loop, builder);
-    for (PlanarArea& cell : cells) {
-      areas.push_back(std::move(cell)), isText.push_back(hatch.loopTypeAt(i) & OdDbHatch::kTextbox);
-    }
+    builder.addLoop(std::move(loop));
   }
-  if (areas.empty()) return eInvalidInput;
-  std::vector<const PlanarArea*> all;
-  for (const PlanarArea& area : areas) all.push_back(&area);
-  filled = combined(all, [&](const std::vector<size_t>& over) {
-    if (over.empty() || std::ranges::any_of(over, [&](size_t i) { return isText[i]; })) return false;
-    return islands == HatchIslands::ignore ||
-           (islands == HatchIslands::outer ? over.size() == 1 : over.size() % 2 == 1);
-  });
+  if (!corner || !builder.evaluateHatch()) return eInvalidInput;
+  std::vector<bool> isInside(loops.size());
+  int depth = 0, texts = 0;
+  const auto cross = [&](int i) {
+    const bool isText = hatch.loopTypeAt(loops[i]) & OdDbHatch::kTextbox;
+    (isText ? texts : depth) += isInside[size_t(i)] ? -1 : 1;
+    isInside[size_t(i)] = !isInside[size_t(i)];
+  };
+  filled.loops = builder.getFilled(cross, [&] { return isFilled(islands, depth, texts); });
   from = *corner;
   return eOk;
 }
@@ -341,7 +336,9 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
       return eOk;
     }
     constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
-    setLoops(plane_, loopsOf(combined(areaOf(loops_, plane_), second, operations[operation]), plane_));
+    const auto made = combined(areaOf(loops_, plane_), second, operations[operation]);
+    if (!made) return eInvalidInput;
+    setLoops(plane_, loopsOf(*made, plane_));
   } else if (operation == OdDb::kBoolUnite && isNull()) {
     setLoops(other.plane_, other.loops_);
   } else if (operation == OdDb::kBoolIntersect) {
@@ -365,22 +362,18 @@ double unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions) {
   return sum;
 }
 
-std::unique_ptr<OdDbRegion> takeTogether(const std::vector<OdDbRegion*>& regions, const OdDbRegion& another,
-                                         int& taken) {
-  taken = 0;
+std::unique_ptr<OdDbRegion> together(std::vector<OdDbRegion*>& regions, const OdDbRegion& another) {
   OdGePlane plane, own;
-  if (another.getPlane(plane) != eOk) return std::make_unique<OdDbRegion>();
+  const bool isNull = another.getPlane(plane) != eOk;
+  std::erase_if(regions, [&](const OdDbRegion* region) {
+    return isNull || region->getPlane(own) != eOk || !areCoplanar(plane, own);
+  });
   std::vector<PlanarArea> areas;
-  for (OdDbRegion* region : regions) {
-    if (region->getPlane(own) != eOk || !areCoplanar(plane, own)) continue;
-    areas.push_back(areaIn(plane, *region)), ++taken;
-    OdDbRegion empty;
-    empty.booleanOper(OdDb::kBoolUnite, *region);
-  }
+  for (const OdDbRegion* region : regions) areas.push_back(areaIn(plane, *region));
   std::vector<const PlanarArea*> all;
   for (const PlanarArea& area : areas) all.push_back(&area);
-  const PlanarArea together = combined(all, [](const std::vector<size_t>& over) { return !over.empty(); });
-  return OdDbRegion::fromLoops(plane, loopsOf(together, plane));
+  const auto made = combined(all, [](const std::vector<size_t>& over) { return !over.empty(); });
+  return made ? OdDbRegion::fromLoops(plane, loopsOf(*made, plane)) : nullptr;
 }
 
 void OdDbRegion::subClose() {

@@ -6,6 +6,6 @@
 class OdDbRegion;
 
 double unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions);
-// As one region, made of those in the plane of another one: these are empty afterwards, and counted.
-std::unique_ptr<OdDbRegion> takeTogether(const std::vector<OdDbRegion*>& regions, const OdDbRegion& another,
-                                         int& taken);
+// As one region, made of those in the plane of another one: the others are taken off the list. Null when Esc has ended
+// it.
+std::unique_ptr<OdDbRegion> together(std::vector<OdDbRegion*>& regions, const OdDbRegion& another);

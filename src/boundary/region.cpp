@@ -57,10 +57,11 @@ class RegionCmd final : public RxCommand {
   int selfCrossing_ = 0, rejected_ = 0, created_ = 0;
 };
 
-bool crossesItself(const OdDbCurve& curve) {
-  OdGePoint3dArray crossings;
-  curve.getOsnapPoints(OdDb::kSnapIntersection, 0, {}, {}, {}, crossings);
-  return !crossings.isEmpty();
+// What crosses or touches itself encloses several areas, or one although it is open.
+bool crossesItself(const OdDbCurve& curve, bool isClosed) {
+  OdArray<std::unique_ptr<OdDbRegion>> areas;
+  OdDbRegion::createFromCurves({&curve}, areas);
+  return areas.length() > (isClosed ? 1 : 0);
 }
 
 // Edges of a loop meet at their ends only.
@@ -116,7 +117,7 @@ bool RegionCmd::isUsable(OdDbObjectId id) const {
   double area = 0;
   const bool isFlat =
       curve && curve->isClosed() && !curve->getArea(area) && std::abs(area) <= 1e-10 * std::pow(lengthOf(*curve), 2);
-  return curve && !isFlat && !crossesItself(*curve);
+  return curve && !isFlat && !crossesItself(*curve, isClosed(id));
 }
 
 // The loops that the open curves form in their plane.

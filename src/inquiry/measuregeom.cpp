@@ -141,8 +141,8 @@ double areaAround(const OdGePoint3d& point, MeasuredShapes& shapes) {
   OdDbRegion& whole = *regions.first();
   std::vector<OdDbRegion*> islands;
   for (size_t i = 1; i < regions.size(); ++i) islands.push_back(regions[i].get());
-  int taken = 0;
-  whole.booleanOper(OdDb::kBoolSubtract, *takeTogether(islands, whole, taken));
+  const auto hole = together(islands, whole);
+  if (!hole || whole.booleanOper(OdDb::kBoolSubtract, *hole) != eOk) return 0;
   double area = 0;
   whole.getArea(area);
   shapes.show(whole, MeasuredShapes::kAdded);

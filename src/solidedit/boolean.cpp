@@ -82,11 +82,12 @@ int subtractRegions(const OdDbObjectIdArray& ids) {
     if (others.back()) holes.push_back(others.back().get());
   }
   auto first = open<OdDbRegion>(ids.first(), OdDb::kForWrite);
-  int taken = 0;
-  if (first) first->booleanOper(OdDb::kBoolSubtract, *takeTogether(holes, *first, taken));
+  const auto hole = first ? together(holes, *first) : nullptr;
+  if (!hole || first->booleanOper(OdDb::kBoolSubtract, *hole) != eOk) holes.clear();
+  for (OdDbRegion* used : holes) OdDbRegion().booleanOper(OdDb::kBoolUnite, *used);  // which leaves it empty
   if (first && first->isNull()) kvutPrintf(nothingLeft);
-  tellLeft(ids.length() - 1 - taken);
-  return taken;
+  tellLeft(ids.length() - 1 - int(holes.size()));
+  return int(holes.size());
 }
 
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "annotation/hatch.h"
 #include "graphics/hatch_lines.h"
 
 namespace {
@@ -18,6 +19,20 @@ double total(const std::vector<HatchSegment>& lines) {
   double sum = 0;
   for (const HatchSegment& line : lines) sum += line.from.distanceTo(line.to);
   return sum;
+}
+double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands) {
+  OdDbHatch hatch;
+  hatch.setHatchStyle(OdDbHatch::Style(islands));
+  for (const HatchLoop& loop : loops) {
+    OdGePoint2dArray corners;
+    OdGeDoubleArray bulges;
+    for (const HatchLoop::Edge& edge : loop.edges)
+      corners.push_back(edge.start), bulges.push_back(std::tan((edge.to - edge.from) / 4));
+    hatch.appendLoop(loop.isText ? OdDbHatch::kTextbox : OdDbHatch::kDefault, corners, bulges);
+  }
+  double area = 0;
+  EXPECT_EQ(hatch.getArea(area), eOk);
+  return area;
 }
 const HatchFamily level{0, {0, 0.5}, {0, 1}, {}};
 HatchFamily turnedAndScaled(double turn, double scale) {
@@ -106,7 +121,7 @@ TEST(HatchLoops, TextsOnlyTakeAway) {
   for (size_t i = 2; i < loops.size(); ++i) loops[i].isText = true;
   const auto isFilled = [&](double x, double y) {
     bool filled = false;
-    for (const OdGePoint2dArray& polygon : filledArea(loops, HatchIslands::alternate, 0.01)) {
+    for (const OdGePoint2dArray& polygon : filledArea(loops, 0.01)) {
       for (size_t i = 0, k = polygon.size() - 1; i < polygon.size(); k = i++) {
         const OdGePoint2d a = polygon[i], b = polygon[k];
         filled ^= (a.y <= y) != (b.y <= y) && x < a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
@@ -124,7 +139,7 @@ TEST(HatchLoops, TextsOnEachOtherLeaveOneHole) {
   for (int i = 0; i < 60; ++i) loops.push_back(i % 3 ? square(2, 5) : square(3, 6));
   for (size_t i = 1; i < loops.size(); ++i) loops[i].isText = true;
   EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 9 - 9 + 4, 1e-6);
-  EXPECT_LT(filledArea(loops, HatchIslands::alternate, 0.01).size(), 10u);
+  EXPECT_LT(filledArea(loops, 0.01).size(), 10u);
 }
 
 TEST(HatchLoops, IslandsMayTouchTheirSurroundings) {

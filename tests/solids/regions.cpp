@@ -278,6 +278,12 @@ TEST_F(Regions, OfHatchesLeaveOutWhatCrossingLoopsLeaveEmpty) {
       {{disc(30), disc(40)}, OdDbHatch::kOuter, 2 * circle - 2 * lens},
       {{disc(30), disc(40)}, OdDbHatch::kIgnore, 2 * circle - lens},
       {{disc(30), disc(50)}, OdDbHatch::kNormal, 2 * circle},  // they touch
+      {{disc(30), disc(40), {{{0, -20}, {60, -20}, {60, 20}, {0, 20}}, {}}},
+       OdDbHatch::kOuter,
+       2400 - 2 * circle + lens},
+      {{{{{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {}}, {{{4, 1}, {6, 1}, {6, 5}, {4, 5}}, {}}, {{{3, 4}, {4, 4}, {4, 2}}, {}}},
+       OdDbHatch::kOuter,
+       16 + 8 - 1},  // edges that lie on one another in part
       {{{star, {}}}, OdDbHatch::kNormal, tips},
       {{{star, {}}, {{{-1, 0}, {1, 0}}, {1, 1}}}, OdDbHatch::kNormal, tips + OdaPI},
       {{{{{0, 0}, {4, 4}, {4, 0}, {0, 4}}, {}}}, OdDbHatch::kIgnore, 8},
@@ -294,6 +300,21 @@ TEST_F(Regions, OfHatchesLeaveOutWhatCrossingLoopsLeaveEmpty) {
     EXPECT_NEAR(areaOf(*region), one.area, 1e-6) << number;
     EXPECT_NEAR(area, one.area, 1e-6) << number;
   }
+}
+
+TEST_F(Regions, SlowOfTanglesAreGivenUp) {
+  OdDbHatch hatch;
+  hatch.setHatchStyle(OdDbHatch::kOuter);
+  for (const bool isUpright : {false, true}) {
+    OdGePoint2dArray comb;
+    for (int i = 0; i < 3000; ++i) {
+      const double along = (i + 1) % 4 / 2 ? 1000 : 0, across = i / 2 * 0.5 + 1;
+      comb.push_back(isUpright ? OdGePoint2d(across, along) : OdGePoint2d(along, across));
+    }
+    hatch.appendLoop(OdDbHatch::kPolyline, comb, {});
+  }
+  double area = 0;
+  EXPECT_NE(hatch.getArea(area), eOk);
 }
 
 // Other programs leave such edges in their files.
