@@ -234,8 +234,7 @@ bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isT
   if (!now || !now->isArc()) return now.has_value();
   double param = reference.nearPointParam();
   if (isToldByOwn) {
-    const OdGeTol same(1e-6 * std::max(1.0, 1e-6 * own.distanceTo({})));  // far out places are less exact
-    if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, same)) return true;
+    if (!isSamePlace(now->pointAt(now->nearest(own, {}, false, false)), own)) return true;
     const OdGePoint3d center = now->arc().center();
     param = (now->start - center).angleTo(own - center, now->normal);
   } else if (before && before->isArc() && (before->bulge < 0) != (now->bulge < 0)) {
@@ -286,7 +285,7 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   // On an unbounded line it is the distance from the base point, which is scaled with it.
   const bool isTold = castTo<OdDbEllipse>(curve.get()) || dynamic_cast<const UnboundedLine*>(curve.get());
   if (!arc && (!isTold || curve->getParamAtPoint(*own, param) != eOk)) return;
-  if (arc && arc->evalPoint(param).distanceTo(*own) > 1e-6) return;
+  if (arc && !isSamePlace(arc->evalPoint(param), *own)) return;
   OdDbOsnapPointRef turned = *reference;
   turned.setNearPointParam(param);
   if (std::abs(turned.nearPointParam() - reference->nearPointParam()) > 1e-9) setPointRef(index, &turned);
@@ -369,12 +368,11 @@ static bool followAtAllScales(OdDbDimension& dimension, const std::function<bool
 static const OdGePoint3d* pulledFrom(const OdDbDimension& dimension, int index) {
   const auto* before = castTo<OdDbDimension>(objectBeforeCommand(dimension.objectId()));
   const OdGePoint3d* old = before ? before->associationPoint(index) : nullptr;
-  const OdGeTol same(1e-9);
-  if (!old || old->isEqualTo(*dimension.associationPoint(index), same)) return nullptr;
+  if (!old || isSamePlace(*old, *dimension.associationPoint(index))) return nullptr;
   const OdGeVector3d ofText = dimension.textPosition() - before->textPosition();
   for (int i = 0; i < 4; ++i) {
     const OdGePoint3d *then = before->associationPoint(i), *now = dimension.associationPoint(i);
-    if (then && now && !(*now - *then).isEqualTo(ofText, same)) return old;
+    if (then && now && !isSamePlace(*now, *then + ofText)) return old;
   }
   return nullptr;
 }
@@ -401,9 +399,7 @@ static bool wasMovedWhole(const OdDbDimension& dimension) {
   const auto* before = castTo<OdDbDimension>(objectBeforeCommand(dimension.objectId()));
   if (!before || !before->associationPoint(0)) return false;
   const OdGeVector3d way = *dimension.associationPoint(0) - *before->associationPoint(0);
-  const auto wentAlong = [&](const OdGePoint3d& now, const OdGePoint3d& then) {
-    return (now - then).isEqualTo(way, OdGeTol(1e-9));
-  };
+  const auto wentAlong = [&](const OdGePoint3d& now, const OdGePoint3d& then) { return isSamePlace(now, then + way); };
   for (int i = 1; dimension.associationPoint(i); ++i)
     if (!wentAlong(*dimension.associationPoint(i), *before->associationPoint(i))) return false;
   return !way.isZeroLength(OdGeTol(1e-9)) && wentAlong(dimension.textPosition(), before->textPosition());

@@ -1,6 +1,7 @@
 #include "blocks/array_layout.h"
 
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -73,6 +74,7 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
   if (!array.pathDirection()) path.reverseParam();
   const OdGeInterval range = path.getInterval();
   const double length = path.length(), spacing = array.itemSpacing();
+  const double slack = slackAt(path.evalPoint(range.lowerBound()));
   const bool closed = path.isClosed(), level = array.getValueParam(L"MaintainZ") != 0;
 
   struct Stop {
@@ -86,8 +88,8 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
   double t = range.lowerBound(), travelled = 0;
   for (int item = 0; item < array.itemsPerRow(); ++item) {
     double distance = array.startOffset() + item * spacing;
-    const bool isOnPath = closed ? item == 0 || item * spacing < length * (1 - 1e-9)  // else on top of the first ones
-                                 : distance <= length * (1 + 1e-9) + 1e-9;
+    const bool isOnPath = closed ? item == 0 || item * spacing < length - slack  // else on top of the first ones
+                                 : distance <= length + slack;
     if (closed && length > 0) distance = std::fmod(distance, length);
     distance = std::clamp(distance, 0.0, length);
     if (distance < travelled) t = range.lowerBound(), travelled = 0;

@@ -1,6 +1,7 @@
 #include "blocks/array_parameters.h"
 
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 
 double OdDbAssocArrayParameters::getValueParam(std::wstring_view name) const {
   auto at = values_.find(name);
@@ -58,8 +59,9 @@ OdDbAssocArrayPathParameters::OdDbAssocArrayPathParameters(double itemSpacing, d
 
 int OdDbAssocArrayPathParameters::mostItems() const {
   const OdGeNurbCurve3d path(path_);
-  const double room = std::max(0.0, path.length() - startOffset()) / itemSpacing();
-  return int(std::clamp(room + 1e-9 + (path.isClosed() ? 0 : 1), 1.0, 32767.0));
+  const double room = std::max(0.0, path.length() - startOffset());
+  const double steps = stepsWithin(room, itemSpacing(), path.evalPoint(path.getInterval().lowerBound()));
+  return int(std::clamp(steps + (path.isClosed() ? 0 : 1), 1.0, 32767.0));
 }
 
 void OdDbAssocArrayPathParameters::fitToPath() {

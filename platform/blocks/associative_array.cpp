@@ -126,7 +126,8 @@ bool isSamePath(const OdGeCurve3d& now, const OdGeNurbsData& path) {
   const OdGeInterval range = old.getInterval();
   if (std::abs(now.length() - old.length()) > 1e-6 * std::max(1.0, old.length())) return false;
   return std::ranges::all_of(std::initializer_list<double>{0, 0.3, 0.6, 1}, [&](double part) {
-    return now.distanceTo(old.evalPoint(range.lowerBound() + part * range.length())) < 1e-6;
+    const OdGePoint3d point = old.evalPoint(range.lowerBound() + part * range.length());
+    return now.isOn(point, touchAt(point));
   });
 }
 

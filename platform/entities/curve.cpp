@@ -5,6 +5,7 @@
 #include "entities/spline.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/same_place.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbCurve, OdDbEntity)
 
@@ -224,7 +225,7 @@ OdResult OdDbCurve::extend(bool extendStart, const OdGePoint3d& toPoint) {
   const Range r = range();
   if (r.isEmpty() || isClosed()) return eInvalidInput;
   // Crossings of other curves are less exact than the geometry itself.
-  const OdGeTol tol(std::max(1e-6, OdGeContext::gTol.equalPoint()));
+  const OdGeTol tol(std::max(slackAt(toPoint), OdGeContext::gTol.equalPoint()));
   double t = nearestParam(toPoint, true);
   if (std::isnan(t) || !pointAt(t).isEqualTo(toPoint, tol)) return eInvalidInput;
   const double slack = paramTolerance(r.start, r.end);

@@ -12,6 +12,7 @@
 #include "entities/xline.h"
 #include "geometry/composite3d.h"
 #include "geometry/ellipse3d.h"
+#include "geometry/same_place.h"
 
 namespace lmutads {
 
@@ -140,7 +141,8 @@ OdResult kvIntersectWith(const OdDbCurve* curve, const OdDbEntity* edge, OdDb::I
                                    : curve->intersectWith(edge, type, points)) {
     return result;
   }
-  const OdGeTol near(1e-6);  // a crossing of numerically found curves may miss the exact curve by a little
+  if (points.isEmpty()) return eOk;
+  const OdGeTol near = touchAt(points.first());  // a crossing may miss the exact curve by a little
   if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(curve)) {
     params.append(polyline->paramsAt(points, near));
     return eOk;

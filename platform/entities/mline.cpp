@@ -8,6 +8,7 @@
 #include "entities/path_segment.h"
 #include "entities/plane_image.h"
 #include "geometry/arc3d.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbMline, OdDbEntity, L"MLINE")
@@ -283,7 +284,7 @@ void OdDbMline::addCaps(const OdDbMlineStyle& style, bool atEnd, std::vector<Str
 }
 
 int OdDbMline::element(const OdGePoint3d& point) const {
-  const OdGeTol near(std::max(1e-6, OdGeContext::gTol.equalPoint()));
+  const OdGeTol near(std::max(slackAt(point), OdGeContext::gTol.equalPoint()));
   for (const Stroke& stroke : strokes(nullptr, false)) {
     if (OdGeLineSeg3d(stroke.start, stroke.end).isOn(point, near)) return stroke.element;
   }

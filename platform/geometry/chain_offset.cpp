@@ -76,12 +76,14 @@ double attainable(const OdGeCompositeCurve3d& chain) {
 
 class ChainOffset {
  public:
-  ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner)
+  // Its pieces may miss each other by as much as the last argument.
+  ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner,
+              double apart)
       : chain_(chain),
         distance_(distance),
         normal_(normal.normal()),
         corner_(corner),
-        tol_(std::max({1e-8 * std::abs(distance), std::min(1e-8, 1e-6 * std::abs(distance)), attainable(chain)})),
+        tol_(std::max({1e-8 * std::abs(distance), std::min(1e-8, 1e-6 * std::abs(distance)), apart})),
         closed_(chain.isClosed(OdGeTol(tol_))) {
     for (int i = 0; i < chain.numPieces(); ++i) {
       // Fitted parallels are not quite as exact.
@@ -94,7 +96,7 @@ class ChainOffset {
     for (int i = 1; i < chain.numPieces(); ++i) {
       widestJoint = std::max(widestJoint, Ends(chain.piece(i - 1)).end.distanceTo(Ends(chain.piece(i)).start));
     }
-    slack_ = std::max(slack_, attainable(chain) + 2 * widestJoint);
+    slack_ = std::max(slack_, apart + 2 * widestJoint);
   }
 
   bool run(OdArray<OdGeCurve3dPtr>& curves) {
@@ -249,7 +251,7 @@ class ChainOffset {
   }
 
   bool runRound(OdArray<OdGeCurve3dPtr>& curves) const {
-    return ChainOffset(chain_, distance_, normal_, OdGeOffsetCorner::fillet).run(curves);
+    return ChainOffset(chain_, distance_, normal_, OdGeOffsetCorner::fillet, tol_).run(curves);
   }
 
   // Corners that can't be led on stay round, or make it false. So does an outline that had no narrow part.
@@ -413,8 +415,8 @@ class ChainOffset {
     if (!isLoop) around = {crossing};
     for (const auto& [a, b] : around) crossings_.insert({a, b}), crossings_.insert({b, a});
   }
-  // How the chain passes a point of one of its pieces: which one leads there, which one leads on, and in what directions
-  // both lie from there.
+  // How the chain passes a point of one of its pieces: which one leads there, which one leads on, and in what
+  // directions both lie from there.
   struct Passage {
     size_t from, to;
     OdGeVector3d back, on;
@@ -647,7 +649,8 @@ bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d&
   const OdGeVector3d place = Ends(*pieces_.first()).start.asVector();
   const OdGeCurve3dPtr near = transformed(OdGeMatrix3d::translation(-place));
   OdArray<OdGeCurve3dPtr> found;
-  if (!ChainOffset(static_cast<const OdGeCompositeCurve3d&>(*near), distance, normal, corner).run(found)) return false;
+  ChainOffset offset(static_cast<const OdGeCompositeCurve3d&>(*near), distance, normal, corner, attainable(*this));
+  if (!offset.run(found)) return false;
   for (const auto& curve : found) curves.append(curve->transformed(OdGeMatrix3d::translation(place)));
   return true;
 }

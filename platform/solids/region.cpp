@@ -13,6 +13,7 @@
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
 #include "solids/body_text.h"
@@ -106,7 +107,7 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   const double leading = std::abs(normal.z) > level ? normal.z : std::abs(normal.y) > level ? normal.y : normal.x;
   if (leading < 0) normal = -normal;
   plane.set(origin, normal);
-  const double slack = std::max(1e-8, 1e-9 * size);
+  const double slack = std::max(slackAt(origin), 1e-9 * size);
   return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
 }
 

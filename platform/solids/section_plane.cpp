@@ -11,6 +11,7 @@
 #include "database/stored_values.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
 #include "solids/cut_parts.h"
@@ -25,7 +26,6 @@ ODRX_DEFINE(OdDbSection, OdDbEntity, L"SECTIONOBJECT", L"ObjectDBX Classes", 102
 namespace {
 
 constexpr wchar_t managerKey[] = L"ACAD_SECTION_MANAGER";
-constexpr double tolerance = 1e-6;
 using Settings = OdDbSectionSettings;
 
 BodyCurve segment(const OdGePoint3d& from, const OdGePoint3d& to) { return std::make_shared<OdGeLineSeg3d>(from, to); }
@@ -182,7 +182,7 @@ OdResult OdDbSection::removeVertex(int index) {
 OdResult OdDbSection::createJog(const OdGePoint3d& onLine) {
   for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
     const OdGePoint3d &from = vertices_[i], &to = vertices_[i + 1];
-    if (onLine == from || onLine == to || !OdGeLineSeg3d(from, to).isOn(onLine, OdGeTol(tolerance))) continue;
+    if (onLine == from || onLine == to || !OdGeLineSeg3d(from, to).isOn(onLine, touchAt(onLine))) continue;
     OdGeVector3d step = vertical_.crossProduct(to - from).normalize() * (from.distanceTo(to) / 10);
     OdGePoint3dArray points(vertices_.begin(), vertices_.begin() + long(i) + 1);
     points.push_back(onLine), points.push_back(onLine + step);
@@ -289,7 +289,7 @@ OdDbSection::Cut OdDbSection::cut(const BodyShape& body) const {
   for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
     const OdGePlane plane = planeOf(i);
     const auto isInPlane = [&](const OdGePoint3d& point) {
-      return std::abs((point - plane.pointOnPlane()).dotProduct(plane.normal())) < tolerance;
+      return std::abs((point - plane.pointOnPlane()).dotProduct(plane.normal())) <= slackAt(point);
     };
     for (size_t face = 0; parts.solids && face < parts.faces.size(); ++face) {
       const BodyParts::Face& flat = parts.faces[face];
@@ -345,8 +345,8 @@ static void addOutline(const OdDbRegion& area, const OdGePoint3dArray& line, con
     const OdGePoint3d from = edge.evalPoint(range.lowerBound()), to = edge.evalPoint(range.upperBound());
     if (!edge.isLinear()) return false;
     for (size_t i = 1; i + 1 < line.size(); ++i) {
-      if ((from - line[i]).crossProduct(vertical).length() < tolerance &&
-          (to - line[i]).crossProduct(vertical).length() < tolerance)
+      if ((from - line[i]).crossProduct(vertical).length() <= slackAt(from) &&
+          (to - line[i]).crossProduct(vertical).length() <= slackAt(to))
         return true;
     }
     return false;
@@ -366,7 +366,7 @@ void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settin
   for (const auto& area : cut.areas) {
     // A 2D section lies in one plane, and what is seen from its side is none of it.
     const double turn = area->normal().dotProduct(viewingDirection());
-    if (isFlat && std::abs(turn) < tolerance) continue;
+    if (isFlat && std::abs(turn) < sameWay.equalVector()) continue;
     OdDbRegion moved = *area;
     OdGePlane plane;
     area->getPlane(plane);
@@ -388,7 +388,7 @@ static bool liesOn(const OdDbCurve& curve, const OdDbCurve& other) {
   for (double at : {from, (from + to) / 2, to}) {
     OdGePoint3d point, nearest;
     if (curve.getPointAtParam(at, point) != eOk || other.getClosestPointTo(point, nearest) != eOk ||
-        nearest.distanceTo(point) > tolerance)
+        !isSamePlace(nearest, point))
       return false;
   }
   return true;
