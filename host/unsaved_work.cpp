@@ -149,7 +149,6 @@ UnsavedWork::~UnsavedWork() {
   unwatchInput(timer_);
   close(timer_);
   endWriter();
-  forgetStuck();
   for (const auto& [drawing, copy] : copies_) removeCopy(automaticCopy(copy.name));
   if (lock_ >= 0) giveBack(own_, lock_);
 }
@@ -236,7 +235,7 @@ void UnsavedWork::everyFewSeconds() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
   const InBackground background;
-  forgetStuck();
+  prepareCopies();
   seconds_ += fewSeconds;
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
@@ -254,6 +253,14 @@ void UnsavedWork::everyFewSeconds() {
 // A text that is being written belongs to no drawing yet.
 static bool isWrittenIn(const KvApDocument* document) {
   return TextEditor::hasUnsavedText() && document == kvDocManagerPtr()->curDocument();
+}
+
+// Their names and their folder are there before the program can be stuck.
+void UnsavedWork::prepareCopies() {
+  bool isNeeded = false;
+  for (const auto& document : kvDocManagerPtr()->documents())
+    if (isChanged(document.get())) copyOf(document.get()), isNeeded = true;
+  if (isNeeded) claimFolder();
 }
 
 // By a process that has the drawings as they are now: the user goes on meanwhile.
@@ -279,15 +286,12 @@ void UnsavedWork::copyChanged() {
   _exit(isDone ? 0 : 1);
 }
 
-void UnsavedWork::end(int writer) {
+void UnsavedWork::endWriter() {
+  const int writer = writer_.exchange(0);
+  if (writer <= 0) return;
   kill(writer, SIGKILL);
   onDisk(nativePath(own_), [writer](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
-}
-
-void UnsavedWork::endWriter() {
-  if (writer_ <= 0) return;
-  end(std::exchange(writer_, 0));
-  seconds_ = INT32_MAX / 2;  // what it didn't come to is due
+  seconds_ = INT32_MAX / 2;                                                             // what it didn't come to is due
 }
 
 void UnsavedWork::forget(const OdDbDatabase* saved) {
@@ -316,26 +320,20 @@ OdString UnsavedWork::keep() {
                     fromUtf8(nativePath(folder_)), lost);
 }
 
-OdString UnsavedWork::copyAsItIs(const KvApDocument* document) {
-  return joinPath(own_, copyOf(document).name + L".dwg");
-}
-
 // The drawing that is worked on comes last, and its text after that: they may be what has crashed or never ends.
-void UnsavedWork::writeAsItIs() {
+void UnsavedWork::writeAsItIs(bool hasCrashed) {
   constexpr unsigned mostSeconds = 60;
   workAside(mostSeconds);
   if (!claimFolder()) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
-  std::vector<std::pair<KvApDocument*, OdString>> drawings;
+  const auto keep = [&](KvApDocument* document) {
+    const OdString name = copyOf(document).name;
+    write(document, hasCrashed ? joinPath(own_, name + L".dwg") : automaticCopy(name), folder_);
+  };
   for (const auto& document : kvDocManagerPtr()->documents())
-    drawings.emplace_back(document.get(), copyAsItIs(document.get()));
-  std::ranges::stable_partition(drawings, [&](const auto& drawing) { return drawing.first != current; });
-  for (const auto& [document, path] : drawings)
-    if (isChanged(document)) write(document, path, folder_);
-  if (TextEditor::hasUnsavedText()) {
-    TextEditor::current()->putIntoDrawing();
-    write(current, copyAsItIs(current), folder_);
-  }
+    if (document.get() != current && isChanged(document.get())) keep(document.get());
+  if (isChanged(current)) keep(current);
+  if (TextEditor::hasUnsavedText()) TextEditor::current()->putIntoDrawing(), keep(current);
   _exit(0);
 }
 
@@ -348,18 +346,11 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
   while (!wait.wait_for(guard, end, std::chrono::seconds(fewSeconds), [&] { return end.stop_requested(); })) {
     pollfd timer{timer_, POLLIN, 0};
     unanswered = poll(&timer, 1, 0) > 0 ? unanswered + 1 : 0;
-    if (unanswered != 2) continue;
+    if (unanswered != 2 || writer_ > 0) continue;
     const int writer = fork();
-    if (writer == 0) writeAsItIs();
-    writerOfStuck_ = writer;
+    if (writer == 0) writeAsItIs(false);
+    writer_ = writer;
   }
-}
-
-void UnsavedWork::forgetStuck() {
-  const int writer = writerOfStuck_.exchange(0);
-  if (writer <= 0) return;
-  end(writer);
-  for (const auto& document : kvDocManagerPtr()->documents()) removeCopy(copyAsItIs(document.get()));
 }
 
 // The program itself can't be trusted any more. Another process with the same memory tries to write what is there; the
@@ -369,7 +360,7 @@ void UnsavedWork::writeAfterCrash(int signal) {
   for (int crash : crashes) ::signal(crash, SIG_DFL);
   UnsavedWork* const work = std::exchange(keeper, nullptr);
   const pid_t writer = work ? _Fork() : -1;  // fork() would wait for locks that the crash holds
-  if (writer == 0) work->writeAsItIs();
+  if (writer == 0) work->writeAsItIs(true);
   while (writer > 0 && waitpid(writer, nullptr, 0) < 0 && errno == EINTR) {
   }
   raise(signal);

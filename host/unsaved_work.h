@@ -37,21 +37,18 @@ class UnsavedWork {
   void tell();
   bool claimFolder();
   void everyFewSeconds();
+  void prepareCopies();
   void copyChanged();
-  void end(int writer);
   void endWriter();
-  OdString copyAsItIs(const KvApDocument* document);
   void copyWhileStuck(const std::stop_token& end);
-  void forgetStuck();
   void tellOfFailure(std::wstring_view what, const OdString& folder);
-  [[noreturn]] void writeAsItIs();  // in a process of its own
+  [[noreturn]] void writeAsItIs(bool hasCrashed);  // in a process of its own
   static void writeAfterCrash(int signal);
 
   const OdString folder_, own_;  // of all programs; in it that of this one, which nobody else touches
   int lock_ = -1, timer_;
-  int writer_ = 0;                     // a process that makes copies
-  std::atomic<int> writerOfStuck_ = 0;  // another, while the program doesn't answer
-  int seconds_ = 0;                    // since the last copies
+  std::atomic<int> writer_ = 0;  // a process that makes copies
+  int seconds_ = 0;              // since the last ones
   bool isOffered_ = false;
   std::set<OdString> failures_;  // that the user was told of
   std::map<const OdDbDatabase*, Copy> copies_;

@@ -341,13 +341,13 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
     ASSERT_TRUE(stuck.getStuck());
     const auto isCopied = [&] {
       for (const auto& file : fs::recursive_directory_iterator(folder.path))
-        if (file.path().filename() == "Drawing1.dwg") return true;
+        if (file.path().extension() == ".dwg") return true;
       return false;
     };
     for (int tries = 0; !isCopied() && tries < 600; ++tries) usleep(100000);
   }
   Terminal next(folder);
-  EXPECT_TRUE(next.hear("Drawing1.dwg")) << next.said;
+  EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
 }
 
 TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
