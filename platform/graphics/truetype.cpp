@@ -164,8 +164,8 @@ struct PatternCloser {
 };
 using Pattern = std::unique_ptr<FcPattern, PatternCloser>;
 
+// After FcConfigSubstitute.
 Pattern bestMatch(FcPattern* wanted) {
-  FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
   FcDefaultSubstitute(wanted);
   FcResult result;
   return Pattern(FcFontMatch(nullptr, wanted, &result));
@@ -176,7 +176,23 @@ std::shared_ptr<const TrueTypeFont> openPattern(FcPattern* found) {
   int index = 0;
   if (!found || FcPatternGetString(found, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
   FcPatternGetInteger(found, FC_INDEX, 0, &index);
-  return openFace(reinterpret_cast<const char*>(file), index);
+  static std::map<std::pair<std::string, int>, std::shared_ptr<const TrueTypeFont>> fonts;
+  const std::string path = reinterpret_cast<const char*>(file);
+  auto& font = fonts[{path, index}];
+  if (!font) font = openFace(path, index);
+  return font;
+}
+
+// Blanks and capitals aside, as fontconfig compares.
+bool isInstalled(const std::string& family) {
+  const Pattern named(FcPatternCreate());
+  FcPatternAddString(named.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, nullptr);
+  FcFontSet* fonts = FcFontList(nullptr, named.get(), wanted);
+  const bool isAny = fonts && fonts->nfont > 0;
+  if (fonts) FcFontSetDestroy(fonts);
+  FcObjectSetDestroy(wanted);
+  return isAny;
 }
 
 bool hasFamily(FcPattern* found, std::wstring_view typeface) {
@@ -223,21 +239,35 @@ std::shared_ptr<const OdFont> fontInMemory(const std::string& bytes) {
   return fontOf(face);
 }
 
-static Pattern nearestFace(std::wstring_view typeface, bool bold, bool italic) {
-  Pattern wanted(FcPatternCreate());
-  std::string family = utf8(typeface);
+// Names that no font has lead to the same one when they have the same substitutes: it is searched once for all of them.
+static FcPattern* nearestFace(std::wstring_view typeface, bool bold, bool italic) {
+  const Pattern wanted(FcPatternCreate());
+  const std::string family = utf8(typeface);
   FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-  return bestMatch(wanted.get());
+  FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+  if (!isInstalled(family)) {
+    int at = 0;
+    FcChar8* name = nullptr;
+    while (FcPatternGetString(wanted.get(), FC_FAMILY, at, &name) == FcResultMatch &&
+           family != reinterpret_cast<const char*>(name))
+      ++at;
+    FcPatternRemove(wanted.get(), FC_FAMILY, at);
+  }
+  static std::map<std::string, Pattern> matches;
+  const std::unique_ptr<FcChar8, decltype(&free)> wish(FcNameUnparse(wanted.get()), free);
+  Pattern& match = matches[reinterpret_cast<const char*>(wish.get())];
+  if (!match) match = bestMatch(wanted.get());
+  return match.get();
 }
 
 // What stands in for unknown faces is wider than most of them: lines of narrower letters keep to their places.
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic) {
-  Pattern found = nearestFace(typeface, bold, italic);
-  const bool isWide = found && hasFamily(found.get(), L"DejaVu Sans") && !equalNoCase(typeface, L"Verdana");
-  if (isWide) found = nearestFace(L"Arial", bold, italic);
-  return openPattern(found.get());
+  FcPattern* found = nearestFace(typeface, bold, italic);
+  const bool isWide = found && hasFamily(found, L"DejaVu Sans") && !equalNoCase(typeface, L"Verdana");
+  if (isWide && !equalNoCase(typeface, L"Arial")) return OdFontTable::loadSimilar(L"Arial", bold, italic);
+  return openPattern(found);
 }
 
 std::vector<InstalledFace> installedFaces() {
@@ -290,15 +320,16 @@ std::vector<InstalledFace> installedFaces() {
 }
 
 std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic) {
-  Pattern found = nearestFace(typeface, bold, italic);
-  return found && hasFamily(found.get(), typeface) ? openPattern(found.get()) : nullptr;
+  if (!isInstalled(utf8(typeface))) return nullptr;
+  FcPattern* found = nearestFace(typeface, bold, italic);
+  return found && hasFamily(found, typeface) ? openPattern(found) : nullptr;
 }
 
 OdString installedFaceFile(std::wstring_view typeface, bool bold, bool italic) {
-  const Pattern found = nearestFace(typeface, bold, italic);
+  FcPattern* found = nearestFace(typeface, bold, italic);
   FcChar8* file = nullptr;
   const bool isIt =
-      found && hasFamily(found.get(), typeface) && FcPatternGetString(found.get(), FC_FILE, 0, &file) == FcResultMatch;
+      found && hasFamily(found, typeface) && FcPatternGetString(found, FC_FILE, 0, &file) == FcResultMatch;
   return isIt ? visiblePath(reinterpret_cast<const char*>(file)) : OdString();
 }
 
@@ -337,6 +368,7 @@ const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFon
   FcPatternAddCharSet(wanted.get(), FC_CHARSET, letters);
   FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
   FcCharSetDestroy(letters);
+  FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
   auto font = openPattern(bestMatch(wanted.get()).get());
   const Glyph* glyph = font ? drawn(font) : nullptr;
   glyph ? fonts.push_back(std::move(font)) : void(nowhere.insert(letter));
