@@ -1,15 +1,18 @@
 #include "services/default_scales.h"
 
 #include "annotation/annotative.h"
+#include "annotation/multileader_style.h"
 #include "core/units.h"
 #include "core/value_format.h"
-#include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/database.h"
-#include "database/dictionary.h"
 #include "database/layout.h"
+#include "database/objects_of_class.h"
 #include "database/styles/dimension_style.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/text_style.h"
 #include "entities/viewport.h"
+#include "tables/table_style.h"
 
 static void (*showDialog)() = nullptr;
 static void (*fillListOfNew)(OdDbDatabase&) = nullptr;
@@ -70,52 +73,11 @@ void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& sc
   list.setOrder(ids);
 }
 
-// Texts, dimensions and hatches are as large as their paper wants them.
-static bool isWritten(const OdDbDatabase& drawing) {
-  for (const auto& [name, id] : drawing.getLayoutDictionary()->entries()) {
-    const auto layout = open<OdDbLayout>(id);
-    for (OdDbObjectId entity : open<OdDbBlockTableRecord>(layout->getBlockTableRecordId())->newIterator()) {
-      const OdRxClass* type = entity.objectClass();
-      if (type != OdDbViewport::desc() && (!layout->modelType() || !type || type->getX(OdDbAnnotativeObjectPE::desc())))
-        return true;
-    }
-  }
-  return false;
-}
-
-// What nobody has changed becomes as large as in new drawings.
-static void takeUsualSizes(OdDbDatabase& drawing, bool metric) {
-  const auto take = [&](OdDbDimStyleTableRecord& style) {
-    for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
-      const DimensionVariable& variable = dimensionVariable(Dim(i));
-      if (!variable.isId() && style.value(Dim(i)) == initialValue(variable, !metric))
-        style.setValue(Dim(i), initialValue(variable, metric));
-    }
-  };
-  OdDbDimStyleTableRecord atWork;
-  drawing.getDimstyleData(atWork);
-  take(atWork);
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getDimStyleTableId())->newIterator())
-    take(*open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite));
-  drawing.setDimstyleData(atWork);
-  const auto former = makeDrawing(!metric);
-  if (drawing.textsize() == former->textsize()) drawing.setTextsize(makeDrawing(metric)->textsize());
-  drawing.setMeasurement(metric);
-  for (const wchar_t* styles : {L"ACAD_MLEADERSTYLE", L"ACAD_TABLESTYLE"}) {
-    const auto standard = [&](const OdDbDatabase& one) {
-      return open<OdDbDictionary>(one.getDictionaryId(styles))->getAt(L"Standard");
-    };
-    const auto own = open<OdDbObject>(standard(drawing), OdDb::kForWrite);
-    if (own && isSameByItself(*own, *open<OdDbObject>(standard(*former)))) own->erase();
-  }
-  drawing.addMissingContents();
-}
-
 void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit) {
   const double size = oddbGetUnitsConversion(sheet.unitOfSheet(), unit);
   if (size == 1) return;
   auto settings = sheet.settings();
-  settings.paperUnits = unit == OdDb::kUnitsMillimeters, settings.scaleNumerator = settings.scaleDenominator = 1;
+  settings.paperUnits = unit == OdDb::kUnitsMillimeters;
   sheet.setSettings(settings);
   if (sheet.modelType()) return;
   auto space = sheet.space();
@@ -125,21 +87,61 @@ void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit) {
   for (OdDbObjectId id : sheet.getViewportArray()) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     viewport->transformBy(OdGeMatrix3d::scaling(size));
-    if (!viewport->isSheet()) continue;
     auto view = viewport->view();
     view.height *= size, view.center.x *= size, view.center.y *= size;
     viewport->setView(view);
   }
 }
 
+// Where it is untouched.
+static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
+  const bool metric = unit == OdDb::kUnitsMillimeters;
+  if (drawing.measurement() == metric) return;
+  drawing.setMeasurement(metric);
+  drawing.setTextsize(makeDrawing(metric)->textsize());
+  const auto style = open<OdDbDimStyleTableRecord>(drawing.dimstyle(), OdDb::kForWrite);
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    const DimensionVariable& variable = dimensionVariable(Dim(i));
+    if (!variable.isId()) style->setValue(Dim(i), initialValue(variable, metric));
+  }
+  drawing.setDimstyleData(*style);
+  for (const OdRxClass* made : {OdDbMLeaderStyle::desc(), OdDbTableStyle::desc()})
+    for (OdDbObjectId id : objectsOfClass(drawing, made)) open<OdDbObject>(id, OdDb::kForWrite)->erase();
+  drawing.addMissingContents();
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbLayout::desc()))
+    drawSheetIn(*open<OdDbLayout>(id, OdDb::kForWrite), unit);
+}
+
+// Nothing but lines was made, and whatever has a size on paper is as new drawings have it. What came from a file was
+// set by somebody.
+static bool isPaperUntouched(const OdDbDatabase& drawing) {
+  if (!drawing.originalFileName().empty()) return false;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbEntity::desc())) {
+    const auto entity = open<OdDbEntity>(id);
+    const bool isNote = entity->isA()->getX(OdDbAnnotativeObjectPE::desc());
+    if (!castTo<OdDbViewport>(entity.get()) && (isNote || entity->ownerId() != drawing.getModelSpaceId())) return false;
+  }
+  OdDbDatabase fresh;
+  countPaperIn(fresh, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
+  const auto isSame = [](const OdDbObjectId& one, const OdDbObjectId& other) {
+    return isSameByItself(*open<OdDbObject>(one), *open<OdDbObject>(other));
+  };
+  for (const OdRxClass* type :
+       {OdDbTextStyleTableRecord::desc(), OdDbDimStyleTableRecord::desc(), OdDbLinetypeTableRecord::desc(),
+        OdDbMLeaderStyle::desc(), OdDbTableStyle::desc(), OdDbPlotSettings::desc(), OdDbViewport::desc()})
+    if (!std::ranges::is_permutation(objectsOfClass(drawing, type), objectsOfClass(fresh, type), isSame)) return false;
+  OdDbDimStyleTableRecord atWork, usual;
+  drawing.getDimstyleData(atWork), fresh.getDimstyleData(usual);
+  return isSameByItself(atWork, usual) && drawing.textsize() == fresh.textsize() &&
+         drawing.ltscale() == fresh.ltscale();
+}
+
 void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before) {
-  const OdDb::UnitsValue unit = drawing.insunits(), paper = paperFor(unit);
-  if (unit && unit != before && !isWritten(drawing)) {
+  const OdDb::UnitsValue unit = drawing.insunits();
+  if (unit && unit != before && isPaperUntouched(drawing)) {
     for (const OdDbAnnotationScale& scale : scalesInUnit(drawing, before, unitOfSheet(drawing)))
       OdDbObjectContextCollection(&drawing).removeContext(scale.getName());
-    takeUsualSizes(drawing, paper == OdDb::kUnitsMillimeters);
-    for (const auto& [name, id] : drawing.getLayoutDictionary()->entries())
-      drawSheetIn(*open<OdDbLayout>(id, OdDb::kForWrite), paper);
+    countPaperIn(drawing, paperFor(unit));
   }
   addScales(drawing, scalesInUnit(drawing, unit, unitOfSheet(drawing)));
   if (!modelScale(drawing)) drawing.setHeaderVar(L"CANNOSCALE", {RTSTR, L"1:1"});

@@ -19,7 +19,7 @@ void addScalesWhereNoneWere(OdDbDatabase& drawing);  // files of simple programs
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
                                               OdDb::UnitsValue paper);
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // they come first in its list
-// When somebody has chosen another unit, its scales join the list. As long as nothing is written, sheets and the usual
-// sizes of texts and dimensions go along: paper counts in inches for a drawing in inches or feet.
+// When somebody has chosen another unit, its scales join the list. A drawing that was begun here counts its paper in
+// inches for inches or feet, as long as nothing that has a size there was made or set.
 void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before);
-void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit);  // inches or millimetres: it stays as large on paper
+void drawSheetIn(OdDbLayout& newSheet, OdDb::UnitsValue unit);  // inches or millimetres: it stays as large on paper
