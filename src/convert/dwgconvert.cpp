@@ -190,13 +190,13 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
 void CKvDwgConvertDlg::OnOK() {
   ConversionRequest request{files_, setup_};
   const bool isProgram = setup_.type == ConversionSetup::kSelfExtracting;
+  TransmittalSetup package = setup_.packageSetup();
+  files_.askAboutOthers(package);
+  showFiles();
   if (setup_.type != ConversionSetup::kInPlace) {
-    TransmittalSetup package = setup_.packageSetup();
     const OdString usual = withoutExtension(conversionReportName()) + L" - " + setup_.name;
     if (package.file.empty()) package.file = usual + (isProgram ? L".exe" : L".zip");
     PackagePath path;
-    files_.askAboutOthers(package);
-    showFiles();
     // A package of many drawings bears the name of none.
     const OdString base = joinPath(kvutGetUserDocumentDir(), conversionReportName());
     if (!choosePackagePath(package, base, path, {.countsOn = true})) return;
