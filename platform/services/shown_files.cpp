@@ -51,6 +51,13 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
   return files;
 }
 
+std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
+  std::vector<ShownFile> files = shownFiles(drawing);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
+    files.push_back({id, {nameOfWork(drawing), fileBehind(id)}});
+  return files;
+}
+
 std::vector<NamedFile> namesOf(const std::vector<ShownFile>& files) {
   std::vector<NamedFile> names;
   for (const ShownFile& file : files) names.push_back(file.named);
@@ -78,6 +85,7 @@ void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
+  if (const auto link = open<OdDbDataLink>(id, OdDb::kForWrite)) return void(link->setSourceFileName({}));
   OdDbXRefMan::unload(id);
   emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
@@ -95,12 +103,7 @@ void leaveOut(OdDbObjectId id) {
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
 
-std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
-  std::vector<NamedFile> files = namesOf(shownFiles(drawing));
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
-    files.push_back({nameOfWork(drawing), fileBehind(id)});
-  return files;
-}
+std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) { return namesOf(namedFiles(drawing)); }
 
 OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& test, std::vector<NamedFile>* files) {
   OdDbObjectIdArray parts;
@@ -140,6 +143,23 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing) {
 }
 
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }
+
+FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
+    : drawing_(drawing), source_(source) {
+  for (const ShownFile& one : namedFiles(drawing)) known_.add(one.id);
+}
+
+void FilesBroughtAlong::askToUse() const {
+  std::vector<ShownFile> files = namedFiles(drawing_);
+  std::erase_if(files, [&](ShownFile& one) {
+    const bool isHeldHere = !known_.has(one.id) && mayUse(one.named);
+    one.named.work = source_;
+    return !isHeldHere || belongsTo(nameOfWork(drawing_), one.named);
+  });
+  if (::askToUse(namesOf(files))) return;
+  for (const ShownFile& one : files)
+    if (!mayUse(one.named)) leaveOut(one.id);
+}
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   const std::vector<ShownFile> shown = shownFiles(drawing);

@@ -19,6 +19,18 @@ OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& tes
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
 // agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
+// What comes from another drawing looks for its files from this one now. It gets none that its source may not use,
+// unless the user agrees.
+class FilesBroughtAlong {
+ public:
+  FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source);  // before it comes
+  void askToUse() const;                                             // once it is there
+
+ private:
+  OdDbDatabase& drawing_;
+  const OdString source_;
+  IdSet known_;
+};
 void letUseHere(const OdString& file);  // the user has chosen it for the current drawing
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
