@@ -121,14 +121,17 @@ bool OdDbBlockReference::clipBoundary(OdGiClipBoundary& clip) const {
   return true;
 }
 
-// From the first place to each: the attributes lie at the first one.
-std::vector<OdGeMatrix3d> OdDbBlockReference::repetitions() const {
-  std::vector<OdGeMatrix3d> shifts;
-  const std::vector<OdGeMatrix3d> places = instances();
-  for (const OdGeMatrix3d& place : places) {
-    shifts.push_back(OdGeMatrix3d::translation(place.origin() - places.front().origin()));
-  }
-  return shifts;
+// Those that may show something there. Null: all.
+BlockPlaces OdDbBlockReference::instancesIn(const ViewPrism* region, const OdGeMatrix3d& toWorld) const {
+  BlockPlaces places = instances();
+  OdGeExtents3d box = region && places.size() > 1 ? extentsOf(block_) : OdGeExtents3d();
+  if (!box.isValid()) return places;
+  const OdGePoint3d beyond = box.maxPoint + OdGeVector3d(1, 1, 1) * box.minPoint.distanceTo(box.maxPoint);
+  bool isEndless = false;  // construction lines are found everywhere
+  visit(block_, OdGeExtents3d(beyond, beyond), [&](OdDbObjectId) { return isEndless = true, false; });
+  box.transformBy(blockTransform());
+  if (!isEndless) places.keepTo(region->within(toWorld), box);
+  return places;
 }
 
 // ---- Contents ----
@@ -242,7 +245,10 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
     };
     onlyShown ? forEachWithin(reference->block_, matrix * place, copy) : forEachInBlock(reference->block_, copy);
   }
-  for (const OdGeMatrix3d& shift : reference->repetitions()) {
+  const BlockPlaces places = reference->instances();
+  for (size_t i = 0; i < places.size() && !reference->attributes().isEmpty(); ++i) {
+    const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
+    if (!onlyShown && !NestedWalk::goesOn()) break;
     for (const OdDbAttribute* attribute : reference->attributes()) {
       if (attribute->isInvisible() || (seen && !SeenLayers::show(*attribute))) continue;
       if (onlyShown) {
@@ -422,7 +428,7 @@ static void forEachShownAt(OdDbObjectId block, const OdGeMatrix3d& toWorld,
 void OdDbBlockReference::forEachShown(const std::function<void(const OdDbEntity&)>& visit) const {
   const Level level;
   const SeenLayers seen(*this);
-  for (const OdGeMatrix3d& place : instances()) {
+  for (const OdGeMatrix3d& place : instancesIn(askedRegion)) {
     if (walk.entities > Walk::most && walk.entities > 0) break;
     forEachShownAt(block_, place, visit);
   }
@@ -504,11 +510,10 @@ OdResult OdDbBlockReference::getTransformedCopy(const OdGeMatrix3d& matrix, std:
 
 // In the world, within the outline of the clip where that is a plain frame around the contents.
 OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
-  const std::vector<OdGeMatrix3d> places = instances();
   OdGeExtents3d one = contentBox(), all;
   OdGiClipBoundary clip;
   if (one.isValid() && clipBoundary(clip) && !clip.inverted) {
-    const OdGeMatrix3d toWorld = places.front() * clip.toClipSpace.inverse();
+    const OdGeMatrix3d toWorld = blockTransform() * clip.toClipSpace.inverse();
     if (toWorld.column(2).isParallelTo(OdGeVector3d::kZAxis)) {
       OdGeExtents3d frame;
       for (const OdGePoint2d& point : clip.points) frame.addPoint(toWorld * OdGePoint3d(point));
@@ -525,10 +530,7 @@ OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
   for (const OdDbAttribute* attribute : attributes())
     if (OdGeExtents3d box; !attribute->isInvisible() && attribute->getGeomExtents(box) == eOk) one.addExt(box);
   if (!one.isValid()) return eInvalidInput;
-  for (const OdGeMatrix3d& place : places) {
-    const OdGeVector3d shift = place.origin() - places.front().origin();
-    all.addExt({one.minPoint + shift, one.maxPoint + shift});
-  }
+  for (const OdGeVector3d& shift : instances().outermost()) all.addExt({one.minPoint + shift, one.maxPoint + shift});
   extents.addExt(all);
   return eOk;
 }
@@ -569,7 +571,7 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
   if (mode == OdDb::kSnapEnd || mode == OdDb::kSnapNode) {
     // They stay what they are however the block is turned and stretched, also where its objects can't be.
     const SeenLayers seen(*this);
-    for (const OdGeMatrix3d& place : instances()) {
+    for (const OdGeMatrix3d& place : instancesIn(askedRegion)) {
       const OdGeMatrix3d toBlock = place.inverse();
       const ViewPrism inBlock = askedRegion ? askedRegion->within(place) : ViewPrism();
       OdGePoint3dArray found;
@@ -610,7 +612,7 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool clipped = clipBoundary(clip);
   OdGiGeometry& geometry = draw->geometry();
   auto* display = dynamic_cast<FaceDisplay*>(draw);
-  const std::vector<OdGeMatrix3d> places = instances();
+  const BlockPlaces places = instancesIn(draw->region(), geometry.getModelToWorldTransform());
   PartsInTurn inTurn(draw);
   for (size_t i = inTurn.first(); i < places.size() && inTurn.goesOnTo(i); ++i) {
     geometry.pushModelTransform(places[i]);
@@ -621,10 +623,15 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     geometry.popModelTransform();
   }
   if (attributes().isEmpty()) return true;
-  const std::vector<OdGeMatrix3d> shifts = repetitions();
+  BlockPlaces withAttributes = instances();
+  if (draw->region() && withAttributes.size() > 1) {
+    OdGeExtents3d box;
+    for (const OdDbAttribute* attribute : attributes()) attribute->getGeomExtents(box);
+    if (box.isValid()) withAttributes.keepTo(draw->region()->within(geometry.getModelToWorldTransform()), box);
+  }
   PartsInTurn attributesInTurn(draw);
-  for (size_t i = attributesInTurn.first(); i < shifts.size() && attributesInTurn.goesOnTo(i); ++i) {
-    geometry.pushModelTransform(shifts[i]);
+  for (size_t i = attributesInTurn.first(); i < withAttributes.size() && attributesInTurn.goesOnTo(i); ++i) {
+    geometry.pushModelTransform(OdGeMatrix3d::translation(withAttributes.shift(i)));
     for (const OdDbAttribute* attribute : attributes()) {
       if (!hiddenWhileDragged().contains(attribute->objectId())) geometry.draw(attribute);
     }

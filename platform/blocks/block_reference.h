@@ -1,8 +1,10 @@
 #pragma once
+#include "blocks/block_places.h"
 #include "entities/entity.h"
 #include "entities/owned_entities.h"
 
 class OdDbAttribute;
+struct ViewPrism;
 struct OdGiClipBoundary;
 
 // One insertion of a block. The rotation starts at the ECS X axis; scale factors may be negative, never 0.
@@ -38,6 +40,8 @@ class OdDbBlockReference : public OdDbEntity {
   // The clip that is in force, in the space of the block; false when there is none.
   bool clipBoundary(OdGiClipBoundary& clip) const;
 
+  virtual BlockPlaces instances() const { return BlockPlaces(blockTransform()); }
+
   static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
                        const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
   void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
@@ -62,15 +66,13 @@ class OdDbBlockReference : public OdDbEntity {
   void subAppended() override { clipOfSource_ = {}, attributes_.store(*this); }
   void subClose() override { attributes_.store(*this); }
   std::unique_ptr<OdDbObject> keptState() const override;
-  // Where the block stands: once, or once per instance.
-  virtual std::vector<OdGeMatrix3d> instances() const { return {blockTransform()}; }
-  std::vector<OdGeMatrix3d> repetitions() const;
   virtual const wchar_t* subclassMarker() const { return L"AcDbBlockReference"; }
   virtual void wrOwnFields(OdDbDxfFiler&) const {}
   virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}
 
  private:
   OdDbObjectId clipId() const;
+  BlockPlaces instancesIn(const ViewPrism* region, const OdGeMatrix3d& toWorld = {}) const;
   void drawContents(OdGiWorldDraw* draw) const;
   OdGeExtents3d contentBox() const;
   OdGeExtents3d measuredBox() const;

@@ -20,42 +20,19 @@ OdResult OdDbMInsertBlock::setRowSpacing(double spacing) { return change(rowSpac
 
 OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) { return change(columnSpacing_, spacing), eOk; }
 
-// Of more than a million no screen shows each: some of them stand for all, from the first to the last.
-static constexpr int mostInstances = 1000000, manyInOneDirection = 1000;
-bool OdDbMInsertBlock::isImmense() const { return int64_t(rows_) * columns_ > mostInstances; }
-
-std::vector<OdGeMatrix3d> OdDbMInsertBlock::instances() const {
-  const OdGeMatrix3d first = blockTransform();
+BlockPlaces OdDbMInsertBlock::instances() const {
   const OdGeVector3d along = ecsDirection(rotation(), normal()), up = normal().crossProduct(along);
-  const int rows = isImmense() ? std::min(rows_, manyInOneDirection) : rows_;
-  const int columns = isImmense() ? std::min(columns_, manyInOneDirection) : columns_;
-  const auto numberOf = [](int i, int shown, int all) {
-    return shown < all ? int64_t(i) * (all - 1) / (shown - 1) : i;
-  };
-  std::vector<OdGeMatrix3d> all;
-  all.reserve(size_t(rows) * columns);
-  for (int i = 0; i < rows; ++i) {
-    const OdGeVector3d toRow = up * (double(numberOf(i, rows, rows_)) * rowSpacing_);
-    for (int k = 0; k < columns; ++k) {
-      const OdGeVector3d toColumn = along * (double(numberOf(k, columns, columns_)) * columnSpacing_);
-      all.push_back(OdGeMatrix3d::translation(toRow + toColumn) * first);
-    }
-  }
-  return all;
-}
-
-std::vector<OdGeMatrix3d> placesOf(const OdDbBlockReference& reference) {
-  const auto* many = castTo<OdDbMInsertBlock>(&reference);
-  return many ? many->instances() : std::vector{reference.blockTransform()};
+  return BlockPlaces(blockTransform(), {up * rowSpacing_, rows_}, {along * columnSpacing_, columns_});
 }
 
 OdResult OdDbMInsertBlock::subExplode(OdDbEntityArray& pieces) const {
+  constexpr int64_t most = 1000000;
   OdDbEntityArray one;
   if (OdResult result = OdDbBlockReference::subExplode(one)) return result;
-  if (int64_t(one.size()) * rows_ * columns_ > mostInstances) return eOutOfMemory;
-  const std::vector<OdGeMatrix3d> places = instances();
-  for (const OdGeMatrix3d& place : places) {
-    const OdGeMatrix3d shift = OdGeMatrix3d::translation(place.origin() - places.front().origin());
+  if (int64_t(one.size()) * rows_ * columns_ > most) return eOutOfMemory;
+  const BlockPlaces places = instances();
+  for (size_t i = 0; i < places.size(); ++i) {
+    const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
     for (const auto& piece : one) {
       std::unique_ptr<OdDbEntity> copy;
       if (!piece->getTransformedCopy(shift, copy)) pieces.append(std::move(copy));

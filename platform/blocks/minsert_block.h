@@ -16,12 +16,11 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   OdResult setColumnSpacing(double spacing);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;  // the contents of all instances
-  std::vector<OdGeMatrix3d> instances() const override;
+  BlockPlaces instances() const override;
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   void describe(Facts& facts) const override;
-  bool isImmense() const;
   const wchar_t* subclassMarker() const override { return L"AcDbMInsertBlock"; }
   void wrOwnFields(OdDbDxfFiler& filer) const override;
   void rdOwnField(OdDbDxfFiler& filer, int group) override;
@@ -30,6 +29,3 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   int rows_ = 1, columns_ = 1;
   double rowSpacing_ = 0, columnSpacing_ = 0;
 };
-
-// Where a block stands: once, or in rows and columns.
-std::vector<OdGeMatrix3d> placesOf(const OdDbBlockReference& reference);

@@ -109,9 +109,9 @@ OdGeMatrix3d transformOf(const Hit& hit) {
     const auto reference = open<OdDbBlockReference>(path[i]);
     const auto inner = open<OdDbEntity>(path[i + 1]);
     if (!reference || !inner) continue;
-    const std::vector<OdGeMatrix3d> places = placesOf(*reference);
+    const BlockPlaces places = reference->instances();
     const bool isAttribute = inner->ownerId() == path[i];
-    const OdGeMatrix3d first = isAttribute ? places.front().inverse() : OdGeMatrix3d();
+    const OdGeMatrix3d first = isAttribute ? places[0].inverse() : OdGeMatrix3d();
     std::vector<OdGeMatrix3d> within;
     for (const OdGeMatrix3d& matrix : matrices) {
       for (const OdGeMatrix3d& place : places) within.push_back(matrix * place * first);

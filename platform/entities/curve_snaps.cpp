@@ -43,12 +43,26 @@ void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.hasEndPoint(point)) points.append(point);
 }
 
+// To measure a long spline takes a second: the one under the cursor is measured once.
+OdGePoint3d middleOf(const OdGeCurve3d& piece) {
+  static OdGeNurbsData last;
+  static OdGePoint3d middle;
+  const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(&piece);
+  const OdGeNurbsData* data = spline ? &spline->data() : nullptr;
+  if (data && data->degree == last.degree && data->points == last.points && data->knots == last.knots &&
+      data->weights == last.weights)
+    return middle;
+  const OdGePoint3d found = piece.evalPoint(piece.paramAtLength(piece.getInterval().lowerBound(), piece.length() / 2));
+  if (data) last = *data, middle = found;
+  return found;
+}
+
 // That of an endless line is where it was drawn from.
 void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.type() == OdGeType::line) points.append(static_cast<const OdGeLine3d&>(piece).pointOnLine());
   const OdGeInterval interval = piece.getInterval();
   if (!interval.isBounded() || goesRound(piece)) return;
-  points.append(piece.evalPoint(piece.paramAtLength(interval.lowerBound(), piece.length() / 2)));
+  points.append(middleOf(piece));
 }
 
 void addCenter(const OdGeCurve3d& piece, OdGePoint3dArray& points) {

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <set>
 
+#include "core/user_break.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
 #include "geometry/corners.h"
@@ -112,6 +113,7 @@ class ChainOffset {
     addLimits();
     findCrossings();
     Pieces left = survivors();
+    if (isEscTyped()) return false;
     if (reachesAcross_ && runAcrossGaps(curves)) return true;
     Pieces direct, round;
     const bool isFound = chainUp(std::move(left), direct);
@@ -372,7 +374,7 @@ class ChainOffset {
     for (size_t i = 0; i < sources_.size(); ++i) boxes.push_back({sources_[i]->extents(), i});
     std::sort(boxes.begin(), boxes.end(),
               [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
-    for (size_t i = 0; i < boxes.size(); ++i) {
+    for (size_t i = 0; i < boxes.size() && !isEscTyped(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x; ++k) {
         const OdGeExtents3d &a = boxes[i].box, &b = boxes[k].box;
         if (a.minPoint.y > b.maxPoint.y || b.minPoint.y > a.maxPoint.y) continue;
@@ -483,7 +485,7 @@ class ChainOffset {
         cuts[i].append(once);
       }
     }
-    for (size_t i = 0; i < boxes.size(); ++i) {
+    for (size_t i = 0; i < boxes.size() && !isEscTyped(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x + tol_; ++k) {
         const Box &a = boxes[i], &b = boxes[k];
         if ((a.rank < 0 && b.rank < 0) || a.box.minPoint.y > b.box.maxPoint.y + tol_ ||
@@ -509,7 +511,7 @@ class ChainOffset {
     sources.sort();
     const double least = std::abs(distance_) - slack_;
     Pieces left;
-    for (int i = 0; i < raw_.length(); ++i) {
+    for (int i = 0; i < raw_.length() && !isEscTyped(); ++i) {
       OdGeDoubleArray& at = cuts[i];
       const OdGeInterval range = raw_[i]->getInterval();
       at.append({range.lowerBound(), range.upperBound()});

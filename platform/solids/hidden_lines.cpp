@@ -4,7 +4,7 @@
 #include <set>
 
 #include "blocks/block_contents.h"
-#include "blocks/minsert_block.h"
+#include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
@@ -44,9 +44,11 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
       if (!walk.goesOn()) break;
       if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, {}, parts);
     }
-    for (const OdGeMatrix3d& place : placesOf(*reference))
-      for (const BodyShape& part : parts)
+    for (const OdGeMatrix3d& place : reference->instances())
+      for (const BodyShape& part : parts) {
+        if (isEscTyped()) return;
         if (const BodyShape placed = modeller().transformed(part, toWorld * place)) bodies.push_back(placed);
+      }
   }
   if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
   if (shape) bodies.push_back(shape);

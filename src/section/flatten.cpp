@@ -192,9 +192,9 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   flat->setBlockTableRecord(block->objectId());
   flat->setNormal(plane_.normal());
   flat->setPosition(position);
-  const std::vector<OdGeMatrix3d> places = placesOf(reference);  // each place of an array shows the attributes
-  for (const OdGeMatrix3d& place : places) {
-    const OdGeMatrix3d shift = OdGeMatrix3d::translation(place.origin() - places.front().origin());
+  const BlockPlaces places = reference.instances();  // each place of an array shows the attributes
+  for (size_t i = 0; i < places.size() && !reference.attributes().isEmpty(); ++i) {
+    const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
     for (const OdDbAttribute* attribute : reference.attributes()) {
       std::unique_ptr<OdDbEntity> shifted;
       if (attribute->getTransformedCopy(shift, shifted)) continue;

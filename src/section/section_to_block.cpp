@@ -1,9 +1,10 @@
 // SECTIONPLANETOBLOCK: what a section makes of solids, as a block or a drawing.
 #include "app/command.h"
-#include "blocks/minsert_block.h"
+#include "blocks/block_reference.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -319,9 +320,10 @@ void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId
     if (source.visibility() != OdDb::kVisible || (record && record->isFrozen())) return;
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
-    for (const OdGeMatrix3d& place : placesOf(*reference))
+    for (const OdGeMatrix3d& place : reference->instances())
       for (OdDbObjectId id : block->newIterator())
-        if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * place, layer, copies);
+        if (const auto part = open<OdDbEntity>(id); part && !isEscTyped())
+          collect(*part, toWorld * place, layer, copies);
     return;
   }
   auto copy = cloneOf(source);
@@ -359,6 +361,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
   OdDbEntityArray sources, made;
   for (OdDbObjectId id : chosen)
     if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, sources);
+  if (isEscTyped()) return;
   const OdGeMatrix3d toFlat = OdGeMatrix3d::worldToPlane(-section->normal());
   std::vector<OdDbSection::Pieces> generated = section->generateSectionGeometry(sources);
   for (size_t i = 0; i < sources.size(); ++i) {

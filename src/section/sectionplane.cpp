@@ -108,7 +108,8 @@ class SolidExtents {
       if (!isTurned) own.transformBy(turn);
       all.addExt(own);
     }
-    for (const OdGeMatrix3d& place : reference ? placesOf(*reference) : std::vector<OdGeMatrix3d>()) {
+    if (!reference) return;
+    for (const OdGeMatrix3d& place : reference->instances()) {
       OdGeMatrix3d inside = turn * place;
       const OdGeVector3d shift = inside.translation();
       inside.setTranslation({});
