@@ -113,8 +113,15 @@ std::string written(const Value& value) {
   return out + ">";
 }
 
+// Names may come from files of strangers: none begins a line of its own.
+std::string heading(OdString path) {
+  std::ranges::replace_if(
+      path, [](wchar_t c) { return c == L'\n' || c == L'\r'; }, L' ');
+  return "\n[" + utf8(path) + "]\n";
+}
+
 void write(const Key& key, const OdString& path, std::string& out) {
-  if (!key.values.empty() || key.keys.empty()) out += "\n[" + utf8(path) + "]\n";
+  if (!key.values.empty() || key.keys.empty()) out += heading(path);
   for (const auto& [name, value] : key.values) out += inQuotes(name) + " = " + written(value) + "\n";
   for (const auto& [name, sub] : key.keys) write(sub, path.empty() ? name : OdString(path + L"\\" + name), out);
 }

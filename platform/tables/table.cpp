@@ -208,11 +208,11 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   keepRowStyles();
   std::vector<CellRange> areas = takeMerged();
   for (CellRange& area : areas) makeRoom(area.top, area.bottom, at, count);
-  std::vector<Cell> row;
+  std::vector<Cell> row, rows;
   for (int column = 0; column < numColumns(); ++column) row.push_back(emptyLike(like, column));
-  for (int i = 0; i < count; ++i) {
-    cells_.insert(cells_.begin() + ptrdiff_t(size_t(at) * widths_.size()), row.begin(), row.end());
-  }
+  for (int i = 0; i < count; ++i) rows.insert(rows.end(), row.begin(), row.end());
+  cells_.insert(cells_.begin() + ptrdiff_t(size_t(at) * widths_.size()), std::make_move_iterator(rows.begin()),
+                std::make_move_iterator(rows.end()));
   const double height = rowHeight(like);
   const OdString style = rowStyles_[size_t(like)];
   growths_.resize(heights_.size());
@@ -241,10 +241,15 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
     makeRoom(area.left, area.right, at, count);
     if (isWholeRow) area.left = 0, area.right = numColumns() - 1 + count;
   }
-  for (int row = numRows(); row--;) {
+  std::vector<Cell> cells;
+  for (int row = 0; row < numRows(); ++row) {
     const Cell added = emptyLike(row, like);
-    cells_.insert(cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()) + at, size_t(count), added);
+    const auto first = cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()), last = first + numColumns();
+    std::move(first, first + at, std::back_inserter(cells));
+    cells.insert(cells.end(), size_t(count), added);
+    std::move(first + at, last, std::back_inserter(cells));
   }
+  cells_ = std::move(cells);
   const double width = columnWidth(like);
   const OdString style = columnStyles_[size_t(like)];
   widths_.insert(widths_.begin() + at, size_t(count), width);

@@ -146,6 +146,15 @@ TEST_F(Files, SettingsSurviveARestart) {
   EXPECT_EQ(shortVariable(L"OSDIVIDE"), 3);
 }
 
+// A file that a stranger named gets no settings of its own.
+TEST_F(Files, NamesOfSettingsBeginNoLines) {
+  ASSERT_TRUE(openProfile(folder));
+  (ProfileKey(L"Files") / L"x]\r\n[Other]\n\"a\" = 1\n[y").setInteger(L"a", 2);
+  ASSERT_TRUE(saveProfile());
+  ASSERT_TRUE(openProfile(folder));
+  EXPECT_FALSE(ProfileKey(L"Other").hasValue(L"a"));
+}
+
 TEST_F(Files, SettingsOfAnotherSessionStay) {
   const OdString file = joinPath(folder, L"settings.txt");
   ASSERT_TRUE(writeFile(file, "\n[Ours]\n\"Old\" = 1\n\"Gone\" = 1\n"));
