@@ -240,7 +240,8 @@ void UnsavedWork::everyFewSeconds() {
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
   writer_ = 0;
-  if (status) tellOfFailure(copiesOfWork, own_);
+  // One that was made while the program was stuck may have failed by that.
+  if (!wasStuck_.exchange(false) && status) tellOfFailure(copiesOfWork, own_);
   const int every = shortVariable(L"SAVETIME");
   if (every <= 0 || seconds_ / 60 < every) return;
   seconds_ = 0;
@@ -349,7 +350,7 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
     if (unanswered != 2 || writer_ > 0) continue;
     const int writer = fork();
     if (writer == 0) writeAsItIs(false);
-    writer_ = writer;
+    wasStuck_ = true, writer_ = writer;
   }
 }
 

@@ -48,7 +48,8 @@ class UnsavedWork {
   const OdString folder_, own_;  // of all programs; in it that of this one, which nobody else touches
   int lock_ = -1, timer_;
   std::atomic<int> writer_ = 0;  // a process that makes copies
-  int seconds_ = 0;              // since the last ones
+  std::atomic<bool> wasStuck_ = false;
+  int seconds_ = 0;  // since the last ones
   bool isOffered_ = false;
   std::set<OdString> failures_;  // that the user was told of
   std::map<const OdDbDatabase*, Copy> copies_;

@@ -10,6 +10,7 @@
 #include "annotation/text_boxes.h"
 #include "core/missing_files.h"
 #include "core/units.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/extended_data.h"
@@ -315,6 +316,7 @@ std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
     HatchLoop& bound = made->bounds.emplace_back();
     for (const auto& edge : loop) *made->area += edge->sweptArea(start), addEdge(bound, *edge);
   }
+  if (!made->area && isEscTyped()) return made;  // the next picture looks again
   return kept<Filling>(made, made->size(), filling_);
 }
 

@@ -2,7 +2,7 @@
 
 #include <deque>
 
-#include "blocks/minsert_block.h"
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/layout.h"

@@ -4,6 +4,7 @@
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/reader_program.h"
+#include "core/user_break.h"
 
 namespace {
 
@@ -58,12 +59,12 @@ class BroughtFont final : public OutlineFont {
  public:
   explicit BroughtFont(const OdString& path) : path_(path) {}
 
-  bool open() {
+  bool open() const { return descent(), descent_ || isEscTyped(); }
+  double descent() const override {
     std::string answer;
-    const bool isRead = ask({"descent"}, answer);
-    return descent_ = Told(answer).number(), isRead;
+    if (!descent_ && ask({"descent"}, answer)) descent_ = Told(answer).number();
+    return descent_.value_or(0);
   }
-  double descent() const override { return descent_; }
 
   const Glyph* glyph(char32_t letter, bool) const override {
     auto at = glyphs_.find(letter);
@@ -101,7 +102,7 @@ class BroughtFont final : public OutlineFont {
     constexpr int longest = 10;            // seconds
     static size_t room = size_t(1) << 30;  // for the letters of all these fonts
     words.insert(words.begin(), "font");
-    if (failedIn_ != searchRound()) {
+    if (failedIn_ != searchRound() && !isEscTyped()) {
       const int end = ReadingAside("picturereader", std::move(words), nativePath(path_), longest).read(answer);
       if (end == kDone && answer.size() <= room) return room -= answer.size(), true;
       failedIn_ = searchRound();
@@ -110,7 +111,7 @@ class BroughtFont final : public OutlineFont {
   }
 
   const OdString path_;
-  double descent_ = 0;
+  mutable std::optional<double> descent_;
   mutable int failedIn_ = 0;
   mutable std::unordered_map<char32_t, std::optional<Glyph>> glyphs_;
   mutable std::map<std::pair<std::u32string, bool>, std::vector<JoinedGlyph>> joined_;

@@ -216,7 +216,9 @@ bool parseCurrencyText(const OdString& typed, AmountText& amount) {
   return std::ranges::any_of(currencySymbols(),
                              [&](const OdString& symbol) { return readAmount(text, symbol, amount); });
 }
-bool parsePercentText(const OdString& text, AmountText& amount) { return readAmount(trimmed(text).upper(), L"%", amount); }
+bool parsePercentText(const OdString& text, AmountText& amount) {
+  return readAmount(trimmed(text).upper(), L"%", amount);
+}
 
 static size_t firstLetter(const OdString& text) {
   return size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());

@@ -53,8 +53,8 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   OdDbObjectIdArray came;  // their files may have changed since the drawing was saved
   std::ranges::copy_if(referencesOf(*curDatabase()), std::back_inserter(came),
                        [&](OdDbObjectId one) { return std::ranges::find(known, one) == known.end(); });
-  tellFollowed(followReferences(came));
   brought.askToUse();
+  tellFollowed(followReferences(came));
   if (existed) kvedPostRegen(kRegenBlockReferences, {id});
   return id;
 }

@@ -61,6 +61,8 @@ class RegionCmd final : public RxCommand {
 bool crossesItself(const OdDbCurve& curve, bool isClosed) {
   OdArray<std::unique_ptr<OdDbRegion>> areas;
   OdDbRegion::createFromCurves({&curve}, areas);
+  OdGePoint3d start, end;
+  isClosed |= !curve.getStartPoint(start) && !curve.getEndPoint(end) && isSamePlace(start, end);
   return areas.length() > (isClosed ? 1 : 0);
 }
 

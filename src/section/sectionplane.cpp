@@ -4,7 +4,7 @@
 
 #include "app/command.h"
 #include "app/remembered.h"
-#include "blocks/minsert_block.h"
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"

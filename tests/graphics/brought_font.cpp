@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <thread>
 
 #include "core/missing_files.h"
 #include "core/path.h"
@@ -39,8 +42,10 @@ TEST(BroughtFont, LooksAsIfItWereInstalled) {
 TEST(BroughtFont, HoldsNobodyUp) {
   const auto font = readTrueTypeFile(visiblePath("tests/graphics/nested.ttf"));
   ASSERT_TRUE(font && font->glyph(U'H'));
-  userBreak = 1;  // Esc
-  EXPECT_EQ(font->glyph(U'A'), nullptr);
+  {
+    const std::jthread esc([] { usleep(200000), userBreak = 1; });
+    EXPECT_EQ(font->glyph(U'A'), nullptr);
+  }
   userBreak = 0;
   EXPECT_EQ(font->glyph(U'B'), nullptr);  // at once
   EXPECT_EQ(takeDrawnWithout().size(), 1u);
