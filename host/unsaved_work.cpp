@@ -240,6 +240,7 @@ void UnsavedWork::everyFewSeconds() {
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
   writer_ = 0;
+  if (status) copyAllAgain();
   // One that was made while the program was stuck may have failed by that.
   if (!wasStuck_.exchange(false) && status) tellOfFailure(copiesOfWork, own_);
   const int every = shortVariable(L"SAVETIME");
@@ -260,7 +261,7 @@ static bool isWrittenIn(const KvApDocument* document) {
 void UnsavedWork::prepareCopies() {
   bool isNeeded = false;
   for (const auto& document : kvDocManagerPtr()->documents())
-    if (isChanged(document.get())) copyOf(document.get()), isNeeded = true;
+    copyOf(document.get()), isNeeded |= isChanged(document.get());
   if (isNeeded) claimFolder();
 }
 
@@ -287,12 +288,17 @@ void UnsavedWork::copyChanged() {
   _exit(isDone ? 0 : 1);
 }
 
+// The writer didn't come to all.
+void UnsavedWork::copyAllAgain() {
+  for (auto& [drawing, copy] : copies_) copy.changes = 0;
+}
+
 void UnsavedWork::endWriter() {
   const int writer = writer_.exchange(0);
   if (writer <= 0) return;
   kill(writer, SIGKILL);
   onDisk(nativePath(own_), [writer](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
-  seconds_ = INT32_MAX / 2;                                                             // what it didn't come to is due
+  copyAllAgain(), seconds_ = INT32_MAX / 2;                                             // at once
 }
 
 void UnsavedWork::forget(const OdDbDatabase* saved) {

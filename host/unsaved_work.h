@@ -39,6 +39,7 @@ class UnsavedWork {
   void everyFewSeconds();
   void prepareCopies();
   void copyChanged();
+  void copyAllAgain();
   void endWriter();
   void copyWhileStuck(const std::stop_token& end);
   void tellOfFailure(std::wstring_view what, const OdString& folder);

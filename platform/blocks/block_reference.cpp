@@ -238,6 +238,7 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
   if (onlyShown && SeenLayers::areAsked()) seen.emplace(*reference);
   const NestedWalk walk;
   for (const OdGeMatrix3d& place : reference->instances()) {
+    if (!onlyShown && NestedWalk::isTooLong()) break;
     const auto copy = [&](const OdDbEntity& inner) {
       if (!onlyShown && !NestedWalk::goesOn()) return;
       const auto* definition = OdDbAttributeDefinition::cast(&inner);

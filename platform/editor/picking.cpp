@@ -100,28 +100,6 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
   return found;
 }
 
-// From the block of the innermost object to the drawing. Attributes lie in the drawing itself. Of a block in rows and
-// columns it is the copy that was met.
-OdGeMatrix3d transformOf(const Hit& hit) {
-  const OdDbObjectIdArray& path = hit.path;
-  std::vector<OdGeMatrix3d> matrices{OdGeMatrix3d()};
-  for (size_t i = 0; i + 1 < path.size(); ++i) {
-    const auto reference = open<OdDbBlockReference>(path[i]);
-    const auto inner = open<OdDbEntity>(path[i + 1]);
-    if (!reference || !inner) continue;
-    const BlockPlaces places = reference->instances();
-    const bool isAttribute = inner->ownerId() == path[i];
-    const OdGeMatrix3d first = isAttribute ? places[0].inverse() : OdGeMatrix3d();
-    std::vector<OdGeMatrix3d> within;
-    for (const OdGeMatrix3d& matrix : matrices) {
-      for (const OdGeMatrix3d& place : places) within.push_back(matrix * place * first);
-    }
-    matrices = std::move(within);
-  }
-  return *std::ranges::min_element(
-      matrices, {}, [&](const OdGeMatrix3d& matrix) { return matrix.origin().distanceTo(hit.toWorld.origin()); });
-}
-
 // The edge under the pick, else the face. Curves are taken whole.
 void addPart(SelectedObject& object) {
   auto entity = open<OdDbEntity>(object.id);
@@ -143,7 +121,7 @@ SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int wh
   object.direction = sightOf(point);
   if (what & kInnermostParts && found.hit.path.length() > 1) {
     object.path = found.hit.path;
-    object.transform = transformOf(found.hit);
+    object.transform = found.hit.toWorld;
   }
   if (what & kFacesAndEdges) addPart(object);
   return object;

@@ -120,6 +120,13 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool picturesWithin = true;               // pictures are met between their edges, too
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
+  void draw(const OdGiDrawable* drawable) override {
+    const OdGeMatrix3d outer = toWorld_;
+    const auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
+    if (object && !object->objectId().isNull()) toWorld_ = getModelToWorldTransform();
+    OdGiBaseVectorizer::draw(drawable);
+    toWorld_ = outer;
+  }
   bool regenAbort() const override { return isEnclosed ? isDrawn : !crossing_ && isOutside; }
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
   bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }
@@ -335,7 +342,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     if (!cover && !isBetter(distance, seen.z, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back() : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
-    hit.slack = slack_, hit.toWorld = getModelToWorldTransform();
+    hit.slack = slack_, hit.toWorld = toWorld_;
     for (const OdGiDrawable* drawable : path()) {
       auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
       if (object && !object->objectId().isNull()) hit.path.push_back(object->objectId());
@@ -345,6 +352,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   const ViewPrism& region_;
   bool crossing_;
   OdGePoint2d middle_;
+  OdGeMatrix3d toWorld_;
   double size_, slack_ = 0;
   bool isIsoline_ = false, isPicture_ = false;
   bool isWindow_;  // convex: its corners tell all

@@ -14,7 +14,7 @@ struct OdGiClipBoundary;
 struct Hit {
   int marker = 0;          // of the part that was met; see OdDbEntity::getSubentPathsAtGsMarker
   OdDbObjectIdArray path;  // from the entity down to the innermost object
-  OdGeMatrix3d toWorld;    // from what is met there
+  OdGeMatrix3d toWorld;    // from where the innermost object lies
   OdGePoint3d point;       // the nearest point to the middle of the region, in the world
   double distance = 0;     // of the two on the screen, drawing units
   double depth = 0;        // towards the viewer

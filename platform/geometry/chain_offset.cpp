@@ -122,7 +122,7 @@ class ChainOffset {
                          (isFound && round.size() >= direct.size());
     if (!isWhole) sharpen(round, true);
     for (auto& curve : isWhole ? direct : round) curves.append(std::move(curve));
-    return isFound || !isWhole;
+    return (isFound || !isWhole) && !isEscTyped();
   }
 
  private:

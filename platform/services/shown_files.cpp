@@ -145,14 +145,12 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing) {
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
-    : drawing_(drawing), source_(source) {
-  for (const ShownFile& one : namedFiles(drawing)) known_.add(one.id);
-}
+    : drawing_(drawing), source_(source), first_(drawing.handseed()) {}
 
 void FilesBroughtAlong::askToUse() const {
   std::vector<ShownFile> files = namedFiles(drawing_);
   std::erase_if(files, [&](ShownFile& one) {
-    const bool isHeldHere = !known_.has(one.id) && mayUse(one.named);
+    const bool isHeldHere = one.id.handle() >= first_ && mayUse(one.named);
     one.named.work = source_;
     return !isHeldHere || belongsTo(nameOfWork(drawing_), one.named);
   });

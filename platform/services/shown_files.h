@@ -29,7 +29,7 @@ class FilesBroughtAlong {
  private:
   OdDbDatabase& drawing_;
   const OdString source_;
-  IdSet known_;
+  const OdDbHandle first_;  // of what comes
 };
 void letUseHere(const OdString& file);  // the user has chosen it for the current drawing
 

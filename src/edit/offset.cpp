@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -233,6 +234,7 @@ static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& 
 
 // Where the other side has room, only the distance is in the way.
 static bool refuseDistance(const OdDbCurve& curve, double distance) {
+  if (isEscTyped()) return false;
   OdDbCurveArray others;
   kvedRefuse(makeOffset(curve, -distance, others) ? tooLarge : cannotOffset);
   return false;

@@ -61,6 +61,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
     SetDlgItemText(kPath, shownPath(GetDlgItemText(kPath)));
+    brought_ = GetDlgItemText(kPath).trim();
     if (data_.forDataLink) CheckDlgButton(kTable, 1);
     if (data_.useTemplate) SetDlgItemText(kPath, usualPath());  // not into the file of the other extraction
   }
@@ -102,9 +103,8 @@ class CKvEatTextSixPage final : public ExtractionPage {
 
   // What the user has typed, or what lies in the project of the extraction: others may have written its file.
   bool mayCreate(const OdString& path) {
-    const ChoiceLines& saved = data_.saved.pages[kOutputPage];
-    return saved.empty() || !isSamePath(absolutePath(saved.back().back()), path) ||
-           mayUse({absolutePath(data_.dxeFilePath), path});
+    const bool isTyped = brought_.empty() || !isSamePath(absolutePath(brought_), path);
+    return isTyped || mayUse({absolutePath(data_.dxeFilePath), path});
   }
 
   int OnWizardNext() override {
@@ -114,6 +114,8 @@ class CKvEatTextSixPage final : public ExtractionPage {
     data_.outputTable = nullptr;
     return kFinishPage;
   }
+
+  OdString brought_;  // the path in the file of the extraction
 
   // An extraction may replace its own results at any time.
   ProfileKey results() const { return fixedProfile() / L"ExtractedFiles" / absolutePath(data_.dxeFilePath); }

@@ -321,9 +321,10 @@ void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
     for (const OdGeMatrix3d& place : reference->instances())
-      for (OdDbObjectId id : block->newIterator())
-        if (const auto part = open<OdDbEntity>(id); part && !isEscTyped())
-          collect(*part, toWorld * place, layer, copies);
+      for (OdDbObjectId id : block->newIterator()) {
+        if (isEscTyped()) return;
+        if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * place, layer, copies);
+      }
     return;
   }
   auto copy = cloneOf(source);
