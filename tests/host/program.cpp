@@ -89,8 +89,8 @@ class Terminal {
   }
   void end() { kill(process_, SIGTERM); }
   void hangUp() { close(std::exchange(keyboard_, -1)); }
-  // Once it waits for keys: in the midst of taking memory nothing more can be written.
-  void crash() {
+  // Until it waits for keys: in the midst of taking memory nothing more can be written.
+  void letFinish() const {
     const std::string state = "/proc/" + std::to_string(process_) + "/stat";
     for (int asleep = 0, tries = 0; asleep < 10 && tries < 2000; ++tries, usleep(10000)) {
       std::ifstream file(state);
@@ -98,10 +98,14 @@ class Terminal {
       std::getline(file, all);
       asleep = all.find(") S") != all.npos ? asleep + 1 : 0;
     }
+  }
+  void crash() {
+    letFinish();
     kill(process_, SIGSEGV);
   }
   // All but the thread that the user waits for goes on.
   bool getStuck() {
+    letFinish();
     return ptrace(PTRACE_SEIZE, process_, nullptr, nullptr) == 0 &&
            ptrace(PTRACE_INTERRUPT, process_, nullptr, nullptr) == 0;
   }
