@@ -434,6 +434,11 @@ void OdDbDimAssoc::followUp() {
   followViewportScale(*dimension);
   followViewportOrigin(*dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
+  if (auto* round = dynamic_cast<RoundDimension*>(dimension); round && pointRef(1)) {
+    const OdDbObjectIdArray& measured = pointRef(1)->getIdPath().objectIds;
+    const auto arc = open<OdDbArc>(measured.length() == 1 ? measured[0] : OdDbObjectId());
+    if (arc) round->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());
+  }
   const bool geometryMoved = std::exchange(geometryMoved_, false);
   // A dimension that was turned by itself is free as a whole, even where one of its points has stayed. So is one of an
   // arc, whose ends mean nothing without the centre.

@@ -52,6 +52,13 @@ void RoundDimension::drawArc(DimensionDrawing& drawing, OdGePoint2d center) cons
   if (from < to) drawing.arc(DimensionDrawing::kExtension1, center, radius, arcStart_ + from, arcStart_ + to);
 }
 
+void RoundDimension::extendAlong(double start, double end, const OdGeVector3d& normal) {
+  const OdGeVector3d own = this->normal();
+  start = ecsAngle(ecsDirection(start, normal), own), end = ecsAngle(ecsDirection(end, normal), own);
+  if (normal.dotProduct(own) < 0) std::swap(start, end);
+  change(arcStart_, start), change(arcEnd_, end);
+}
+
 // The line goes to where the user put the text. A horizontal text has a leader that comes to it.
 void RoundDimension::turnToText(const OdGePoint3d& middle) {
   const OdGePoint2d center = inPlane(middle);

@@ -6,9 +6,8 @@ class RoundDimension : public OdDbDimension {
  public:
   const OdGePoint3d& chordPoint() const { return chord_; }  // on the arc, where the dimension line comes to it
   OdResult setChordPoint(const OdGePoint3d& point) { return change(chord_, point); }
-  // An arc that leads from the measured one to the dimension line.
-  OdResult setExtArcStartAngle(double angle) { return change(arcStart_, angle); }
-  OdResult setExtArcEndAngle(double angle) { return change(arcEnd_, angle); }
+  // A thin arc leads on from the measured one to the dimension line.
+  void extendAlong(double start, double end, const OdGeVector3d& normal);
 
  protected:
   void drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const;

@@ -224,8 +224,10 @@ static size_t firstLetter(const OdString& text) {
   return size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());
 }
 
-static OdString withPlainUnits(OdString text) {  // one letter of Chinese texts
-  return text.replace(L"㎡", L"m²"), text.replace(L"㎥", L"m³"), text;
+static OdString withPlainUnits(OdString text) {  // as Chinese texts have them
+  for (const wchar_t* area : {L"㎡", L"平方米"}) text.replace(area, L"m²");
+  for (const wchar_t* volume : {L"㎥", L"立方米"}) text.replace(volume, L"m³");
+  return text;
 }
 
 bool parseQuantityText(const OdString& typed, AmountText& amount) {

@@ -36,16 +36,19 @@ static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& 
   setSpatialFilter(reference, std::move(filter));
 }
 
+// A block's dashes don't grow with it, as those of the underlay did.
+static void scaleDashes(OdDbDatabase& drawing, double factor) {
+  for (OdDbObjectId owner : drawing.getBlockTable()->newIterator())
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(owner)->newIterator())
+      if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+        entity->setLinetypeScale(entity->linetypeScale() * factor);
+}
+
 OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdDbDatabase& drawing = *id.database();
   OdString path;
   if (const auto definition = open<OdDbUnderlayDefinition>(id)) path = definition->foundFile();
   if (drawing.getBlockTable()->has(name)) return eDuplicateKey;
-  DgnLeftOut leftOut;
-  const auto source = drawingFromDgn(path, {}, nullptr, leftOut);
-  OdDbObjectId block;
-  if (!source) return eInvalidInput;
-  if (const OdResult result = drawing.insert(block, name, *source)) return result;
   OdDbObjectIdArray underlays;
   for (OdDbObjectId owner : drawing.getBlockTable()->newIterator()) {
     for (OdDbObjectId entity : open<OdDbBlockTableRecord>(owner)->newIterator()) {
@@ -53,16 +56,21 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
       if (underlay && underlay->definitionId() == id) underlays.append(entity);
     }
   }
+  DgnLeftOut leftOut;
+  const auto source = drawingFromDgn(path, {}, nullptr, leftOut);
+  if (!source) return eInvalidInput;
+  if (!underlays.isEmpty())
+    scaleDashes(*source, std::abs(open<OdDbUnderlayReference>(underlays[0])->scaleFactors().sx) / drawing.ltscale());
+  OdDbObjectId block;
+  if (const OdResult result = drawing.insert(block, name, *source)) return result;
   for (OdDbObjectId entity : underlays) {
     const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
     auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);
     reference->setPropertiesFrom(underlay.get());
     reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());
     reference->setRotation(underlay->rotation()), reference->setScaleFactors(underlay->scaleFactors());
-    const auto made =
-        open<OdDbBlockTableRecord>(underlay->ownerId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
-    clipLike(*underlay, *made);
-    underlay->erase();
+    underlay->handOverTo(std::move(reference), false);
+    clipLike(*underlay, *open<OdDbBlockReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer));
   }
   return open<OdDbObject>(id, OdDb::kForWrite)->erase();
 }

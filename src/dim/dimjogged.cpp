@@ -89,7 +89,7 @@ int CKvDimJogged::execute() {
   const ViewportFactor factor = viewportFactorOf(picked);
   dimension_ = newDimension<OdDbRadialDimensionLarge>(factor);
   dimension_->setJogAngle(realVariable(L"DIMJOGANG"));
-  if (arc) extendAlongArc(*dimension_, arc->startAngle(), arc->endAngle(), arc->normal());
+  if (arc) dimension_->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());
   dimension_->setCenter(center_);
   dimension_->setOverrideCenter(start);
   measured_ = std::move(picked.entity);

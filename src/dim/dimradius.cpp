@@ -44,7 +44,7 @@ int RoundDimensionCmd<Dimension>::execute() {
 
   const ViewportFactor factor = viewportFactorOf(picked);
   auto dimension = newDimension<Dimension>(factor);
-  if (arc) extendAlongArc(*dimension, arc->startAngle(), arc->endAngle(), arc->normal());
+  if (arc) dimension->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());
   DimAssocPointRefs references;
   makeEntityPointRefs(references, picked, center, OdDbOsnapPointRef::kCen, 1);
   if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);

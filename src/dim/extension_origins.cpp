@@ -1,6 +1,5 @@
 #include "dim/extension_origins.h"
 
-#include "annotation/radial_dimension.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dimension_drag.h"
@@ -10,7 +9,6 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
-#include "entities/plane_image.h"
 #include "geometry/plane.h"
 
 namespace {
@@ -83,13 +81,6 @@ void ExtensionOrigins::referToDiameter() {
   references.clear();
   makeEntityPointRefs(references, picked, first, Ref::kQuad, 0);
   makeEntityPointRefs(references, picked, second, Ref::kQuad, 1);
-}
-
-void extendAlongArc(RoundDimension& dimension, double start, double end, const OdGeVector3d& normal) {
-  const OdGeVector3d own = dimension.normal();
-  start = ecsAngle(ecsDirection(start, normal), own), end = ecsAngle(ecsDirection(end, normal), own);
-  if (normal.dotProduct(own) < 0) std::swap(start, end);
-  dimension.setExtArcStartAngle(start), dimension.setExtArcEndAngle(end);
 }
 
 ViewportFactor viewportFactorOf(const lmutads::PickedGeometry& picked) {

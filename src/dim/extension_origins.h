@@ -2,7 +2,6 @@
 #pragma once
 #include "dim/association.h"
 
-class RoundDimension;
 
 struct ExtensionOrigins {
   OdGePoint3d first, second;  // WCS
@@ -20,6 +19,4 @@ struct ExtensionOrigins {
 HostStatus getExtLineOrigins(ExtensionOrigins& origins);
 // One arc or circle, for radii and diameters. False: none.
 bool selectArcOrCircle(lmutads::PickedGeometry& picked);
-// Beyond the ends of a measured arc an extension line leads on along it. The angles are those of the arc.
-void extendAlongArc(RoundDimension& dimension, double start, double end, const OdGeVector3d& normal);
 ViewportFactor viewportFactorOf(const lmutads::PickedGeometry& picked);

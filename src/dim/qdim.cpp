@@ -344,7 +344,7 @@ void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
     DimAssocPointRefs references;
     if (!arc.reference.path.objectIds.isEmpty()) references.append(arc.reference);
     const auto post = [&](auto dimension) {
-      if (!arc.isCircle) extendAlongArc(*dimension, arc.start, arc.end, arc.normal);
+      if (!arc.isCircle) dimension->extendAlong(arc.start, arc.end, arc.normal);
       postNewDimension(std::move(dimension), references, false);
     };
     if (mode_ == kRadius) {

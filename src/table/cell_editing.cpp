@@ -80,8 +80,9 @@ void placeAtRight(OdDbTable& table, int row, int column) {
   table.setFormat(row, column, own);
 }
 
-// The height and colour that all of a text has belong to the content. What remains may be a number.
-CellFormat takeCommonFormat(const OdDbMText& written, OdString& text) {
+// The height and colour that all of a text has belong to the content, in the size of the table. What remains may be a
+// number.
+CellFormat takeCommonFormat(const OdDbMText& written, double size, OdString& text) {
   const auto piecesOf = [](const OdDbMText& of) {
     std::vector<OdDbMTextFragment> pieces;
     of.explodeFragments([&](const OdDbMTextFragment& piece) { return pieces.push_back(piece), true; });
@@ -98,7 +99,7 @@ CellFormat takeCommonFormat(const OdDbMText& written, OdString& text) {
                       piece.italic, piece.underlined, piece.overlined, piece.strikethrough);
   };
   if (look(own) != look(usual)) return common;
-  if (own.height != usual.height) common.own |= CellFormat::kTextHeight, common.textHeight = own.height;
+  if (own.height != usual.height) common.own |= CellFormat::kTextHeight, common.textHeight = own.height / size;
   if (own.color != usual.color) common.own |= CellFormat::kColor, common.color = own.color;
   if (common.own) text = plain.contents();
   return common;
@@ -150,7 +151,7 @@ std::unique_ptr<OdDbMText> emptyTextFor(const OdDbTable& table, int row, int col
   if (!text) return nullptr;
   CellFormat look = table.format(row, column, index);
   look.take(written);
-  text->setTextHeight(look.textHeight), text->setColor(look.color);
+  text->setTextHeight(look.textHeight * table.scaleFactors().sy), text->setColor(look.color);
   if (look.textStyle) text->setTextStyle(look.textStyle);
   return text;
 }
@@ -271,8 +272,9 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       if (!kvedEditMTextInteractive(*shown)) return RTCAN;
       text = shown->contents();
       FieldText field;
-      if (!holdsField(*open<OdDbTable>(id), row, column, index, text, field))
-        common.take(takeCommonFormat(*shown, text));
+      const auto table = open<OdDbTable>(id);
+      if (!holdsField(*table, row, column, index, text, field))
+        common.take(takeCommonFormat(*shown, table->scaleFactors().sy, text));
     }
     if (!before.empty() && text == before && !common.own) return RTNORM;
     CellAnswer answer = CellAnswer::kFits;

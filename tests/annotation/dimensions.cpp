@@ -351,7 +351,7 @@ TEST_F(Dimensions, ComeBackFromFilesOfEachKind) {
   arc->setXLine1Point({10, 0, 0}), arc->setXLine2Point({0, 10, 0}), arc->setArcPoint({15, 15, 0});
   all.push_back(std::move(arc));
   auto radius = std::make_unique<OdDbRadialDimension>();
-  radius->setChordPoint({10, 0, 0}), radius->setExtArcStartAngle(1), radius->setExtArcEndAngle(2);
+  radius->setChordPoint({10, 0, 0}), radius->extendAlong(1, 2, {0, 0, 1});
   all.push_back(std::move(radius));
   auto diameter = std::make_unique<OdDbDiametricDimension>();
   diameter->setChordPoint({10, 0, 0}), diameter->setFarChordPoint({-10, 0, 0});

@@ -130,7 +130,7 @@ TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
     const wchar_t *first, *second, *third, *sum;
   } cases[] = {{L"1,003.5 m²", L"4 m²", L"2.25m²", L"1009.75"},
                {L"100元", L"7.5 元", L"1", L"108.5"},
-               {L"12㎡", L"3 m²", L"", L"15"},
+               {L"12㎡", L"3 m²", L"5 平方米", L"20"},
                {L"Hall 2", L"3 pcs", L"4 pcs", L"7"},
                {L"2026 Budget", L"1,200", L"7.5 €", L"1207.5"},
                {L"3 m", L"50 cm", L"", L"####"},
