@@ -37,13 +37,16 @@ bool liesIn(const fs::path& place, const fs::path& path) {
          std::none_of(rest, path.end(), [](const fs::path& name) { return name.native().starts_with('.'); });
 }
 
-// Things of all kinds come together in the home folder, in what holds it, where programs put what they open for a
-// moment, like mail its attachments, and in the folders that the desktop gives every user: downloads, documents …
+// Things of all kinds come together in the home folder, in what holds it, and in the folders that the desktop gives
+// every user: downloads, documents … Programs put what they open for a moment, like mail its attachments, among the
+// temporary files or into one folder there.
 bool holdsAllKinds(const fs::path& folder) {
-  const char *home = std::getenv("HOME"), *settings = std::getenv("XDG_CONFIG_HOME");
-  if (folder.empty() || !home) return folder.empty();
+  const char *given = std::getenv("HOME"), *settings = std::getenv("XDG_CONFIG_HOME");
+  const std::string home = given ? given : "";
   std::error_code none;
-  if (liesIn(folder, realPath(home)) || folder == realPath(fs::temp_directory_path(none))) return true;
+  const fs::path passing = realPath(fs::temp_directory_path(none));
+  if (folder.empty() || liesIn(folder, realPath(home)) || folder == passing || folder.parent_path() == passing)
+    return true;
   std::ifstream chosen((settings ? fs::path(settings) : fs::path(home) / ".config") / "user-dirs.dirs");
   std::istringstream usual(R"("$HOME/Desktop"
 "$HOME/Documents"

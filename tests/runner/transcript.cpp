@@ -363,9 +363,10 @@ class ScratchFolder {
     std::string name = fs::temp_directory_path() / "transcript-XXXXXX";
     if (!mkdtemp(name.data())) throw std::runtime_error("No temporary folder can be made");
     path_ = name;
-    const fs::path files = fs::path(transcript).replace_extension();
-    if (fs::is_directory(files)) fs::copy(files, path_, fs::copy_options::recursive);
-    fs::current_path(path_);
+    const fs::path files = fs::path(transcript).replace_extension(), work = path_ / "work";
+    fs::create_directory(work);  // right among the temporary files there is no project
+    if (fs::is_directory(files)) fs::copy(files, work, fs::copy_options::recursive);
+    fs::current_path(work);
   }
   ~ScratchFolder() {
     fs::current_path("/");

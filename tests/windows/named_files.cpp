@@ -77,7 +77,12 @@ TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
 
 TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
   const OdString folder = fromUtf8(std::filesystem::temp_directory_path().native());
+  const auto isProject = [&](const wchar_t* place) {
+    return mayUse({joinPath(folder, place + OdString(L"plan.dxf")), joinPath(folder, place + OdString(L"rooms.csv"))});
+  };
   setenv("HOME", "/nowhere", 1);
-  EXPECT_FALSE(mayUse({joinPath(folder, L"plan.dxf"), joinPath(folder, L"pay.csv")}));
-  EXPECT_TRUE(mayUse({joinPath(folder, L"house\\plan.dxf"), joinPath(folder, L"house\\rooms.csv")}));
+  EXPECT_FALSE(isProject(L"") || isProject(L"mail_ann\\") || isProject(L".mail\\"));
+  EXPECT_TRUE(isProject(L"unpacked\\house\\"));
+  unsetenv("HOME");
+  EXPECT_FALSE(isProject(L"mail_ann\\"));
 }
