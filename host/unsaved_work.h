@@ -35,7 +35,7 @@ class UnsavedWork {
   OdString automaticCopy(const OdString& name) const;
   void takeOver();
   void tell();
-  bool claimFolder();
+  void claimFolder();
   void everyFewSeconds();
   void prepareCopies();
   void copyChanged();

@@ -1,13 +1,10 @@
 #include "core/profile.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <atomic>
 #include <charconv>
 #include <cstdlib>
 
+#include "core/folder_lock.h"
 #include "core/network_disk.h"
 #include "core/profile_changes.h"
 #include "core/shown_path.h"
@@ -210,22 +207,6 @@ void bringChanges(const Key& before, const Key& now, Key& into) {
   }
 }
 
-// Sessions write one after another. The system gives it back when a program ends.
-class FolderLock {
- public:
-  explicit FolderLock(const OdString& folder)
-      : handle_(open(nativePath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    if (handle_ >= 0) flock(handle_, LOCK_EX);
-  }
-  ~FolderLock() {
-    if (handle_ >= 0) close(handle_);
-  }
-  FolderLock(const FolderLock&) = delete;
-
- private:
-  const int handle_;
-};
-
 constexpr const wchar_t* productPath = L"Software\\Quillane\\tarn";
 
 }  // namespace
@@ -366,7 +347,7 @@ uint64_t profileChanges() { return changeCount; }
 bool saveProfile() {
   if (store().file.empty() || !store().changed) return true;
   if (!diskAnswers(nativePath(store().file))) return false;
-  const FolderLock lock(folderOf(store().file));
+  const FolderLock alone(folderOf(store().file));  // sessions write one after another
   const Key now = store().root;
   Key whole = store().inFile;
   std::string text;

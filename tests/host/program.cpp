@@ -31,11 +31,14 @@ namespace fs = std::filesystem;
 namespace {
 
 struct Folder {
-  std::string path = fs::temp_directory_path() / "program-XXXXXX";
-  Folder() { mkdtemp(path.data()); }
+  std::string own = fs::temp_directory_path() / "program-XXXXXX", path;
+  Folder() {
+    path = mkdtemp(own.data()) + std::string("/work");  // right among the temporary files there is no project
+    fs::create_directory(path);
+  }
   ~Folder() {  // a desktop that is ending may still take its own files away
     std::error_code busy;
-    for (int i = 0; i < 50 && (fs::remove_all(path, busy), busy); ++i)
+    for (int i = 0; i < 50 && (fs::remove_all(own, busy), busy); ++i)
       std::this_thread::sleep_for(std::chrono::milliseconds(100));
   }
 };
@@ -349,6 +352,9 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
       return false;
     };
     for (int tries = 0; !isCopied() && tries < 600; ++tries) usleep(100000);
+    Terminal other(folder);  // the copy still belongs to the one that is stuck
+    ASSERT_TRUE(other.hear("Command:")) << other.said;
+    EXPECT_EQ(other.said.find("automatic copy"), other.said.npos) << other.said;
   }
   Terminal next(folder);
   EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
