@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr size_t none = size_t(-1);
-
 // The name in "[name]", or nothing.
 OdString headingOf(const OdString& line) {
   const OdString text = OdString(line).trim();
@@ -26,54 +24,37 @@ OdString keyOf(const OdString& line) {
 
 IniFile::IniFile(std::wstring_view path) : path_(path) {
   OdString text;
-  if (fileExists(path) && readTextFile(path, text, &encoding_)) lines_ = linesOf(text);
+  if (fileExists(path)) readTextFile(path, text, &encoding_);
+  Section* section = &sections_.front();
+  for (const OdString& line : linesOf(text)) {
+    if (const OdString name = headingOf(line); !name.empty()) {
+      section = &make(name, line);
+      continue;
+    }
+    if (const OdString key = keyOf(line); !key.empty()) section->keys.emplace(key, section->lines.size());
+    section->lines.push_back(line);
+  }
 }
 
 bool IniFile::save() const {
   OdString text;
-  for (const OdString& line : lines_) text += line + L"\n";
+  for (const Section& section : sections_)
+    for (const OdString& line : section.lines) text += line + L"\n";
   return writeTextFile(path_, text, encoding_);
 }
 
-size_t IniFile::sectionStart(std::wstring_view section) const {
-  for (size_t i = 0; i < lines_.size(); ++i)
-    if (equalNoCase(headingOf(lines_[i]), section)) return i + 1;
-  return none;
-}
-
-size_t IniFile::sectionEnd(size_t i) const {
-  while (i < lines_.size() && headingOf(lines_[i]).empty()) ++i;
-  return i;
-}
-
-size_t IniFile::find(std::wstring_view section, std::wstring_view key) const {
-  const size_t start = sectionStart(section);
-  const size_t end = start == none ? none : sectionEnd(start);
-  for (size_t i = start; i != end; ++i)
-    if (equalNoCase(keyOf(lines_[i]), key)) return i;
-  return none;
-}
-
-std::vector<OdString> IniFile::sections() const {
-  std::vector<OdString> names;
-  for (const OdString& line : lines_)
-    if (const OdString name = headingOf(line); !name.empty()) names.push_back(name);
-  return names;
-}
-
-std::vector<OdString> IniFile::keys(std::wstring_view section) const {
-  std::vector<OdString> names;
-  const size_t start = sectionStart(section);
-  const size_t end = start == none ? none : sectionEnd(start);
-  for (size_t i = start; i != end; ++i)
-    if (const OdString key = keyOf(lines_[i]); !key.empty()) names.push_back(key);
-  return names;
+bool IniFile::has(std::wstring_view section) const {
+  const auto its = byName_.find(section);
+  return its != byName_.end() && !its->second->keys.empty();
 }
 
 OdString IniFile::text(std::wstring_view section, std::wstring_view key, std::wstring_view fallback) const {
-  const size_t line = find(section, key);
-  if (line == none) return fallback;
-  OdString value = OdString(lines_[line].substr(lines_[line].find(L'=') + 1)).trim();
+  const auto its = byName_.find(section);
+  if (its == byName_.end()) return fallback;
+  const auto at = its->second->keys.find(key);
+  if (at == its->second->keys.end()) return fallback;
+  const OdString& line = its->second->lines[at->second];
+  OdString value = OdString(line.substr(line.find(L'=') + 1)).trim();
   const bool inQuotes = value.size() > 1 && value.front() == value.back() && (value[0] == L'"' || value[0] == L'\'');
   return inQuotes ? value.mid(1, value.getLength() - 2) : value;
 }
@@ -96,24 +77,29 @@ void IniFile::setInApostrophes(std::wstring_view section, std::wstring_view key,
   put(section, key, L"'" + OdString(value) + L"'");
 }
 
+IniFile::Section& IniFile::make(std::wstring_view name, const OdString& heading) {
+  const auto [at, isNew] = byName_.try_emplace(name);
+  if (isNew) at->second = sections_.insert(sections_.end(), {{heading}, {}});
+  return *at->second;
+}
+
 void IniFile::put(std::wstring_view section, std::wstring_view key, const OdString& text) {
-  const OdString line = OdString(key) + L"=" + text;
-  if (const size_t old = find(section, key); old != none) {
-    lines_[old] = line;
-    return;
+  std::vector<OdString>& last = sections_.back().lines;
+  if (!byName_.contains(section) && !last.empty() && !last.back().empty()) last.emplace_back();
+  auto& [lines, keys] = make(section, L"[" + OdString(section) + L"]");
+  const auto [at, isNew] = keys.try_emplace(key, lines.size());
+  if (isNew) {
+    while (OdString(lines[at->second - 1]).trim().empty()) --at->second;  // before the blank lines at its end
+    lines.emplace(lines.begin() + long(at->second));
   }
-  size_t start = sectionStart(section);
-  if (start == none) {
-    if (!lines_.empty() && !lines_.back().empty()) lines_.emplace_back();
-    lines_.push_back(L"[" + OdString(section) + L"]");
-    start = lines_.size();
-  }
-  size_t at = sectionEnd(start);
-  while (at > start && OdString(lines_[at - 1]).trim().empty()) --at;  // before the blank lines at its end
-  lines_.insert(lines_.begin() + long(at), line);
+  lines[at->second] = OdString(key) + L"=" + text;
 }
 
 void IniFile::remove(std::wstring_view section) {
-  const size_t start = sectionStart(section);
-  if (start != none) lines_.erase(lines_.begin() + long(start) - 1, lines_.begin() + long(sectionEnd(start)));
+  const auto at = byName_.find(section);
+  if (at == byName_.end()) return;
+  sections_.erase(at->second);
+  byName_.erase(at);
 }
+
+void IniFile::removeAll() { sections_.resize(1), byName_.clear(); }

@@ -65,28 +65,23 @@ static std::wstring_view plainName(std::wstring_view name) {
   return equalNoCase(name.substr(0, prefix.size()), prefix) ? name.substr(prefix.size()) : name;
 }
 
-static const std::vector<HatchPattern>& patternsOf(const OdString& path) {
+static const HatchPattern* patternIn(const OdString& path, std::wstring_view name) {
   struct File {
     int64_t modified = 0;
-    std::vector<HatchPattern> patterns;
+    std::map<OdString, HatchPattern, LessNoCase> patterns;
   };
   static std::map<OdString, File> files;
   FileStatus status;
   fileStatus(path, status);
   File& file = files[path];
-  if (file.modified != status.modified) {
+  if (std::exchange(file.modified, status.modified) != status.modified) {
     OdString text;
-    file.patterns = readSupportFile(path, text) ? readHatchPatterns(utf8(text)) : std::vector<HatchPattern>();
-    file.modified = status.modified;
+    readSupportFile(path, text);
+    file.patterns.clear();
+    for (HatchPattern& one : readHatchPatterns(utf8(text))) file.patterns.emplace(plainName(one.name), std::move(one));
   }
-  return file.patterns;
-}
-
-static const HatchPattern* patternIn(const OdString& path, std::wstring_view name) {
-  for (const HatchPattern& pattern : patternsOf(path)) {
-    if (equalNoCase(plainName(pattern.name), plainName(name))) return &pattern;
-  }
-  return nullptr;
+  const auto at = file.patterns.find(plainName(name));
+  return at == file.patterns.end() ? nullptr : &at->second;
 }
 
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric, const OdDbDatabase* drawing) {

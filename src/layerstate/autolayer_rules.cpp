@@ -88,7 +88,7 @@ bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRu
 bool writeAutoLayerRules(const AutoLayerRules& rules, const OdString& path) {
   if (rules.empty()) return false;
   IniFile file(path);
-  for (const OdString& section : file.sections()) file.remove(section);
+  file.removeAll();
   std::vector<const AutoLayer*> written;
   for (const AutoLayerRule& first : rules) {
     const AutoLayer& layer = *first.layer;

@@ -66,7 +66,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
   size_t elementsToCome = 0;
   bool isComplete = true;
   LinetypeFinder linetypes(drawing, path);
-  std::set<OdString, LessNoCase> missing;
+  std::set<OdString, LessNoCase> names, missing;
   for (int group; (group = pairs.next()) >= 0;) {
     OdCmColor& color = elements.empty() ? fill : elements.back().color;
     switch (group) {
@@ -115,8 +115,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         }
         if (style->name().empty() || elements.empty() || elements.size() != elementsToCome) {
           isComplete = false;
-        } else if (std::none_of(styles.begin(), styles.end(),
-                                [&](const auto& other) { return equalNoCase(other->name(), style->name()); })) {
+        } else if (names.insert(style->name()).second) {
           styles.push_back(std::move(style));
         }
         style = std::make_unique<OdDbMlineStyle>();
