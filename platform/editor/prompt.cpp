@@ -30,8 +30,6 @@ size_t commandsWaiting = 0;
 
 // Messages and idle work of palettes. True when an answer or the end of the prompt came out of it.
 bool letOthersWork(EditorSession& session) {
-  const Held<const EditorSession*> asks(waiting, &session);
-  const Held<size_t> commands(commandsWaiting, session.running.size());
   const size_t received = session.input.received();
   bool settled = false;
   auto changed = [&] { return session.input.received() != received || session.cancelRequested; };
@@ -49,6 +47,8 @@ bool breaksPasteOff(EditorSession& session) {
 }
 
 Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
+  const Held<const EditorSession*> asks(waiting, &session);
+  const Held<size_t> commands(commandsWaiting, session.running.size());
   bool asksUser = false;
   for (;;) {
     if (session.cancelRequested) return cancelled(session, false);

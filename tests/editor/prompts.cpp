@@ -1,5 +1,6 @@
 #include "command_line.h"
 #include "editor/command_run.h"
+#include "editor/prompt.h"
 
 using Prompts = CommandLine;
 
@@ -199,4 +200,17 @@ TEST_F(Prompts, StandStillWhileTheUserClicks) {
   kvedGetPoint(nullptr, L"\nTo: ", point);
   echoAnswers(false), echoClicks(true);
   EXPECT_EQ(shown, L"\nFrom: \nTo: 4,0\nTo: 5,0");
+}
+
+// While nobody answers, the program works on: what it says then covers no question.
+TEST_F(Prompts, StandBelowWhatIsSaidMeanwhile) {
+  document->input().setSource([&] {
+    kvutPrintf(L"\nThis takes a while.");
+    showWaitingPrompt();
+    type(L"5\n");
+    return true;
+  });
+  double length = 0;
+  EXPECT_EQ(kvedGetDist(nullptr, L"\nLength: ", length), RTNORM);
+  EXPECT_TRUE(shown.ends_with(L"\nThis takes a while.\nLength: ")) << utf8(shown);
 }
