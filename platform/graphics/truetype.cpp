@@ -8,6 +8,8 @@
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 
+#include <fstream>
+
 #include "core/moved_file.h"
 #include "graphics/brought_font.h"
 
@@ -164,8 +166,8 @@ struct PatternCloser {
 };
 using Pattern = std::unique_ptr<FcPattern, PatternCloser>;
 
-// After FcConfigSubstitute.
 Pattern bestMatch(FcPattern* wanted) {
+  FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
   FcDefaultSubstitute(wanted);
   FcResult result;
   return Pattern(FcFontMatch(nullptr, wanted, &result));
@@ -184,15 +186,46 @@ std::shared_ptr<const TrueTypeFont> openPattern(FcPattern* found) {
 }
 
 // Blanks and capitals aside, as fontconfig compares.
-bool isInstalled(const std::string& family) {
-  const Pattern named(FcPatternCreate());
-  FcPatternAddString(named.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
-  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, nullptr);
-  FcFontSet* fonts = FcFontList(nullptr, named.get(), wanted);
-  const bool isAny = fonts && fonts->nfont > 0;
+std::string plainName(const OdString& family) {
+  OdString name = family.lower();
+  std::erase(name, L' ');
+  return utf8(name);
+}
+
+// Until fonts are installed or removed. Fonts may stand in for families that the settings speak of.
+struct KnownFonts {
+  std::set<std::string> families;                     // those, and the installed ones
+  std::map<OdString, std::string, LessNoCase> files;  // paths by names
+  std::map<std::tuple<std::string, bool, bool>, Pattern> nearest;
+};
+
+KnownFonts& knownFonts() {
+  static FcConfig* from = nullptr;
+  static KnownFonts known;
+  FcInitBringUptoDate();
+  if (std::exchange(from, FcConfigGetCurrent()) == FcConfigGetCurrent()) return known;
+  known = {};
+  const Pattern any(FcPatternCreate());
+  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, FC_FILE, nullptr);
+  FcFontSet* fonts = FcFontList(nullptr, any.get(), wanted);
+  for (int i = 0; fonts && i < fonts->nfont; ++i) {
+    FcChar8* text = nullptr;
+    for (int name = 0; FcPatternGetString(fonts->fonts[i], FC_FAMILY, name, &text) == FcResultMatch; ++name)
+      known.families.insert(plainName(fromUtf8(reinterpret_cast<const char*>(text))));
+    if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &text) != FcResultMatch) continue;
+    const std::string path = reinterpret_cast<const char*>(text);
+    known.files.emplace(fromUtf8(path.substr(path.rfind('/') + 1)), path);
+  }
   if (fonts) FcFontSetDestroy(fonts);
   FcObjectSetDestroy(wanted);
-  return isAny;
+  FcStrList* settings = FcConfigGetConfigFiles(nullptr);
+  while (const FcChar8* path = FcStrListNext(settings)) {
+    std::ifstream file(reinterpret_cast<const char*>(path));
+    for (std::string part; std::getline(file, part, '<');)  // "string>Arial"
+      known.families.insert(plainName(fromUtf8(part.substr(part.find('>') + 1))));
+  }
+  FcStrListDone(settings);
+  return known;
 }
 
 bool hasFamily(FcPattern* found, std::wstring_view typeface) {
@@ -239,27 +272,19 @@ std::shared_ptr<const OdFont> fontInMemory(const std::string& bytes) {
   return fontOf(face);
 }
 
-// Names that no font has lead to the same one when they have the same substitutes: it is searched once for all of them.
+// Names that lead nowhere have one font in common: a text may have thousands of them.
 static FcPattern* nearestFace(std::wstring_view typeface, bool bold, bool italic) {
+  KnownFonts& known = knownFonts();
+  std::string family = plainName(typeface);
+  if (!known.families.contains(family)) family.clear();
+  Pattern& nearest = known.nearest[{family, bold, italic}];
+  if (nearest) return nearest.get();
   const Pattern wanted(FcPatternCreate());
-  const std::string family = utf8(typeface);
-  FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+  if (!family.empty()) FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-  FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
-  if (!isInstalled(family)) {
-    int at = 0;
-    FcChar8* name = nullptr;
-    while (FcPatternGetString(wanted.get(), FC_FAMILY, at, &name) == FcResultMatch &&
-           family != reinterpret_cast<const char*>(name))
-      ++at;
-    FcPatternRemove(wanted.get(), FC_FAMILY, at);
-  }
-  static std::map<std::string, Pattern> matches;
-  const std::unique_ptr<FcChar8, decltype(&free)> wish(FcNameUnparse(wanted.get()), free);
-  Pattern& match = matches[reinterpret_cast<const char*>(wish.get())];
-  if (!match) match = bestMatch(wanted.get());
-  return match.get();
+  nearest = bestMatch(wanted.get());
+  return nearest.get();
 }
 
 // What stands in for unknown faces is wider than most of them: lines of narrower letters keep to their places.
@@ -320,7 +345,6 @@ std::vector<InstalledFace> installedFaces() {
 }
 
 std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic) {
-  if (!isInstalled(utf8(typeface))) return nullptr;
   FcPattern* found = nearestFace(typeface, bold, italic);
   return found && hasFamily(found, typeface) ? openPattern(found) : nullptr;
 }
@@ -334,19 +358,9 @@ OdString installedFaceFile(std::wstring_view typeface, bool bold, bool italic) {
 }
 
 OdString installedFile(std::wstring_view fileName) {
-  Pattern all(FcPatternCreate());
-  FcObjectSet* wanted = FcObjectSetBuild(FC_FILE, nullptr);
-  FcFontSet* fonts = FcFontList(nullptr, all.get(), wanted);
-  OdString found;
-  for (int i = 0; fonts && i < fonts->nfont && found.empty(); ++i) {
-    FcChar8* file = nullptr;
-    if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
-    const std::string_view path = reinterpret_cast<const char*>(file);
-    if (equalNoCase(fromUtf8(path.substr(path.rfind('/') + 1)), fileName)) found = visiblePath(path);
-  }
-  if (fonts) FcFontSetDestroy(fonts);
-  FcObjectSetDestroy(wanted);
-  return found;
+  const auto& files = knownFonts().files;
+  const auto at = files.find(fileName);
+  return at == files.end() ? OdString() : visiblePath(at->second);
 }
 
 const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender) {
@@ -368,7 +382,6 @@ const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFon
   FcPatternAddCharSet(wanted.get(), FC_CHARSET, letters);
   FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
   FcCharSetDestroy(letters);
-  FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
   auto font = openPattern(bestMatch(wanted.get()).get());
   const Glyph* glyph = font ? drawn(font) : nullptr;
   glyph ? fonts.push_back(std::move(font)) : void(nowhere.insert(letter));
