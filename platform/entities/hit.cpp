@@ -127,7 +127,9 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     OdGiBaseVectorizer::draw(drawable);
     toWorld_ = outer;
   }
-  bool regenAbort() const override { return isEnclosed ? isDrawn : !crossing_ && isOutside; }
+  bool regenAbort() const override {
+    return (isEnclosed ? isDrawn : !crossing_ && isOutside) || OdGiBaseVectorizer::regenAbort();
+  }
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
   bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }
   bool showsEdges() const override { return true; }
@@ -135,10 +137,11 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 
  protected:
   bool wantsSegments() const override { return true; }
-  // Under a pick box there may be all parts of a block, far away: nobody could aim at one of them.
+  // Under a pick box there may be all parts of a block, far away: nobody could aim at one of them. Nor does anybody
+  // who drags a window ask which part was met.
   int mostNested() const override {
     constexpr int pickBox = 100, enough = 20000;  // pixels, parts
-    return size_ < pickBox * viewport().pixelSize() ? enough : OdGiBaseVectorizer::mostNested();
+    return best || size_ < pickBox * viewport().pixelSize() ? enough : OdGiBaseVectorizer::mostNested();
   }
 
   void lineOut(Points points, bool) override {
@@ -255,13 +258,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     };
     for (size_t i = 0, j = clip.polygon.size() - 1; i < clip.polygon.size(); j = i++) {
       const OdGePoint2d a = clip.polygon[j], b = clip.polygon[i];
-      std::vector<double> passages{0, 1};
-      for (const OdGePoint2dArray& loop : flat) addPassages(loop, a, b, passages);
-      std::ranges::sort(passages);
-      for (size_t k = 0; k + 1 < passages.size(); ++k) {
-        const OdGePoint2d middle = lerp(a, b, (passages[k] + passages[k + 1]) / 2);
-        if (std::ranges::count_if(flat, [&](const auto& loop) { return isInside(loop, middle); }) % 2 == 0) continue;
-        const OdGePoint3d edge[] = {onArea(lerp(a, b, passages[k])), onArea(lerp(a, b, passages[k + 1]))};
+      for (const auto& [from, to] : partsInside(flat, a, b)) {
+        const OdGePoint3d edge[] = {onArea(lerp(a, b, from)), onArea(lerp(a, b, to))};
         forEachShownPart(
             edge, [this](Points part) { meetInDepth(part); }, &clip);
       }

@@ -29,34 +29,31 @@ struct Cut {
 
   // None: a part of the area.
   std::optional<bool> shows(const OdGePoint2dArray& area) const {
+    const SegmentParts whole{{0, 1}};
     for (size_t i = 0; i < area.size(); ++i)
-      if (crossings(area[i], area[(i + 1) % area.size()]).size() > 2) return std::nullopt;
+      if (const auto seen = shownParts(area[i], area[(i + 1) % area.size()]); !seen.empty() && seen != whole)
+        return std::nullopt;
     const auto liesWithin = [&](const OdGePoint2dArray& loop) { return !loop.empty() && isInside(area, loop[0]); };
     if (std::ranges::any_of(loops, liesWithin)) return std::nullopt;
     return shows(area[0]);
   }
 
-  // Where a segment crosses the outline, from 0 to 1, with both ends.
-  std::vector<double> crossings(const OdGePoint2d& from, const OdGePoint2d& to) const {
-    std::vector<double> places{0, 1};
-    for (const OdGePoint2dArray& loop : loops) addPassages(loop, from, to, places);
-    std::ranges::sort(places);
-    return places;
+  SegmentParts shownParts(const OdGePoint2d& from, const OdGePoint2d& to) const {
+    const SegmentParts inside = partsInside(loops, from, to);
+    return isInverted ? othersThan(inside) : inside;
   }
 
   std::vector<OdGePoint2dArray> piecesOf(const OdGePoint2dArray& line) const {
     std::vector<OdGePoint2dArray> pieces;
     bool goesOn = false;
     for (size_t i = 0; i + 1 < line.size(); ++i) {
-      const std::vector<double> places = crossings(line[i], line[i + 1]);
-      for (size_t k = 0; k + 1 < places.size(); ++k) {
-        const OdGePoint2d start = lerp(line[i], line[i + 1], places[k]),
-                          end = lerp(line[i], line[i + 1], places[k + 1]);
-        const bool isSeen = shows(lerp(start, end, 0.5));
-        if (isSeen && !goesOn) pieces.push_back({start});
-        if (isSeen) pieces.back().push_back(end);
-        goesOn = isSeen;
+      double seenTo = 0;
+      for (const auto& [from, to] : shownParts(line[i], line[i + 1])) {
+        if (from > 0 || !goesOn) pieces.push_back({lerp(line[i], line[i + 1], from)});
+        pieces.back().push_back(lerp(line[i], line[i + 1], to));
+        seenTo = to;
       }
+      goesOn = seenTo == 1;
     }
     if (line.size() == 1 && shows(line[0])) pieces.push_back(line);
     return pieces;

@@ -52,7 +52,7 @@ OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
 void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
   constexpr size_t deepest = 64;  // a block that contains itself ends here
   if (!drawable || path_.size() >= deepest || regenAbort()) return;
-  if (path_.size() > 1 && ++nested_ > mostNested()) return;
+  if (path_.size() > 1) ++nested_;
   OdGiSubEntityTraits outerTraits = traits_;
   std::optional<Surrounding> outerSurrounding = around_;
   bool wasHidden = isHidden_;
@@ -74,6 +74,7 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
     path_.pop_back();
   }
   traits_ = outerTraits, isHidden_ = wasHidden, around_ = outerSurrounding;
+  if (path_.empty() && !regenAbort()) nested_ = 0;  // else it will go on with the same one
 }
 
 std::span<const OdGePoint3d> OdGiBaseVectorizer::toWorld(Points points) {
@@ -85,7 +86,7 @@ std::span<const OdGePoint3d> OdGiBaseVectorizer::toWorld(Points points) {
 
 void OdGiBaseVectorizer::pushModelTransform(const OdGeMatrix3d& toParent) {
   transforms_.push_back(transforms_.back() * toParent);
-  isIdentity_ = false;
+  isIdentity_ = false, ++nested_;
 }
 void OdGiBaseVectorizer::popModelTransform() {
   if (transforms_.size() > 1) transforms_.pop_back();
@@ -115,26 +116,25 @@ void OdGiBaseVectorizer::forEachShownPart(Points line, const std::function<void(
                                           const Clip* besides) const {
   if (line.size() == 1 && isShown(line[0], besides)) show(line);
   OdGePoint3dArray part;
-  std::vector<double> passages;
   const auto end = [&] {
     if (part.size() > 1) show(part);
     part.clear();
   };
   for (size_t i = 0; i + 1 < line.size(); ++i) {
     const OdGePoint3d &a = line[i], &b = line[i + 1];
-    passages = {0, 1};
+    SegmentParts shown{{0, 1}};
     for (const Clip& clip : clips_) {
-      if (&clip != besides)
-        addPassages(clip.polygon, (clip.worldToClip * a).convert2d(), (clip.worldToClip * b).convert2d(), passages);
+      if (&clip == besides) continue;
+      const SegmentParts inside =
+          partsInside({&clip.polygon, 1}, (clip.worldToClip * a).convert2d(), (clip.worldToClip * b).convert2d());
+      shown = commonParts(shown, clip.inverted ? othersThan(inside) : inside);
     }
-    std::ranges::sort(passages);
-    for (size_t k = 0; k + 1 < passages.size(); ++k) {
-      if (!isShown(lerp(a, b, (passages[k] + passages[k + 1]) / 2), besides)) {
-        end();
-        continue;
-      }
-      if (part.empty()) part.push_back(lerp(a, b, passages[k]));
-      part.push_back(lerp(a, b, passages[k + 1]));
+    if (shown.empty()) end();
+    for (const auto& [from, to] : shown) {
+      if (from > 0) end();
+      if (part.empty()) part.push_back(lerp(a, b, from));
+      part.push_back(lerp(a, b, to));
+      if (to < 1) end();
     }
   }
   end();

@@ -20,6 +20,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
 
   // A drawable with its own attributes; nested ones come here too.
   void draw(const OdGiDrawable* drawable) override;
+  // Blocks in blocks may multiply to more than anybody waits for: the rest of such a drawable is left out.
+  bool regenAbort() const override { return !path_.empty() && nested_ > mostNested(); }
   // From the outermost drawable to the one that is being drawn.
   const std::vector<const OdGiDrawable*>& path() const { return path_; }
 
@@ -79,7 +81,7 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   // Faces by the indices of their corners; draws their edges.
   virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData);
-  virtual int mostNested() const { return 20000000; }   // blocks in blocks may multiply to more than anybody waits for
+  virtual int mostNested() const { return 20000000; }
   virtual bool wantsSegments() const { return false; }  // polylines come segment by segment, each with its marker
 
   // The look of the next primitive, with what comes from layers and block references put in.
@@ -124,7 +126,7 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   OdGiSubEntityTraits traits_;
   std::optional<Surrounding> around_;
   std::vector<const OdGiDrawable*> path_;
-  int nested_ = 0;  // drawn within others
+  int nested_ = 0;  // what is drawn within others, and the places for it
   std::vector<OdGeMatrix3d> transforms_{OdGeMatrix3d()};
   bool isIdentity_ = true, isHidden_ = false;
   std::vector<Clip> clips_;

@@ -1,6 +1,7 @@
 #include "xref/clip_outline.h"
 
 #include "entities/curve.h"
+#include "geometry/edge_tree.h"
 #include "geometry/linear2d.h"
 
 CurveExtent classifyDegenerateCurve(const OdDbCurve& curve) {
@@ -23,15 +24,23 @@ bool hasArea(const OdGePoint2dArray& corners) {
 }
 
 bool isPolygonSelfIntersecting(const OdGePoint2dArray& points, bool closed) {
-  const size_t count = points.size();
-  const auto edge = [&](size_t i) { return OdGeLineSeg2d(points[i], points[(i + 1) % count]); };
-  const size_t edges = closed ? count : count - 1;
-  OdGePoint2d at;
-  for (size_t i = 0; count > 2 && i < edges; ++i) {
-    for (size_t j = i + 2; j < edges; ++j) {
-      const bool neighbours = closed && i == 0 && j == count - 1;
-      if (!neighbours && edge(i).intersectWith(edge(j), at)) return true;
-    }
+  const int count = points.length(), edges = closed ? count : count - 1;
+  const auto edge = [&](int i) { return OdGeLineSeg2d(points[i], points[(i + 1) % count]); };
+  const OdGeVector2d margin = OdGeVector2d(1, 1) * OdGeContext::gTol.equalPoint();
+  std::vector<EdgeTree::Entry> boxes;
+  for (int i = 0; i < edges; ++i) {
+    OdGeExtents2d box;
+    box.addPoint(edge(i).startPoint()), box.addPoint(edge(i).endPoint());
+    boxes.push_back({{box.minPoint - margin, box.maxPoint + margin}, i});
   }
-  return false;
+  const EdgeTree tree(boxes);
+  bool doMeet = false;
+  for (int i = 0; i < edges && !doMeet; ++i) {
+    tree.visit(boxes[size_t(i)].box, [&](int j) {
+      const bool areNeighbours = j < i + 2 || (closed && i == 0 && j == count - 1);
+      OdGePoint2d at;
+      doMeet = doMeet || (!areNeighbours && edge(i).intersectWith(edge(j), at));
+    });
+  }
+  return doMeet;
 }

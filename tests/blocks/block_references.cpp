@@ -8,6 +8,7 @@
 #include "database/reactors.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/hit.h"
 #include "entities/line.h"
 #include "geometry/plane.h"
 #include "tests/entities/drawing_test.h"
@@ -161,6 +162,37 @@ TEST_F(BlockReferences, MoreThanMemoryHolds) {
   EXPECT_EQ(sketch(box.maxPoint), "327662,163831");
   OdDbEntityArray pieces;
   EXPECT_EQ(rows.explode(pieces), eOutOfMemory);
+}
+
+// There are more lines under the cursor than anybody can count.
+TEST_F(BlockReferences, RowsWithinRowsArePickedAtOnce) {
+  OdDbObjectId inner = block;
+  for (int level = 0; level < 11; ++level) {
+    const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
+    auto rows = std::make_unique<OdDbMInsertBlock>();
+    rows->setBlockTableRecord(inner);
+    rows->setNumColumns(32767), rows->setColumnSpacing(1);
+    rows->setNumRows(32767), rows->setRowSpacing(1);
+    add(std::move(rows), outer);
+    inner = outer;
+  }
+  const auto all = open<OdDbEntity>(add(std::make_unique<OdDbBlockReference>(OdGePoint3d(), inner)));
+  const OdGePoint3d cursor(5000, 5000, 0);
+  OdGsView view;
+  view.setSize(1000, 1000);
+  view.zoomExtents(cursor - OdGeVector3d(10, 10, 0), cursor + OdGeVector3d(10, 10, 0));
+  const ViewPrism box = ViewPrism::aperture(view, cursor, 10);
+  const auto start = std::clock();
+  Hit at;
+  EXPECT_TRUE(hit(all.get(), view, box, true, at));
+  EXPECT_TRUE(hit(all.get(), view, ViewPrism::all(view), true, at));
+  const OnlyContentsIn nearTheCursor(&box);
+  for (const OdDb::OsnapMode mode : {OdDb::kSnapEnd, OdDb::kSnapMiddle}) {
+    OdGePoint3dArray points;
+    all->getOsnapPoints(mode, 0, cursor, cursor, {}, points);
+    EXPECT_FALSE(points.isEmpty());
+  }
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 TEST_F(BlockReferences, RowsAndColumns) {

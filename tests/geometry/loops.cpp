@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "geometry/arc2d.h"
 #include "geometry/boolean_loop.h"
 #include "geometry/ellipse2d.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
+#include "geometry/polygon.h"
 
 using Edges = OdArray<OdGeCurve2dPtr>;
 
@@ -25,6 +28,38 @@ static Edges single(const Curve& curve) {
   Edges edges;
   edges.append(curve.copy());
   return edges;
+}
+
+static void expectPartsInside(const std::vector<OdGePoint2dArray>& outlines, OdGePoint2d from, OdGePoint2d to) {
+  const SegmentParts inside = partsInside(outlines, from, to), outside = othersThan(inside);
+  EXPECT_TRUE(commonParts(inside, outside).empty());
+  double length = 0;
+  for (const bool isIn : {true, false}) {
+    for (const auto& [start, end] : isIn ? inside : outside) {
+      const OdGePoint2d middle = lerp(from, to, (start + end) / 2);
+      const auto holds = [&](const OdGePoint2dArray& outline) { return isInside(outline, middle); };
+      EXPECT_EQ(std::ranges::count_if(outlines, holds) % 2 == 1, isIn);
+      length += end - start;
+    }
+  }
+  EXPECT_NEAR(length, 1, 1e-9);
+}
+
+TEST(Loops, PartsOfSegmentsInside) {
+  std::mt19937 random(1);
+  const auto corner = [&] { return OdGePoint2d(double(random()), double(random())); };
+  for (int round = 0; round < 1000; ++round) {
+    std::vector<OdGePoint2dArray> tangles(1 + round % 2);
+    for (OdGePoint2dArray& outline : tangles)
+      for (int i = 0; i < 3 + round % 7; ++i) outline.push_back(corner());
+    expectPartsInside(tangles, corner(), corner());
+  }
+  const OdGePoint2dArray square{{0, 0}, {4, 0}, {4, 4}, {0, 4}};
+  for (size_t i = 0; i < square.size(); ++i) {  // along its edges
+    const OdGePoint2d from = square[i], to = square[(i + 1) % square.size()];
+    expectPartsInside({square}, from, to), expectPartsInside({square}, to, from),
+        expectPartsInside({square}, from, from);
+  }
 }
 
 TEST(Loops, PointOnFace) {
