@@ -309,7 +309,7 @@ OdResult OdDbAssocArrayActionBody::setSourceBasePoint(const OdGePoint3d& point) 
 // False for a block of the array that this one was copied from.
 bool OdDbAssocArrayActionBody::owns(OdDbObjectId id) const {
   auto block = open<OdDbBlockTableRecord>(id);
-  return block && block->hasPersistentReactor(ownerId());
+  return block && block->isAnonymous() && block->hasPersistentReactor(ownerId());
 }
 
 OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const OdDbObjectIdArray& objects,

@@ -8,6 +8,7 @@
 #include "database/files/foreign_groups.h"
 #include "database/follow_up.h"
 #include "database/followed_files.h"
+#include "database/layout.h"
 #include "database/name_in_block.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
@@ -227,6 +228,7 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     leadToPartsOf(equal, id);
     co_return;
   }
+  if (source->isKindOf(OdDbLayout::desc())) co_return;  // its sheet doesn't come along
   job.place = job.replaces ? equal : reserve();
   mapping_.assign({id, job.place, true, isPrimary, true});
 

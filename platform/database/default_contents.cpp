@@ -76,10 +76,12 @@ static void showSheet(OdDbViewportTableRecord& viewport, double width, double he
   viewport.setView(view);
 }
 
-static void addLayout(OdDbDatabase& drawing, const wchar_t* name, OdDbObjectId block, int order) {
+static void addLayout(OdDbDatabase& drawing, OdString name, OdDbObjectId block, int order) {
   auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
   if (open<OdDbLayout>(record->getLayoutId())) return;
-  auto layout = entry<OdDbLayout>(drawing.getLayoutDictionaryId(), name);
+  auto layouts = drawing.getLayoutDictionary(OdDb::kForWrite);
+  for (int i = 2; layouts->has(name); ++i) name = formatText(L"Layout%d", i);
+  auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
   layout->setLayoutName(name);
   layout->setBlockTableRecordId(block);
   layout->setTabOrder(order);

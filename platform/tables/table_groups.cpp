@@ -844,7 +844,7 @@ void OdDbTable::takeOtherForms() {
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }
   }
-  makeBlock(*database());  // a file may name one of a reference
+  makeBlock(*database());  // a file may name any block
 }
 
 void OdDbTable::makeOtherForms() {

@@ -6,7 +6,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/external_references.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "entities/facts.h"
@@ -535,7 +534,7 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
 
 OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   const auto present = open<OdDbBlockTableRecord>(blockTableRecord());
-  if (present ? !belongsToReference(*present) : cells_.empty()) return eNotApplicable;
+  if (present ? present->isAnonymous() : cells_.empty()) return eNotApplicable;
   {
     auto block = newBlock(drawing);
     if (!block) return block.status();

@@ -176,7 +176,7 @@ class DrawingReader {
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
   bool hasModel_ = false;               // a block of that name
-  bool hasUnowned_ = false;
+  std::unordered_map<OdDbStub*, OdDbStub*> unowned_;  // what stands in no table or block, by it the owner that it names
   bool isEmpty_ = true;
   int lost_ = 0;  // objects that can't be kept in any form
   std::vector<OdString> leftOut_;
@@ -194,9 +194,9 @@ OdResult DrawingReader::read() {
   }
   block_.close();
   database_.addMissingContainers();
-  if (hasUnowned_) findOwners();
-  breakRings();
+  findOwners();
   findSheets();
+  breakRings();
   database_.addMissingContents();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
@@ -550,7 +550,7 @@ void DrawingReader::beginBlock() {
     block_->setOrigin(origin);
     if (!comments.empty()) block_->setComments(comments);
     if (!path.empty()) block_->setPathName(path);
-    if (flags & 4) block_->setReference(true, flags & 8);
+    if (flags & 4 && !block_->getName().starts_with(L'*')) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
   keepEdgeData(id, &ForeignGroups::beginData);
@@ -722,35 +722,41 @@ void DrawingReader::object() {
   const Head head = this->head();
   Object object = readObject(false);
   if (!object) return;
-  const bool isRoot = !database_.getNamedObjectsDictionaryId();
-  const OdDbHandle handle = freeHandle(head.handle);
-  for (const OdDbStub* owner = head.owner.stub(); owner && !isRoot; owner = owner->owner) {
-    if (OdDbObjectId(const_cast<OdDbStub*>(owner)).handle() != handle) continue;
-    ++lost_;  // it owns its owner
-    return;
-  }
-  hasUnowned_ |= !isRoot && !head.owner;
-  database_.addOdDbObject(std::move(object), isRoot ? OdDbObjectId() : head.owner, handle);
+  const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
+  const auto added = database_.addOdDbObject(std::move(object), root, freeHandle(head.handle));
+  if (root && added.object()) unowned_[added.object()->objectId().stub()] = head.owner.stub();
 }
 
-// Before 2000 objects didn't name their owners.
+// A dictionary owns what it holds, and an object its own dictionary, whatever these say themselves. Only others belong
+// to the owner that they name.
 void DrawingReader::findOwners() {
-  const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
-  const auto own = [&](OdDbObjectId owner, OdDbObjectId id) {
-    if (!id || id == root || id.stub()->owner) return;
-    const OdRxClass* type = id.objectClass();
-    if (!type || type->isDerivedFrom(OdDbSymbolTable::desc())) return;  // tables belong to the drawing
-    for (const OdDbStub* outer = owner.stub(); outer; outer = outer->owner) {
-      if (outer == id.stub()) return;  // a damaged file
+  const auto ownAll = [&](OdDbStub* first) {
+    std::vector<OdDbStub*> owners{first};
+    const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
+      if (!unowned_.erase(id.stub())) return;
+      id.stub()->owner = owner;
+      owners.push_back(id.stub());
+    };
+    for (size_t i = 0; i < owners.size(); ++i) {
+      OdDbStub* owner = owners[i];
+      if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
+        for (const auto& entry : dictionary->entries()) own(owner, entry.id);
+      const OdDbObjectId dictionary = owner->object->extensionDictionary();
+      if (dictionary) own(owner, dictionary);
+      if (dictionary && dictionary.stub()->owner != owner) ObjectAccess::extras(*owner->object).links.dictionary = {};
     }
-    id.stub()->owner = owner.stub();
   };
-  for (OdDbObjectId id : database_.objectIds()) {
-    const auto object = open<OdDbObject>(id);
-    own(id, object->extensionDictionary());
-    const auto* dictionary = castTo<OdDbDictionary>(object.get());
-    if (!dictionary) continue;
-    for (const auto& entry : dictionary->entries()) own(id, entry.id);
+  ownAll(database_.getNamedObjectsDictionaryId().stub());
+  database_.state().slots.forEach([&](OdDbStub& slot) {
+    if (slot.object && slot.object->extensionDictionary() && !unowned_.contains(&slot)) ownAll(&slot);
+  });
+  while (!unowned_.empty()) {
+    const auto [slot, named] = *unowned_.begin();
+    unowned_.erase(unowned_.begin());
+    ownAll(slot);
+    const OdDbStub* outer = named;
+    while (outer && outer != slot) outer = outer->owner;
+    if (!outer) slot->owner = named;
   }
 }
 
@@ -819,32 +825,42 @@ void DrawingReader::breakRings() {
   for (const OdString& name : rings) leaveOut(formatText(Text{0, L"references to the block %s inside itself"}, name));
 }
 
-// Each layout has a block of its own. One whose block is missing gets a sheet that no layout shows, or goes.
+// The model belongs to the layout "Model", each other block of that kind to one sheet. A layout that names none of its
+// own gets one that is left, or goes.
 void DrawingReader::findSheets() {
-  const OdDbObjectId id = database_.getDictionaryId(L"ACAD_LAYOUT");
-  const auto layouts = open<OdDbDictionary>(id, OdDb::kForWrite);
-  if (!layouts) return;
-  const auto isBlock = [](OdDbObjectId block) { return bool(open<OdDbBlockTableRecord>(block)); };
-  for (const auto& entry : layouts->entries()) {
-    auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite);
-    if (layout && isBlock(layout->getBlockTableRecordId())) continue;
-    OdDbObjectId unused;
-    const auto blocks = database_.getBlockTable();
-    for (OdDbObjectId block : blocks->newIterator()) {
-      const auto record = open<OdDbBlockTableRecord>(block);
-      const OdDbObjectId shownBy = record->getLayoutId();
-      if (!record->isLayout() || (shownBy != entry.id && open<OdDbLayout>(shownBy))) continue;
-      const bool isModel = symbol::isModelSpaceName(record->getName());
-      if (isModel == equalNoCase(entry.name, L"Model")) unused = block;
-    }
-    if (layout && unused) {
-      layout->setBlockTableRecordId(unused);
-      open<OdDbBlockTableRecord>(unused, OdDb::kForWrite)->setLayoutId(entry.id);
-      continue;
-    }
+  using Entry = OdDbDictionary::Entry;
+  const auto layouts = open<OdDbDictionary>(database_.getDictionaryId(L"ACAD_LAYOUT"), OdDb::kForWrite);
+  std::vector<Entry> left = layouts ? layouts->entries() : std::vector<Entry>();
+  const auto blockOf = [](const Entry& entry) {
+    const auto layout = open<OdDbLayout>(entry.id);
+    return layout ? layout->getBlockTableRecordId() : OdDbObjectId();
+  };
+  std::ranges::stable_partition(left, [&](const Entry& entry) {  // where two name the same it knows which one it is of
+    const auto block = open<OdDbBlockTableRecord>(blockOf(entry));
+    return block && block->getLayoutId() == entry.id;
+  });
+  std::set<OdDbObjectId> free;
+  const auto table = database_.getBlockTable();
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    if (symbol::isLayoutBlockName(block->getName())) free.insert(id);
+    if (block->isLayout()) block->setLayoutId({});
+  }
+  const auto give = [&](const Entry& entry, OdDbObjectId block) {
+    const bool isModel = block == database_.getModelSpaceId();
+    const auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite);
+    if (!layout || isModel != equalNoCase(entry.name, L"Model") || !free.erase(block)) return false;
+    layout->setBlockTableRecordId(block);
+    open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setLayoutId(entry.id);
+    return true;
+  };
+  std::erase_if(left, [&](const Entry& entry) { return give(entry, blockOf(entry)); });
+  for (const Entry& entry : left) {
+    const std::set<OdDbObjectId> blocks = free;
+    if (std::ranges::any_of(blocks, [&](OdDbObjectId block) { return give(entry, block); })) continue;
     leaveOut(formatText(Text{0, L"the layout %s, which has lost its contents"}, entry.name));
     layouts->remove(entry.id);
-    if (layout) layout->erase();
+    if (auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite)) layout->erase();
   }
 }
 
