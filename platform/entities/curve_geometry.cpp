@@ -162,6 +162,14 @@ double lengthOf(const OdDbCurve& curve) {
   return length;
 }
 
+bool isOnePlace(const OdDbCurve& curve, double param, double other) {
+  OdGePoint3d first, second;
+  double from = 0, to = 0;
+  return !curve.getPointAtParam(param, first) && !curve.getPointAtParam(other, second) && isSamePlace(first, second) &&
+         !curve.getDistAtParam(param, from) && !curve.getDistAtParam(other, to) &&
+         std::abs(to - from) <= slackAt(first);
+}
+
 OdResult getParamsAtPoints(const OdDbCurve* polyline, const OdGePoint3d& point, OdGeDoubleArray& params) {
   const auto curve = lmutads::AcDbCurve2AcGeCurve(polyline);
   const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(curve.get());

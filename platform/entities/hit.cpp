@@ -236,7 +236,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     return cover && clips().empty() && style->alpha == 255 && !style->hiddenEdges && !style->edgesOnTop &&
            look().alpha == 255;
   }
-  double tie() const { return 1e-6 * size_; }  // nobody aims as finely
+  double tie() const { return 1e-3 * size_; }  // nobody aims as finely
 
   // A clipped area ends at the edges of the clip that run through it.
   void meetCutEdges(std::span<const OdGePoint3dArray> loops, const Clip& clip) {
@@ -469,7 +469,7 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
       forEach, view, context, region, [&](OdDbObjectId id, Hit&& at) { seen.emplace_back(id, std::move(at)); },
       picturesWithin);
   const auto keepLeast = [&](const auto& valueOf) {
-    const auto slackOf = [&](const Hit& at) { return std::max(1e-6 * view.pixelSize(), at.slack); };
+    const auto slackOf = [&](const Hit& at) { return std::max(1e-3 * view.pixelSize(), at.slack); };
     double most = std::numeric_limits<double>::infinity();
     for (const auto& [id, at] : seen) most = std::min(most, valueOf(at) + slackOf(at));
     std::erase_if(seen, [&](const auto& one) { return valueOf(one.second) - slackOf(one.second) > most; });

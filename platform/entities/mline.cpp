@@ -111,13 +111,13 @@ std::vector<OdGeVector3d> OdDbMline::ways(int step) const {
     if (!closed_ && (next < 0 || next >= count)) continue;
     const size_t other = size_t((next + count) % count);
     const OdGePoint3d &from = vertices_[size_t(index)].position, &to = vertices_[other].position;
-    ways[size_t(index)] = to.isEqualTo(from) ? ways[other] : (to - from).normal();
+    ways[size_t(index)] = isSamePlace(to, from) ? ways[other] : (to - from).normal();
   }
   return ways;
 }
 
 static bool turnsBack(const OdGeVector3d& back, const OdGeVector3d& on) {
-  return !back.isZeroLength() && back.isEqualTo(on, OdGeTol(1e-9));
+  return !back.isZeroLength() && back.isEqualTo(on, sameWay);
 }
 
 void OdDbMline::rebuild() { rebuild(std::vector(vertices_)); }
@@ -237,7 +237,7 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
       const OdGePoint3d start = elementPoint(v, e);
       const OdGeVector3d& along = vertices_[v].axis;
       if (last) {
-        if (params.size() >= 3 && std::abs(params.last()) > 1e-10) {
+        if (params.size() >= 3 && std::abs(params.last()) > slackAt(start)) {
           all.push_back({start, start + along * params.last(), 0, int(e)});
         }
         continue;
@@ -249,7 +249,7 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
       if (turnsBack(back[next], on[next])) end = start + along * length;
       for (size_t i = 1; i < params.size(); i += 2) {
         const double from = params[i], to = i + 1 < params.size() ? params[i + 1] : length;
-        if (to - from < 1e-10) continue;
+        if (to - from <= slackAt(start)) continue;
         all.push_back({from == 0 ? start : start + along * from, to == length ? end : start + along * to, 0, int(e)});
       }
     }

@@ -1,6 +1,7 @@
 #include "entities/polyline_fit.h"
 
 #include "core/variables.h"
+#include "geometry/same_place.h"
 
 OdGeNurbsData splineOfFrame(const OdGePoint3dArray& frame, int degree, bool closed) {
   OdGeNurbsData spline;
@@ -33,11 +34,11 @@ OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool 
   return points;
 }
 
-// Bulge of the arc that leaves a point in a direction and arrives at another one.
+// Bulge of the arc that leaves a point in a direction and arrives at another one: none where these are one way.
 static double bulgeOf(double angle, OdGeVector2d chord) {
   double turn = chord.angle() - angle;
   turn -= std::round(turn / Oda2PI) * Oda2PI;
-  return std::tan(turn / 2);
+  return std::abs(turn) <= sameWay.equalVector() ? 0 : std::tan(turn / 2);
 }
 
 ArcPair arcsBetween(OdGePoint2d from, double fromAngle, OdGePoint2d to, double toAngle) {

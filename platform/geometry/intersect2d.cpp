@@ -92,7 +92,8 @@ struct Finder {
       auto at = [&](int i) { return b.hasEnd(i) ? a.paramOf(b.ends[i]) : (i == 0) == same ? -kInfinite : kInfinite; };
       return coincide(same ? at(0) : at(1), same ? at(1) : at(0), same ? 0 : 1);
     }
-    if (parallel) return;
+    // Lines without ends that stay as far apart over their own lengths never meet.
+    if (parallel || std::abs(across) <= tol * std::min(la, lb)) return;
     double t = between.crossProduct(b.u) / across, reach = tol * lb / std::abs(across);
     if (t + reach < a.lo || t - reach > a.hi) return;
     settle(t, t - reach, t + reach);

@@ -2,13 +2,13 @@
 #pragma once
 #include "geometry/point.h"
 
+inline constexpr OdGeTol sameWay(1e-6);  // for directions
+
 // How far apart such places may be: coordinates of surveys leave fewer digits behind the point.
 inline double slackAt(const OdGePoint3d& place) { return std::clamp(1e-13 * place.asVector().length(), 1e-6, 1e-3); }
-inline OdGeTol touchAt(const OdGePoint3d& place) { return OdGeTol(slackAt(place)); }
+inline OdGeTol touchAt(const OdGePoint3d& place) { return OdGeTol(slackAt(place), sameWay.equalVector()); }
 inline bool isSamePlace(const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b) <= slackAt(a); }
 // How often a step fits into a way that is as long as it looks there.
 inline double stepsWithin(double length, double step, const OdGePoint3d& place) {
   return std::floor((length + slackAt(place)) / step);
 }
-
-inline constexpr OdGeTol sameWay(1e-6);  // for directions

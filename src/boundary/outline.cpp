@@ -104,7 +104,7 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
     if (place(one)) continue;
     const auto partner = std::find_if(alone.begin(), alone.end(), [&](const Straight& other) {
       const OdGeVector3d between = one.point - other.point;
-      const bool isParallel = one.direction.isParallelTo(other.direction);
+      const bool isParallel = one.direction.isParallelTo(other.direction, sameWay);
       const OdGeVector3d normal = (isParallel ? between : other.direction).crossProduct(one.direction);
       if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, touchAt(other.point))) return false;
       groupIn(OdGePlane(one.point, normal.normal())).ids.append({other.id, one.id});

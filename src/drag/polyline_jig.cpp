@@ -6,6 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "geometry/measure.h"
+#include "geometry/same_place.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
 
@@ -19,7 +20,6 @@ constexpr Text invalid{20871, L"No arc fits these values."};
 // The placeholders keep the places that derived drags give to options of their own.
 constexpr Keywords nextWords{L"Arc dummy dummy Length LIne Undo dummy"};
 constexpr Keywords nextOrCloseWords{L"Arc Close dummy Length LIne Undo dummy"};
-constexpr double samePlace = 1e-10;
 }  // namespace
 
 CKvEdPLineJig::CKvEdPLineJig()
@@ -111,7 +111,7 @@ HostStatus CKvEdPLineJig::dragLineSegment() {
 
 HostStatus CKvEdPLineJig::appendLineVertex() {
   const OdGePoint3d point = applyElevation(currentPoint_);
-  const bool moved = ucsDistance(lastVertex_, point) > samePlace;
+  const bool moved = !isSamePlace(lastVertex_, point);
   return fixSegment(false, moved ? ucsAngle(lastVertex_, point) : direction_, point - lastVertex_);
 }
 
@@ -181,7 +181,7 @@ HostStatus CKvEdPLineJig::closePolyline(bool close) {
     return RTNONE;
   }
   if (close) {
-    if (state_ == kArcMode && ucsDistance(lastVertex_, startPoint_) > samePlace) {
+    if (state_ == kArcMode && !isSamePlace(lastVertex_, startPoint_)) {
       if (isAlongDirection(startPoint_)) {
         kvedRefuse(invalid);
       } else {
@@ -220,5 +220,5 @@ OdGeVector3d CKvEdPLineJig::directionVector(double angle) const {
   return kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0));
 }
 bool CKvEdPLineJig::isAlongDirection(const OdGePoint3d& point) const {
-  return std::abs(std::sin(ucsAngle(lastVertex_, point) - direction_)) < samePlace;
+  return std::abs(std::sin(ucsAngle(lastVertex_, point) - direction_)) < sameWay.equalVector();
 }

@@ -22,6 +22,7 @@
 #include "entities/polyline.h"
 #include "entities/unbounded_line.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -84,7 +85,7 @@ struct CloudSettings {
   }
 };
 
-// Arcs bulge outwards.
+// Arcs bulge outwards; those along a line have no outside.
 void orient(OdDbPolyline& cloud) {
   double area = 0;
   OdGePoint2d first, a, b;
@@ -93,7 +94,8 @@ void orient(OdDbPolyline& cloud) {
     cloud.getPointAt(i - 1, a), cloud.getPointAt(i, b);
     area += (a - first).crossProduct(b - first);
   }
-  for (int i = 0; i < cloud.numVerts(); ++i) cloud.setBulgeAt(i, area < 0 ? -bulge : bulge);
+  const bool isInside = area < -slackAt(OdGePoint3d(first)) * lengthOf(cloud);
+  for (int i = 0; i < cloud.numVerts(); ++i) cloud.setBulgeAt(i, isInside ? -bulge : bulge);
 }
 
 void addPoint(OdDbPolyline& cloud, const OdGePoint3d& point, const CloudSettings& settings) {

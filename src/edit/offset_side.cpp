@@ -7,6 +7,7 @@
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -43,7 +44,6 @@ OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
   const OdGeKnotVector& knots = curve.knots();
   const OdGeInterval range = curve.getInterval();
   const OdGePoint3d point = curve.evalPoint(param);
-  const OdGeTol near(std::max(OdGeContext::gTol.equalPoint(), 1e-14 * point.asVector().length()));
   const auto ways = [&](double knot, bool comes) -> std::optional<Way> {
     for (int span = curve.degree(); span < curve.numControlPoints(); ++span) {
       const double start = knots[size_t(span)], end = knots[size_t(span) + 1];
@@ -58,7 +58,7 @@ OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
     return {};
   };
   for (double knot : knots.distinct()) {
-    if (!range.contains(knot) || !curve.evalPoint(knot).isEqualTo(point, near)) continue;
+    if (!range.contains(knot) || !isSamePlace(curve.evalPoint(knot), point)) continue;
     const bool isSeam = curve.isClosed() && (knot == range.lowerBound() || knot == range.upperBound());
     return directionBetween(ways(isSeam ? range.upperBound() : knot, true),
                             ways(isSeam ? range.lowerBound() : knot, false));

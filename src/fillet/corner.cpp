@@ -22,7 +22,7 @@ double sideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVect
 bool isOnSideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGePoint3d& pick,
                 const OdGeVector3d& normal) {
   const double picked = sideOf(curve, pick, normal);
-  return std::abs(picked) < 1e-9 || sideOf(curve, point, normal) * picked > 0;
+  return std::abs(picked) <= slackAt(pick) || sideOf(curve, point, normal) * picked > 0;
 }
 
 struct Touching {
@@ -42,7 +42,8 @@ std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radiu
   }
   const auto& circle = static_cast<const OdGeCircArc3d&>(curve);
   for (double around : {circle.radius() + radius, std::abs(circle.radius() - radius)}) {
-    if (around > 1e-9) ways.push_back(std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), around));
+    if (around > slackAt(circle.center()))
+      ways.push_back(std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), around));
   }
   return ways;
 }
@@ -50,7 +51,7 @@ std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radiu
 // On a circle that lies within the touching one it is the far point.
 OdGePoint3d touchedPoint(const OdGeCurve3d& curve, const OdGePoint3d& center, double radius) {
   const OdGePoint3d closest = curve.closestPointTo(center);
-  if (curve.type() != OdGeType::circArc || std::abs(closest.distanceTo(center) - radius) < 1e-6 * radius)
+  if (curve.type() != OdGeType::circArc || std::abs(closest.distanceTo(center) - radius) <= slackAt(center))
     return closest;
   const OdGePoint3d middle = static_cast<const OdGeCircArc3d&>(curve).center();
   return middle + (middle - closest);
@@ -131,16 +132,14 @@ bool meetAtEnds(const OdGeCurve3d& a, const OdGeCurve3d& b) {
 // Toward the pick, as seen from a point on the leg. An end that has to be led to the point stays what it was.
 OdGeVector3d towardPick(const CornerLeg& leg, const OdGePoint3d& point) {
   const OdGeVector3d along = leg.directionAt(point);
-  if (leg.isStraight()) {
-    const double way = (leg.pick - point).dotProduct(along);
-    if (std::abs(way) > 1e-9) return way > 0 ? along : -along;
-  }
+  const bool isPickedThere = isSamePlace(leg.pick, point);
+  if (leg.isStraight() && !isPickedThere) return (leg.pick - point).dotProduct(along) > 0 ? along : -along;
   const OdGeInterval range = leg.part->getInterval();
   if (!range.isBounded()) return along;
   const double at = leg.part->closestParamTo(point), pick = leg.part->closestParamTo(leg.pick);
   const double middle = (range.lowerBound() + range.upperBound()) / 2;
   const bool isWithin = isSamePlace(leg.part->evalPoint(at), point);
-  const bool keepsAfter = isWithin && std::abs(pick - at) > 1e-9 ? pick > at : at < middle;
+  const bool keepsAfter = isWithin && !isPickedThere ? pick > at : at < middle;
   return keepsAfter ? along : -along;
 }
 
@@ -169,7 +168,7 @@ bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outw
     if (!(atStart ? part->hasStartPoint(end) : part->hasEndPoint(end))) {
       const OdGeVector3d toInfinity = directionAt(point) * (atStart ? -1 : 1);
       if (toInfinity.dotProduct(outwards) > 0) return true;
-    } else if ((end - point).dotProduct(outwards) > -1e-6) {
+    } else if ((end - point).dotProduct(outwards) >= -slackAt(end)) {
       return true;
     }
   }
@@ -236,7 +235,8 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     if (!isOnSideOf(*first.carrier, circle.center, second.pick, normal)) continue;
     if (!isOnSideOf(*second.carrier, circle.center, first.pick, normal)) continue;
     const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-    const bool isNearer = way < shortest - 1e-9, isAsNear = way < shortest + 1e-9;
+    const double slack = slackAt(circle.center);
+    const bool isNearer = way < shortest - slack, isAsNear = way <= shortest + slack;
     if (isNearer || (isAsNear && !isDrawn(*best) && isDrawn(circle))) shortest = way, best = &circle;
   }
   // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other

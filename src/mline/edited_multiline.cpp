@@ -2,10 +2,11 @@
 
 #include "database/styles/mline_style.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 
-static constexpr double same = 1e-9, unbounded = 1e300;
+static constexpr double unbounded = 1e300;
 
-EditedMultiline::EditedMultiline(const OdDbMline& line) : line_(cloneOf(line)) {
+EditedMultiline::EditedMultiline(const OdDbMline& line) : line_(cloneOf(line)), same_(slackAt(line.vertexAt(0))) {
   measure(axis_, kAxis);
   OdArray<OdMLSegment> first;
   if (line.getParametersAt(0, first) == eOk) elements_.resize(first.size());
@@ -45,7 +46,7 @@ void EditedMultiline::readDrawn(Path& path, int element) const {
     const OdGeDoubleArray& breaks = elements[element].params;
     const double start = path.distance[size_t(vertex)];
     const auto add = [&](double from, double to) {
-      if (!path.drawn.empty() && from <= path.drawn.back().to + same) {
+      if (!path.drawn.empty() && from <= path.drawn.back().to + same_) {
         path.drawn.back().to = std::max(path.drawn.back().to, to);
       } else if (to > from) {
         path.drawn.push_back({from, to});
@@ -89,15 +90,15 @@ void EditedMultiline::writeDrawn() {
       breaks.resize(1);
       if (vertex == segments()) {
         breaks.append(0.0);
-        if (!path.drawn.empty() && path.drawn.back().to > start + same) breaks.append(path.drawn.back().to - start);
+        if (!path.drawn.empty() && path.drawn.back().to > start + same_) breaks.append(path.drawn.back().to - start);
         continue;
       }
       const double end = path.distance[size_t(vertex) + 1];
       for (const Span& span : path.drawn) {
         const double from = vertex || isClosed() ? std::max(span.from, start) : span.from, to = std::min(span.to, end);
-        if (to - from <= same) continue;
-        breaks.append(std::abs(from - start) < same ? 0 : from - start);
-        if (to < end - same) breaks.append(to - start);
+        if (to - from <= same_) continue;
+        breaks.append(std::abs(from - start) < same_ ? 0 : from - start);
+        if (to < end - same_) breaks.append(to - start);
       }
     }
     line_->setParametersAt(vertex, stored);
@@ -129,7 +130,7 @@ Place EditedMultiline::nearest(int element, const OdGePoint3d& point) const {
       if (!beyond || i > 0) distance = std::max(distance, 0.0);
       if (!beyond || i + 1 < segments()) distance = std::min(distance, length(its, i));
       const OdGePoint3d candidate = its.points[size_t(i)] + along * distance;
-      if (candidate.distanceTo(point) >= least - same) continue;
+      if (candidate.distanceTo(point) >= least - same_) continue;
       least = candidate.distanceTo(point);
       found = {i, candidate};
     }
@@ -142,7 +143,7 @@ int EditedMultiline::nearestElement(const OdGePoint3d& point) const {
   double least = INFINITY;
   for (int element = 0; element < elements(); ++element) {
     const double distance = nearest(element, point).point.distanceTo(point);
-    if (distance < least - same) found = element, least = distance;
+    if (distance < least - same_) found = element, least = distance;
   }
   return found;
 }
@@ -155,8 +156,8 @@ std::optional<Crossing> EditedMultiline::crossing(int element, const Place& near
                         bool extends) {
     const double at = (point - path.points[size_t(segment)]).dotProduct(line.line_->axisAt(segment));
     const bool goesOn = extends && !line.isClosed();
-    return ((goesOn && segment == 0) || at > -same) &&
-           ((goesOn && segment + 1 == line.segments()) || at < line.length(path, segment) + same);
+    return ((goesOn && segment == 0) || at > -line.same_) &&
+           ((goesOn && segment + 1 == line.segments()) || at < line.length(path, segment) + line.same_);
   };
   std::optional<Crossing> found;
   double least = INFINITY;
@@ -166,14 +167,15 @@ std::optional<Crossing> EditedMultiline::crossing(int element, const Place& near
       if (this == &other && (apart < 2 || (isClosed() && apart == segments() - 1))) continue;
       OdGePoint3d point;
       if (!OdGeLine3d(its.points[size_t(i)], line_->axisAt(i))
-               .intersectWith(OdGeLine3d(others.points[size_t(j)], other.line_->axisAt(j)), point, OdGeTol(1e-8)) ||
+               .intersectWith(OdGeLine3d(others.points[size_t(j)], other.line_->axisAt(j)), point,
+                              touchAt(near.point)) ||
           !holds(*this, its, i, point, true) || !holds(other, others, j, point, extendsOther)) {
         continue;
       }
       const Crossing candidate{{i, point}, {j, point}};
       const double away = std::abs(distanceAlong(element, candidate.here) - here) +
                           std::abs(other.distanceAlong(otherElement, candidate.there) - there);
-      if (away < least - same) found = candidate, least = away;
+      if (away < least - same_) found = candidate, least = away;
     }
   }
   return found;
@@ -185,12 +187,12 @@ void EditedMultiline::cut(int element, const Place& first, const Place& second) 
   Path& its = elements_[size_t(element)];
   double from = distanceAlong(element, first), to = distanceAlong(element, second);
   if (from > to) std::swap(from, to);
-  if (to - from <= 1e-8) return;  // one place is no gap
+  if (to - from <= same_) return;  // one place is no gap
   const auto remove = [&](double from, double to) {
     std::vector<Span> left;
     for (const Span& span : its.drawn) {
-      if (from > span.from + same) left.push_back({span.from, std::min(span.to, from)});
-      if (to < span.to - same) left.push_back({std::max(span.from, to), span.to});
+      if (from > span.from + same_) left.push_back({span.from, std::min(span.to, from)});
+      if (to < span.to - same_) left.push_back({std::max(span.from, to), span.to});
     }
     its.drawn = left;
   };
@@ -212,13 +214,13 @@ void EditedMultiline::weld(int element, const Place& first, const Place& second)
   if (isClosed() && std::min(first.segment, second.segment) == 0 && std::max(first.segment, second.segment) == last) {
     drawn.push_back({0, from});
     drawn.push_back({to, elements_[size_t(element)].distance.back()});
-  } else if (to - from > same) {
+  } else if (to - from > same_) {
     drawn.push_back({from, to});
   }
   std::sort(drawn.begin(), drawn.end(), [](const Span& a, const Span& b) { return a.from < b.from; });
   std::vector<Span> joined;
   for (const Span& span : drawn) {
-    if (!joined.empty() && span.from <= joined.back().to + same) {
+    if (!joined.empty() && span.from <= joined.back().to + same_) {
       joined.back().to = std::max(joined.back().to, span.to);
     } else {
       joined.push_back(span);
@@ -252,10 +254,10 @@ void EditedMultiline::setAxis(const OdGePoint3dArray& points, const std::vector<
             !isClosed() && segment + 1 == sources.size() && (source + 1 == segments() || span.to == unbounded);
         const double from = isFirst ? span.from : std::max(span.from, start);
         const double to = isLast ? span.to : std::min(span.to, end);
-        if (to - from <= same) continue;
-        const bool fromStart = std::abs(from - start) <= same && (segment == 0 || sources[segment - 1] != source);
+        if (to - from <= same_) continue;
+        const bool fromStart = std::abs(from - start) <= same_ && (segment == 0 || sources[segment - 1] != source);
         const bool toEnd =
-            std::abs(to - end) <= same && (segment + 1 == sources.size() || sources[segment + 1] != source);
+            std::abs(to - end) <= same_ && (segment + 1 == sources.size() || sources[segment + 1] != source);
         pieces[element].push_back(
             {int(segment), origin + along * (from - start), origin + along * (to - start), fromStart, toEnd});
       }
@@ -281,7 +283,7 @@ void EditedMultiline::setAxis(const OdGePoint3dArray& points, const std::vector<
       const double start = its.distance[size_t(piece.segment)], end = its.distance[size_t(piece.segment) + 1];
       if (piece.fromStart || ((piece.segment || isClosed) && from < start)) from = start;
       if (piece.toEnd || ((piece.segment + 1 < segments() || isClosed) && to > end)) to = end;
-      if (to - from > same) its.drawn.push_back({from, to});
+      if (to - from > same_) its.drawn.push_back({from, to});
     }
     weld(element, {0, its.points[0]}, {0, its.points[0]});  // joins those that touch
   }
@@ -293,7 +295,7 @@ bool EditedMultiline::addVertex(const OdGePoint3d& point) {
   OdGePoint3dArray points;
   std::vector<int> sources;
   for (int i = 0; i < old.length(); ++i) {
-    if (old[size_t(i)].isEqualTo(place.point)) return false;
+    if (isSamePlace(old[size_t(i)], place.point)) return false;
     points.append(old[size_t(i)]);
     if (i < segments()) sources.push_back(i);
     if (i != place.segment) continue;
@@ -310,7 +312,7 @@ bool EditedMultiline::deleteVertex(const OdGePoint3d& point) {
   if (count < (isClosed() ? 4 : 3)) return false;
   int vertex = 0;
   for (int i = 1; i < count; ++i) {
-    if (old[size_t(i)].distanceTo(point) < old[size_t(vertex)].distanceTo(point) - same) vertex = i;
+    if (old[size_t(i)].distanceTo(point) < old[size_t(vertex)].distanceTo(point) - same_) vertex = i;
   }
   OdGePoint3dArray points;
   std::vector<int> sources;
@@ -332,7 +334,7 @@ std::optional<int> EditedMultiline::endAxisAt(const Place& place, bool keepAfter
     if (keepAfter ? i < place.segment : i > place.segment) continue;
     OdGePoint3d start = old[size_t(i)], end = old[size_t(i) + 1];
     if (i == place.segment) (keepAfter ? start : end) = place.point;
-    if (start.isEqualTo(end)) continue;
+    if (isSamePlace(start, end)) continue;
     if (points.isEmpty()) points.append(start);
     points.append(end);
     sources.push_back(i);
@@ -344,9 +346,9 @@ std::optional<int> EditedMultiline::endAxisAt(const Place& place, bool keepAfter
     const double start = its.distance[size_t(source)], end = its.distance[size_t(source) + 1];
     std::vector<Span> kept;
     for (Span span : its.drawn) {
-      if (keepAfter ? span.to <= start + same : span.from >= end - same) continue;
-      if (keepAfter && span.from <= start + same) span.from = -unbounded;
-      if (!keepAfter && span.to >= end - same) span.to = unbounded;
+      if (keepAfter ? span.to <= start + same_ : span.from >= end - same_) continue;
+      if (keepAfter && span.from <= start + same_) span.from = -unbounded;
+      if (!keepAfter && span.to >= end - same_) span.to = unbounded;
       kept.push_back(span);
     }
     its.drawn = kept;
@@ -366,7 +368,7 @@ void EditedMultiline::endAt(int element, const Place& place, bool keepAfter) {
   std::vector<Span> kept;
   for (Span span : its.drawn) {
     (keepAfter ? span.from : span.to) = keepAfter ? std::max(span.from, at) : std::min(span.to, at);
-    if (span.to - span.from > same) kept.push_back(span);
+    if (span.to - span.from > same_) kept.push_back(span);
   }
   its.drawn = kept;
 }

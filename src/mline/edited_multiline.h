@@ -67,6 +67,7 @@ class EditedMultiline {
   void setAxis(const OdGePoint3dArray& points, const std::vector<int>& sources);
 
   const std::unique_ptr<OdDbMline> line_;  // a copy
+  const double same_;                      // how far apart distances of one place may be
   bool axisChanged_ = false;
   Path axis_;
   std::vector<Path> elements_;
