@@ -95,7 +95,8 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
       picturesWithin);
   std::reverse(found.begin(), found.end());
   std::ranges::stable_sort(found, {}, [&](const Found& one) {
-    return std::pair(one.hit.distance, view.faces ? -std::round(one.hit.depth / view.pixelSize()) : 0);
+    const double distance = std::round(one.hit.distance / (1e-3 * view.pixelSize()));  // nobody aims as finely
+    return std::pair(distance, view.faces ? -std::round(one.hit.depth / view.pixelSize()) : 0);
   });
   return found;
 }
