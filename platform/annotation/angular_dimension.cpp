@@ -4,6 +4,7 @@
 #include "annotation/dimension_drawing.h"
 #include "database/stored_values.h"
 #include "entities/plane_image.h"
+#include "geometry/same_place.h"
 
 ODRX_DEFINE(OdDb2LineAngularDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDb3PointAngularDimension, OdDbDimension, L"DIMENSION")
@@ -85,7 +86,7 @@ void AngularDimension::readRest(const OdString& name, const OdResBuf& value) {
 
 // Also on an edge, beside which rounding may put the arc.
 static bool holds(double start, double sweep, OdGeVector2d toArc) {
-  constexpr double near = 1e-7;
+  const double near = sameWay.equalVector();
   const double past = reduceAngle(toArc.angle() - start);
   return past <= sweep + near || past >= Oda2PI - near;
 }
@@ -124,7 +125,8 @@ AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
     const double a = (inPlane(ends_[i * 2]) - sector.center).dotProduct(ray);
     const double b = (inPlane(ends_[i * 2 + 1]) - sector.center).dotProduct(ray);
     const double low = std::min(a, b), high = std::max(a, b);
-    sector.hasExtension[i] = sector.radius < low - 1e-9 || sector.radius > high + 1e-9;
+    const double slack = slackAt(arc_);
+    sector.hasExtension[i] = sector.radius < low - slack || sector.radius > high + slack;
     sector.from[i] = sector.center + ray * (sector.radius > high ? high : low);
   }
   return sector;

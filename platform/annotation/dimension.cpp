@@ -19,6 +19,7 @@
 #include "entities/match_properties.h"
 #include "entities/plane_image.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbDimension, OdDbEntity)
@@ -315,7 +316,7 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
   while (associationPoint(count)) ++count;
   const bool movesWhole =
       withLine && int(moved.size()) == count && std::ranges::all_of(moved, [&](const MovedPoint& m) {
-        return m.point.isEqualTo(*associationPoint(m.index) + offset, OdGeTol(1e-9));
+        return isSamePlace(m.point, *associationPoint(m.index) + offset);
       });
   if (movesWhole) {
     transformBy(OdGeMatrix3d::translation(offset));
@@ -391,7 +392,7 @@ OdResult OdDbDimension::movePoints(const OdArray<int>& indices, const OdGeVector
   if (!movesText || isTextPlaced_) return eOk;
   if (line && !indices.contains(int(at - own.begin()))) *line += offset;
   const OdGePoint3d wanted = text0 + offset;
-  if (line && textPosition().distanceTo(wanted) < 1e-6 * std::max(1.0, offset.length())) return eOk;
+  if (line && isSamePlace(textPosition(), wanted)) return eOk;
   textPosition_ = wanted, isTextPlaced_ = true;
   lookChanges();
   return eOk;

@@ -356,7 +356,7 @@ void OdDbDimAssoc::followViewportOrigin(OdDbDimension& dimension) const {
   const auto* old = castTo<OdDbOrdinateDimension>(objectBeforeCommand(dimension_));
   const OdGePoint3d origin = old ? old->origin() : ordinate->origin();
   const OdGePoint3d now = viewport->modelToPaper() * (before->modelToPaper().inverse() * origin);
-  if (!now.isEqualTo(ordinate->origin(), OdGeTol(1e-9))) ordinate->setOrigin(now);
+  if (!now.isEqualTo(ordinate->origin())) ordinate->setOrigin(now);
 }
 
 // An annotative dimension follows at all its scales.
@@ -402,7 +402,8 @@ static bool wasMovedWhole(const OdDbDimension& dimension) {
   const auto wentAlong = [&](const OdGePoint3d& now, const OdGePoint3d& then) { return isSamePlace(now, then + way); };
   for (int i = 1; dimension.associationPoint(i); ++i)
     if (!wentAlong(*dimension.associationPoint(i), *before->associationPoint(i))) return false;
-  return !way.isZeroLength(OdGeTol(1e-9)) && wentAlong(dimension.textPosition(), before->textPosition());
+  return !isSamePlace(*dimension.associationPoint(0), *before->associationPoint(0)) &&
+         wentAlong(dimension.textPosition(), before->textPosition());
 }
 
 // While an item of an array is edited, copies take the place of what it shows: they are pulled, and their points along.
@@ -428,7 +429,7 @@ void OdDbDimAssoc::followUp() {
     const OdGePoint3d then = unmoved ? unmoved->vertexAt(0) : own;
     const bool isFound = reference && isAttached(*reference) &&
                          findPlace(*reference, std::exchange(geometryMoved_, false), own, then, place);
-    if (isFound && !place.point.isEqualTo(own, OdGeTol(1e-9))) leader->setVertexAt(0, place.point);
+    if (isFound && !place.point.isEqualTo(own)) leader->setVertexAt(0, place.point);
   }
   if (!dimension) return;
   followViewportScale(*dimension);
@@ -505,8 +506,7 @@ void OdDbDimAssoc::followUp() {
   for (int i = 0; !geometryMoved && !moved.empty() && then && i < 4; ++i) {
     const OdGePoint3d *own = dimension->associationPoint(i), *old = then->associationPoint(i);
     const bool follows = pointRef(i) && isFound[size_t(i)];
-    if (own && old && !follows && !own->isEqualTo(*old, OdGeTol(1e-9)) && !pulledFrom(*dimension, i))
-      moved.push_back({i, *old});
+    if (own && old && !follows && !own->isEqualTo(*old) && !pulledFrom(*dimension, i)) moved.push_back({i, *old});
   }
   // Several commands may follow each other in one step.
   const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;

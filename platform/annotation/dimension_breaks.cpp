@@ -16,6 +16,7 @@
 #include "database/filer.h"
 #include "entities/curve_geometry.h"
 #include "entities/line.h"
+#include "geometry/same_place.h"
 
 ODRX_DEFINE(OdDbBreakData, OdDbObject, L"BREAKDATA")
 
@@ -86,20 +87,22 @@ struct Gap {
 // The pieces of a line beside the gaps.
 void cut(const OdDbCurve& line, std::vector<Gap> gaps, OdDbEntityArray& pieces) {
   std::ranges::sort(gaps, {}, &Gap::from);
-  const double length = lengthOf(line);
+  OdGePoint3d start;
+  line.getStartPoint(start);
+  const double length = lengthOf(line), slack = slackAt(start);
   double at = 0;
   gaps.push_back({length, length});
   for (const Gap& gap : gaps) {
     const double to = std::min(gap.from, length);
-    if (to - at > 1e-9) {
+    if (to - at > slack) {
       OdGeDoubleArray params(2);
       line.getParamAtDist(at, params[0]), line.getParamAtDist(to, params[1]);
       OdDbCurveArray parts;
-      const bool isWhole = at <= 1e-9 && to >= length - 1e-9;
+      const bool isWhole = at <= slack && to >= length - slack;
       if (isWhole || line.getSplitCurves(params, parts) != eOk || parts.isEmpty()) {
         pieces.append(cloneOf(static_cast<const OdDbEntity&>(line)));
       } else {
-        auto& piece = parts[at > 1e-9 && parts.size() > 1 ? 1 : 0];
+        auto& piece = parts[at > slack && parts.size() > 1 ? 1 : 0];
         piece->setPropertiesFrom(&line);
         pieces.append(std::move(piece));
       }
@@ -117,7 +120,7 @@ bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distanc
 void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::vector<Gap>& gaps) {
   const OdGeVector3d normal = (corners[1] - corners[0]).crossProduct(corners[2] - corners[1]);
   const auto isInside = [&](const OdGePoint3d& point) {
-    if (std::abs((point - corners[0]).dotProduct(normal)) > 1e-9 * normal.length()) return false;
+    if (std::abs((point - corners[0]).dotProduct(normal)) > slackAt(point) * normal.length()) return false;
     for (size_t i = 0; i < corners.size(); ++i) {
       const OdGeVector3d side = corners[(i + 1) % corners.size()] - corners[i];
       if (side.crossProduct(point - corners[i]).dotProduct(normal) < 0) return false;
@@ -138,7 +141,7 @@ void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::v
     double distance = 0;
     if (distanceAt(line, point, distance)) gap = {std::min(gap.from, distance), std::max(gap.to, distance)};
   }
-  if (gap.to - gap.from > 1e-9) gaps.push_back(gap);
+  if (gap.to - gap.from > slackAt(corners[0])) gaps.push_back(gap);
 }
 
 // What crosses a line: the boxes around its texts, also those in blocks, and where its curves meet the line.
@@ -251,7 +254,8 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
         crossing.addGaps(*curve, gap, gaps[i]);
       } else if (curve && reference.pointType() == OdDbBreakPointRef::kTwoPoints &&
                  reference.lineIndex() == picture.lines[i] && distanceAt(*curve, reference.breakPoint(), first) &&
-                 distanceAt(*curve, reference.breakPoint2(), second) && std::abs(first - second) > 1e-9) {
+                 distanceAt(*curve, reference.breakPoint2(), second) &&
+                 std::abs(first - second) > slackAt(reference.breakPoint())) {
         gaps[i].push_back({std::min(first, second), std::max(first, second)});
       }
     }

@@ -9,6 +9,7 @@
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/solid.h"
+#include "geometry/same_place.h"
 
 // ---- The way ----
 
@@ -37,7 +38,7 @@ double DimensionPath::offsetOf(OdGePoint2d point) const {
   return isArc() ? radius_ - point.distanceTo(from_) : direction_.crossProduct(point - from_);
 }
 void DimensionPath::draw(DimensionDrawing& drawing, double from, double to) const {
-  if (to - from < 1e-9) return;
+  if (to - from <= slackAt(from_)) return;
   if (!isArc()) return drawing.line(DimensionDrawing::kDimensionLine, at(from), at(to));
   drawing.arc(DimensionDrawing::kDimensionLine, from_, radius_, startAngle_ + from / radius_,
               startAngle_ + to / radius_);
@@ -74,7 +75,7 @@ T& DimensionDrawing::add(std::unique_ptr<T> part, const OdCmColor& color, int li
 }
 
 void DimensionDrawing::line(Line kind, OdGePoint2d from, OdGePoint2d to) {
-  if (from.distanceTo(to) < 1e-9) return;
+  if (isSamePlace(from, to)) return;
   const OdDbDimension& d = dimension_;
   auto part = std::make_unique<OdDbLine>(OdGePoint3d(from, elevation_), OdGePoint3d(to, elevation_));
   if (kind == kDimensionLine) {
@@ -90,7 +91,7 @@ void DimensionDrawing::numberLine(int index) {
 }
 
 void DimensionDrawing::arc(Line kind, OdGePoint2d center, double radius, double from, double to) {
-  if (radius * (to - from) < 1e-9) return;
+  if (radius * (to - from) <= slackAt(center)) return;
   const OdDbDimension& d = dimension_;
   auto part = std::make_unique<OdDbArc>(OdGePoint3d(center, elevation_), radius, from, to);
   if (kind == kDimensionLine) {

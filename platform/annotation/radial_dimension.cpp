@@ -3,6 +3,7 @@
 #include "annotation/dimension_drawing.h"
 #include "database/stored_values.h"
 #include "entities/plane_image.h"
+#include "geometry/same_place.h"
 
 ODRX_DEFINE(OdDbRadialDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDbDiametricDimension, OdDbDimension, L"DIMENSION")
@@ -64,7 +65,7 @@ void RoundDimension::turnToText(const OdGePoint3d& middle) {
   const OdGePoint2d center = inPlane(middle);
   const double radius = inPlane(chord_).distanceTo(center);
   // In a plane of its own the line would leave the circle.
-  if (middle.distanceTo(chord_) > radius + 1e-9 * std::max(radius, 1.0)) return;
+  if (middle.distanceTo(chord_) > radius + slackAt(middle)) return;
   DimensionDrawing drawing(*this);
   const OdGeVector2d toText = drawing.textPlace() - center;
   for (int i = 0; i < 3; ++i) {  // a text that is turned to be readable changes sides
@@ -103,8 +104,7 @@ void RoundDimension::storedValues(Self& s, const Row& row) {
 static bool follow(const OdGePoint3d& center, double radius, OdGePoint3d& ownCenter, OdGePoint3d& chord) {
   const OdGeVector3d ray = (chord - ownCenter).normal();
   const OdGePoint3d now = center + ray * radius;
-  if (ray.isZeroLength() || (now.isEqualTo(chord, OdGeTol(1e-9)) && center.isEqualTo(ownCenter, OdGeTol(1e-9))))
-    return false;
+  if (ray.isZeroLength() || (now.isEqualTo(chord) && center.isEqualTo(ownCenter))) return false;
   ownCenter = center, chord = now;
   return true;
 }

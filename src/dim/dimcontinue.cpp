@@ -14,6 +14,7 @@
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "entities/plane_image.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -168,15 +169,15 @@ DimensionChain::Next DimensionChain::nextLinear(const LinearDimension& last) {
 }
 
 // How far along one axis the leader of the next ordinate ends: level with its feature, but clear of the last text.
-double clearLeaderEnd(double cursor, double lastEnd, double lastFeature, double spacing) {
+double clearLeaderEnd(double cursor, double lastEnd, double lastFeature, double spacing, double slack) {
   const double away = std::abs(cursor - lastFeature), jog = lastEnd - lastFeature;
-  if (std::abs(jog) <= 1e-8) {
+  if (std::abs(jog) <= slack) {
     if (away > spacing) return cursor;
     return cursor < lastFeature ? lastEnd - spacing : lastEnd + spacing;
   }
   const bool isSameSide = (cursor - lastFeature) * jog > 0;
   if (isSameSide && away <= std::abs(jog) + spacing) return lastEnd + std::copysign(spacing, jog);
-  return away < 1e-8 ? lastEnd + spacing : cursor;
+  return away <= slack ? lastEnd + spacing : cursor;
 }
 
 DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& last) {
@@ -191,9 +192,9 @@ DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& l
     const OdGePoint3d at = kvdbWcs2Ucs(cursor);
     OdGePoint3d now = end;
     if (shown.isUsingXAxis()) {
-      now.x = clearLeaderEnd(at.x, end.x, feature.x, spacing);
+      now.x = clearLeaderEnd(at.x, end.x, feature.x, spacing, slackAt(cursor));
     } else {
-      now.y = clearLeaderEnd(at.y, end.y, feature.y, spacing);
+      now.y = clearLeaderEnd(at.y, end.y, feature.y, spacing, slackAt(cursor));
     }
     shown.setDefiningPoint(cursor);
     shown.setLeaderEndPoint(kvdbUcs2Wcs(now));

@@ -121,7 +121,7 @@ constexpr Text cannotJustify{22067, L"\nCannot justify the text."},
 int sideOnTheLeft(const OdDbDimension& dimension) {
   if (const auto* linear = dynamic_cast<const LinearDimension*>(&dimension)) {
     const OdGePoint3d first = kvdbWcs2Ucs(linear->xLine1Point()), second = kvdbWcs2Ucs(linear->xLine2Point());
-    return second.x > first.x + 1e-10 ? 1 : 2;
+    return second.x > first.x + slackAt(linear->xLine1Point()) ? 1 : 2;
   }
   const bool isRound = castTo<OdDbArcDimension>(&dimension) || castTo<OdDbRadialDimension>(&dimension) ||
                        castTo<OdDbRadialDimensionLarge>(&dimension);

@@ -9,6 +9,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -62,7 +63,8 @@ class CKvDimLinearJig {
     double low = at(origins_.first), high = at(origins_.second);
     if (isCircle()) low = at(origins_.center) - origins_.radius, high = at(origins_.center) + origins_.radius;
     if (low > high) std::swap(low, high);
-    return low >= -1e-8 ? Side::kBefore : high <= 1e-8 ? Side::kBehind : Side::kWithin;
+    const double slack = slackAt(cursor);
+    return low >= -slack ? Side::kBefore : high <= slack ? Side::kBehind : Side::kWithin;
   }
 
   void measureAlong(int axis) {

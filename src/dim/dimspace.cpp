@@ -11,6 +11,7 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -115,7 +116,7 @@ void CKvDimSpaceCmd::spaceLinear() const {
   double last = std::numeric_limits<double>::max();
   int number = 0;
   for (const Row& row : rows) {
-    if (std::abs(row.distance - last) > 1e-8) ++number;
+    if (std::abs(row.distance - last) > slackAt(from)) ++number;
     last = row.distance;
     const OdGeVector3d move = up * (std::copysign(number * spacing_, row.distance) - row.distance);
     auto other = open<OdDbDimension>(row.id, OdDb::kForWrite);
@@ -136,7 +137,10 @@ void CKvDimSpaceCmd::spaceAngular() const {
     auto other = open<OdDbDimension>(id);
     const AngularDimension& angle = *asAngle(other.get());
     const double more = angle.arcPoint().distanceTo(vertexOf(angle)) - radius;
-    if (std::abs(more) > 1e-10) rings[std::round(more * 1e8) / 1e8].append(id);
+    const double slack = slackAt(angle.arcPoint());
+    const auto ring = rings.lower_bound(more - slack);  // rounding doesn't make another one
+    if (std::abs(more) > slack)
+      rings[ring != rings.end() && ring->first <= more + slack ? ring->first : more].append(id);
   }
   int number = -int(std::ranges::count_if(rings, [](const auto& ring) { return ring.first < 0; }));
   for (const auto& [more, ids] : rings) {

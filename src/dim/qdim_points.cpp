@@ -11,10 +11,13 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "geometry/same_place.h"
 
 using Ref = OdDbOsnapPointRef;
 
-bool isSameFlat(OdGePoint2d a, OdGePoint2d b) { return a.isEqualTo(b, OdGeTol(1e-9)); }
+static bool isAt(const QDimPoint& point, OdGePoint2d flat) {
+  return point.flat.distanceTo(flat) <= slackAt(point.point);
+}
 
 QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {
   const auto at = std::ranges::min_element(points, {}, [&](const QDimPoint& p) { return p.flat.distanceTo(flat); });
@@ -24,8 +27,7 @@ QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {
 QDimPoint& QDimPoints::offer(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
   // Mostly it is the end of what came right before.
-  const auto at =
-      std::find_if(points.rbegin(), points.rend(), [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
+  const auto at = std::find_if(points.rbegin(), points.rend(), [&](const QDimPoint& p) { return isAt(p, flat); });
   if (at != points.rend()) return *at;
   points.push_back({point, flat, {}});
   return points.back();
@@ -38,7 +40,7 @@ void QDimPoints::offer(const OdGePoint3d& point, const lmutads::PickedGeometry& 
 
 void QDimPoints::add(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
-  const auto at = std::ranges::find_if(removed_, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
+  const auto at = std::ranges::find_if(removed_, [&](const QDimPoint& p) { return isAt(p, flat); });
   if (at == removed_.end()) return void(offer(point));
   points.push_back(std::move(*at));  // with what it belongs to
   removed_.erase(at);
@@ -47,7 +49,7 @@ void QDimPoints::add(const OdGePoint3d& point) {
 bool QDimPoints::remove(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
   return std::erase_if(points, [&](const QDimPoint& p) {
-           const bool isMeant = isSameFlat(p.flat, flat);
+           const bool isMeant = isAt(p, flat);
            if (isMeant) removed_.push_back(p);
            return isMeant;
          }) > 0;
@@ -75,9 +77,9 @@ void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometr
 static bool isOtherHalf(const OdDbEntity& first, const OdDbEntity& second) {
   const auto *one = castTo<OdDbArc>(&first), *other = castTo<OdDbArc>(&second);
   OdGePoint3d start, end;
-  return one && other && !one->getStartPoint(start) && !other->getEndPoint(end) && start.isEqualTo(end) &&
-         !one->getEndPoint(end) && !other->getStartPoint(start) && start.isEqualTo(end) &&
-         one->center().isEqualTo(other->center(), OdGeTol(one->radius() * 1e-6, one->radius() * 1e-6));
+  return one && other && !one->getStartPoint(start) && !other->getEndPoint(end) && isSamePlace(start, end) &&
+         !one->getEndPoint(end) && !other->getStartPoint(start) && isSamePlace(start, end) &&
+         isSamePlace(one->center(), other->center());
 }
 
 // Its vertices, and its arcs one by one.
@@ -87,7 +89,7 @@ void QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeomet
   for (size_t i = 0; i < segments.size(); ++i) {
     const auto* curve = castTo<OdDbCurve>(segments[i].get());
     OdGePoint3d start, end;
-    if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || start.isEqualTo(end)) continue;
+    if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || isSamePlace(start, end)) continue;
     object.marker = int64_t(i) + 1;
     offer(start, object, Ref::kEnd), offer(end, object, Ref::kEnd);
     if (i == 0 || !isOtherHalf(*segments[0], *segments[i])) offerArc(*segments[i], object);

@@ -37,5 +37,3 @@ class QDimPoints {
   void offerArc(const OdDbEntity& arc, const lmutads::PickedGeometry& object);
   void offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object);
 };
-
-bool isSameFlat(OdGePoint2d a, OdGePoint2d b);

@@ -21,6 +21,7 @@
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -48,7 +49,7 @@ LeaderAnnotation::LeaderAnnotation(OdDbObjectId id, bool isQuick) : leader_(id),
   auto leader = open<OdDbLeader>(id);
   end_ = leader->lastVertex(), normal_ = leader->normal(), direction_ = ucsXDir();
   const OdGePoint3d before = leader->vertexAt(leader->numVertices() - 2);
-  isOnRight_ = kvdbWcs2Ucs(before - end_).x <= 1e-10;  // the leader comes from the left, or from above or below
+  isOnRight_ = kvdbWcs2Ucs(before - end_).x <= slackAt(end_);  // the leader comes from the left, or from above or below
   isAnnotative_ = getObjectAnnotative(leader.get());
   const double scale = std::abs(leader->dimscale()) < 1e-5 ? 1 : leader->dimscale();
   gap_ = std::abs(leader->dimgap()) * scale, textHeight_ = std::abs(leader->dimtxt()) * scale;

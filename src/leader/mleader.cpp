@@ -22,6 +22,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/text_editing.h"
+#include "geometry/same_place.h"
 #include "leader/leader_annotation.h"
 #include "leader/leader_drag.h"
 #include "prompts/block_names.h"
@@ -187,7 +188,7 @@ void CKvMLeaderCmd::fit(std::vector<OdGePoint3d> points) {
   leader.landing = points.back();
   points.pop_back();
   if (!points.empty()) {
-    if (kvdbWcs2Ucs(points.back() - leader.landing).x > 1e-10) leader.direction = -ucsXDir();
+    if (kvdbWcs2Ucs(points.back() - leader.landing).x > slackAt(leader.landing)) leader.direction = -ucsXDir();
     line.points = points;
     leader.lines.push_back(line);
   }

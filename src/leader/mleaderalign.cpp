@@ -5,6 +5,7 @@
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "geometry/measure.h"
+#include "geometry/same_place.h"
 #include "leader/several_mleaders.h"
 #include "prompts/prompts.h"
 
@@ -91,7 +92,7 @@ void sortAlong(std::vector<std::unique_ptr<SeveralMLeaders::Member>>& members, c
   if (std::abs(rise) < 1e-9) return;
   std::ranges::stable_sort(members, [&](const auto& a, const auto& b) {
     const auto along = [&](const auto& member) { return (member->original.contentPoint() - base).dotProduct(way); };
-    return along(a) < along(b) - 1e-9;
+    return along(a) < along(b) - slackAt(base) * way.length();
   });
 }
 
