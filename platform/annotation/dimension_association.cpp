@@ -381,6 +381,7 @@ static const OdGePoint3d* pulledFrom(const OdDbDimension& dimension, int index) 
 static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, const OdGePoint3d& own,
                       const OdGePoint3d& then, OdDbOsnapPointRef::Place& place, const OdGePoint3d* other = nullptr,
                       const OdGePoint3d* otherThen = nullptr) {
+  if (reference.goAlong(then, place)) return true;
   if (!reference.isCrossing()) {
     const bool hasMoved = geometryMoved && !own.isEqualTo(then);
     if (hasMoved && reference.isOnBodyAt(own)) return place.point = own, true;
@@ -466,13 +467,9 @@ void OdDbDimAssoc::followUp() {
     if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
       place.measured = round->chordPoint().distanceTo(from);
     if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) {
-      if (place.isGone) {
-        annotation.close();
-        return letGo(*this);
-      }
-      const bool isUnloaded = !reference->xrefHandles().isEmpty() && !reference->file();
-      if (geometryMoved || !then || !isUnloaded) continue;
-      place.point = from, place.radius = place.measured;  // what is there has stayed
+      if (!place.isGone) continue;
+      annotation.close();
+      return letGo(*this);
     }
     isFound[size_t(i)] = true;
     if (place.edge && place.edge != reference->getIdPath().subentId.index) {

@@ -310,7 +310,7 @@ OdDbObjectIdArray holdOnOrLetGo(const OdDbObjectIdArray& associations) {
   OdDbObjectIdArray lost;
   Surroundings around;
   const auto byHandle = [](const Ref& reference, const OdGePoint3d&) {
-    return reference.isGone() || reference.hasOtherSegments() || !reference.mayBeTaken() ? Hold::kLost : Hold::kFirm;
+    return reference.isGone() || reference.hasOtherSegments() ? Hold::kLost : Hold::kFirm;
   };
   const auto byPlace = [&](const Ref& reference, const OdGePoint3d& point) {
     return reference.file() ? Hold::kLost : byHandle(reference, point);

@@ -23,7 +23,7 @@
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
-bool (*mayKeepParts)(OdDbObjectId) = [](OdDbObjectId) { return true; };
+bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 
 // ---- What the block tells ----
 
@@ -637,7 +637,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
 }
 
 OdResult OdDbXRefMan::unload(OdDbObjectId id) {
-  const bool keepsParts = mayKeepParts(id);
+  const bool keepsParts = mayTakeIn(id);
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
@@ -770,7 +770,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
 }
 
 OdResult OdDbXRefMan::detach(OdDbObjectId id) {
-  const bool keepsParts = mayKeepParts(id);
+  const bool keepsParts = mayTakeIn(id);
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;

@@ -17,8 +17,9 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 void loadReferences(OdDbDatabase& drawing);
 // A drawing that is shown in another now shows what its own references have become. Set by the library that follows.
 extern void (*nestedReferencesLoaded)(const OdDbDatabase& drawing);
-// Whether blocks that came with a reference stay when it goes and the drawing uses them. Set by the services.
-extern bool (*mayKeepParts)(OdDbObjectId reference);
+// False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing
+// from. Set by the services.
+extern bool (*mayTakeIn)(OdDbObjectId shown);
 void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference);
 
 struct OdDbXRefMan {

@@ -2,6 +2,7 @@
 
 #include "blocks/block_reference.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/stored_values.h"
 #include "entities/spatial_index.h"
 #include "images/raster_image.h"
@@ -40,7 +41,7 @@ static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
 
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
-  if (!reference) return;
+  if (!reference || !mayTakeIn(reference_)) return;
   std::vector<OdGePoint3dArray> loops;
   if (!followsOutline_) {
     loops.push_back(boxAround(*reference));

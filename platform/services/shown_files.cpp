@@ -1,6 +1,7 @@
 #include "services/shown_files.h"
 
 #include "annotation/remote_text.h"
+#include "blocks/block_reference.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -38,9 +39,8 @@ void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) 
       files.push_back({id, namedFor(drawing, {nameOfWork(*drawingBehind(*definition)), definition->foundFile()})});
 }
 
-std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
-  std::vector<ShownFile> files = textsIn(drawing);
-  addDefinitions<OdDbRasterImageDef>(drawing, files), addDefinitions<OdDbUnderlayDefinition>(drawing, files);
+std::vector<ShownFile> referencesIn(OdDbDatabase& drawing) {
+  std::vector<ShownFile> files;
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
   for (const auto& node : graph.nodes())
@@ -48,6 +48,13 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
       if (node->database && outer->database)
         files.push_back(
             {node->btrId, namedFor(drawing, {nameOfWork(*outer->database), node->database->getFilename()})});
+  return files;
+}
+
+std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
+  std::vector<ShownFile> files = textsIn(drawing);
+  addDefinitions<OdDbRasterImageDef>(drawing, files), addDefinitions<OdDbUnderlayDefinition>(drawing, files);
+  std::ranges::move(referencesIn(drawing), std::back_inserter(files));
   return files;
 }
 
@@ -90,12 +97,14 @@ void leaveOut(OdDbObjectId id) {
   emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
 
-[[maybe_unused]] const bool areOthersForgotten = (
-    mayKeepParts =
-        [](OdDbObjectId id) {
-          const auto block = open<OdDbBlockTableRecord>(id);
-          const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
-          return !file || mayUse({nameOfWork(*id.database()), file->getFilename()});
+[[maybe_unused]] const bool isInstalled = (
+    mayTakeIn =
+        [](OdDbObjectId shown) {
+          const auto entity = open<OdDbEntity>(shown);
+          if (entity && !castTo<OdDbBlockReference>(entity.get())) return true;
+          return std::ranges::none_of(referencesIn(*shown.database()), [&](const ShownFile& one) {
+            return !mayUse(one.named) && whatHolds(one.id).has(shown);
+          });
         },
     true);
 

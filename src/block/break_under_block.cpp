@@ -14,6 +14,7 @@
 #include "geometry/polygon.h"
 #include "geometry/same_place.h"
 #include "images/block_mask.h"
+#include "services/shown_files.h"
 #include "trim/cut.h"
 
 static constexpr int chords = 50;  // of a full turn
@@ -129,6 +130,9 @@ static void cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const
 }
 
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {
+  OdDbObjectIdArray taken{id};
+  askToTakeIn(taken);
+  if (taken.isEmpty()) return;
   const std::vector<BoundaryEntity> outline = outlineOf(id);
   const std::vector<OdGePoint3dArray> loops = pointsOf(outline);
   if (loops.empty() && mode == BreakMode::kHide) return;

@@ -16,6 +16,7 @@
 #include "geometry/plane.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
+#include "services/shown_files.h"
 
 namespace {
 
@@ -60,6 +61,7 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
     if (!reference || !reference->clipBoundary(clip)) ids.append(id);
   }
   clearPickfirst();
+  askToTakeIn(ids);
   return status;
 }
 

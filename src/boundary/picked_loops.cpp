@@ -14,6 +14,7 @@
 #include "geometry/arc2d.h"
 #include "images/raster_image.h"
 #include "images/underlay_reference.h"
+#include "services/shown_files.h"
 
 CKvHatchLoopBuilder::CKvHatchLoopBuilder(bool simpleText)
     : CKvBoundLoopBuilder(simpleText, true), appendEntityFn(convertPolylineType) {
@@ -151,6 +152,17 @@ OdDbObjectIdArray CKvHatchLoopBuilder::activeDrawnBoundaries() const {
 void CKvHatchLoopBuilder::clearSelectedObjects() {
   highlightObjectIds({selected_.begin(), selected_.end()}, false);
   selected_.clear();
+}
+
+bool CKvHatchLoopBuilder::askToTakeLoops() const {
+  IdSet sources;  // of what an edited hatch hasn't had yet
+  for (OdDbObjectId id : selected_) sources.add(id);
+  for (size_t i = size_t(mark_); i < added_.size(); ++i)
+    for (const HatchLoopInfo* loop : added_[i].loops)
+      for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
+  OdDbObjectIdArray taken(sources.all().begin(), sources.all().end());
+  askToTakeIn(taken);
+  return taken.size() == sources.all().size();
 }
 
 HatchLoopInfo* CKvHatchLoopBuilder::findShownLoopWithObject(OdDbObjectId id) const {

@@ -108,6 +108,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void adoptLoop(std::unique_ptr<HatchLoopInfo> loop) { loops_.push_back(std::move(loop)); }
   const std::set<OdDbObjectId>& selectedObjects() const { return selected_; }
   void clearSelectedObjects();
+  bool askToTakeLoops() const;  // into the drawing; false: some were found in references that it may take nothing from
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
   // Without the outlines of the loops. Beyond the screen only when there are no more than this in all; empty when it

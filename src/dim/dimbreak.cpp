@@ -1,3 +1,6 @@
+#include <map>
+#include <set>
+
 #include "annotation/dimension.h"
 #include "annotation/dimension_breaks.h"
 #include "annotation/multileader.h"
@@ -18,6 +21,7 @@
 #include "prompts/point_references.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
+#include "services/shown_files.h"
 
 namespace {
 
@@ -203,7 +207,9 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
   OdDbObjectIdArray changed;
   for (Picked picked = Picked::kObject; picked == Picked::kObject;) {
     const OdDbObjectIdArray path = breakingPath(pick);
-    for (OdDbObjectId id : broken_.ids()) {
+    OdDbObjectIdArray taken{path.first()};
+    askToTakeIn(taken);
+    for (OdDbObjectId id : taken.isEmpty() ? OdDbObjectIdArray() : broken_.ids()) {
       if (addObjectBreak(id, path)) recompute(id);
       if (isBrokenBy(id, referenceTo(path)) && !changed.contains(id)) changed.append(id);
     }
@@ -213,22 +219,31 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
   return changed.length();
 }
 
+OdDbObjectIdArray objectsAcross(OdDbObjectId id) {
+  auto object = open<OdDbEntity>(id);
+  OdGeExtents3d extents;
+  if (!object || object->getGeomExtents(extents)) return {};
+  object.close();
+  extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // a crossing window lies level on the screen
+  const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
+  SelectionSet crossing;
+  const Held everywhere(session().isPointing, false);  // also beside the frame of a viewport
+  kvedSSGet(L"C", {kvdbWcs2Ucs(toWorld * extents.minPoint), kvdbWcs2Ucs(toWorld * extents.maxPoint)}, crossing);
+  return crossing.ids();
+}
+
 int CKvDimBreakCmd::breakAtCrossings() {
+  std::map<OdDbObjectId, OdDbObjectIdArray> across;
+  OdDbObjectIdArray all;
+  for (OdDbObjectId id : broken_.ids()) all.append(across[id] = objectsAcross(id));
+  askToTakeIn(all);
+  const std::set<OdDbObjectId> taken(all.begin(), all.end());
   int changed = 0;
   for (OdDbObjectId id : broken_.ids()) {
-    auto object = open<OdDbEntity>(id);
-    OdGeExtents3d extents;
-    if (!object || object->getGeomExtents(extents)) continue;
-    object.close();
-    extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // a crossing window lies level on the screen
-    const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
-    SelectionSet crossing;
-    const Held everywhere(session().isPointing, false);  // also beside the frame of a viewport
-    kvedSSGet(L"C", {kvdbWcs2Ucs(toWorld * extents.minPoint), kvdbWcs2Ucs(toWorld * extents.maxPoint)}, crossing);
     int added = 0;
     bool isRefused = false;
-    for (OdDbObjectId other : crossing.ids()) {
-      if (other == id) continue;
+    for (OdDbObjectId other : across[id]) {
+      if (other == id || !taken.contains(other)) continue;
       if (!canBreakDimension(other)) {
         isRefused = true;
       } else if (addObjectBreak(id, {other})) {

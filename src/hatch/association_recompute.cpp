@@ -9,6 +9,7 @@
 #include "boundary/loop_nesting.h"
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/external_references.h"
 #include "database/follow_up.h"
 #include "entities/curve_geometry.h"
 #include "geometry/curve3d.h"
@@ -193,6 +194,8 @@ bool HatchAssocRecompute::run(bool showOthers) {
   if (std::ranges::none_of(changed_, [&](OdDbObjectId id) { return bounds(id, false); })) return true;
   if (const auto way = showOthers ? std::nullopt : wayOfInsertions()) return goAlong(*way);
   if (!isPickedOnInsertions_ && checkComplexity()) return false;
+  for (const OldLoop& old : loops_)
+    if (!std::ranges::all_of(old.loop->boundaryIds, mayTakeIn)) return false;
 
   HatchLoopList picked;
   if (!pickAgain(picked, showOthers)) return false;
