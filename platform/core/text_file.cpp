@@ -150,11 +150,15 @@ bool readSupportFile(std::wstring_view path, OdString& text) {
 bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
   const CodePage page(windowsPage(systemCodePage()));
   std::string bytes;
-  for (wchar_t c : text) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    const wchar_t c = text[i];
+    OdString other;
+    size_t end = i;
+    const bool isReadAsOther = c == L'\r' || takeUnicodeEscape(text, end, other);
     if (c == L'\n') bytes += '\r';
-    if (c < 128) {
+    if (c < 128 && !isReadAsOther) {
       bytes += char(c);
-    } else if (!page.encode(c, bytes)) {
+    } else if (isReadAsOther || !page.encode(c, bytes)) {
       appendUnicodeEscape(c, bytes);
     }
   }

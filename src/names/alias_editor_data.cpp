@@ -6,6 +6,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
+#include "services/command_aliases.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr Text caption{52189, L"Command Aliases"}, cantOpen{52196, L"The file cannot be opened."};
 constexpr Text saved{52197, L"The alias file has been saved."}, badLine{52199, L"Invalid line in alias file: "};
+constexpr Text ownPrograms{0, L"Shell commands of other files aren't taken over. Yours stay as they are."};
 
 void tell(const Text& what) { KvUiMessageBox(caption, what); }
 
@@ -76,10 +78,13 @@ bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
 bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   OdString text;
   if (!readSupportFile(path, text)) return tell(cantOpen), false;
+  const bool isOwn = isSamePath(path, commandAliasFile()) || liesBelow(path, profileFolder());
   if (!merge) {
-    aliases.clear(), shellCommands.clear(), firstLine_.clear(), lastLine_.clear();
-    aliasFilePath = writablePath(path);
+    aliases.clear(), firstLine_.clear(), lastLine_.clear();
+    if (isOwn) shellCommands.clear();
+    aliasFilePath = isOwn ? writablePath(path) : joinPath(profileFolder(), fileName(path));
   }
+  bool namesPrograms = false;
   OdString section;
   for (OdString& line : linesOf(text)) {
     if (line.trim().empty()) continue;
@@ -96,12 +101,14 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
       kvutPrintf(L"\n%s%s", badLine, shownPath(path));
       return false;
     }
-    if (isShellCommand) {
+    namesPrograms |= isShellCommand;
+    if (isShellCommand && isOwn) {
       put(shellCommands, {fields[0], fields[1], fields[2], withoutStar(fields[3])}, merge);
-    } else {
+    } else if (!isShellCommand) {
       put(aliases, {fields[0], withoutStar(fields[1]), section}, merge);
     }
   }
+  if (namesPrograms && !isOwn) tell(ownPrograms);
   return true;
 }
 

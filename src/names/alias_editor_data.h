@@ -17,13 +17,14 @@ class CAECmdObj {
   std::vector<ShellCommand> shellCommands;
   bool isModified = false;   // since the file was written
   bool confirmSave = false;  // asks before something is defined anew or written
-  OdString aliasFilePath;    // where it is written: never over a file that came with the program
+  OdString aliasFilePath;    // the user's own: what came with the program or from others stays as it is
 
   enum class Found { kNothing, kSame, kOtherCommand };
   Found findAlias(const OdString& name, const OdString& command, size_t& index) const;
   bool findShellCommand(const OdString& name, size_t& index) const;
 
-  // A message tells what is wrong with the file; what stands before the fault is taken.
+  // A message tells what is wrong with the file; what stands before the fault is taken. Files of others give no shell
+  // commands: they could run anything.
   bool readAliasFile(const OdString& path, bool merge = false);
   // Into its own file, or another that is asked for. It is the one in use from then on.
   bool writeAliasFile(bool useCurrentPath);

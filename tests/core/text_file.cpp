@@ -38,6 +38,13 @@ TEST(TextFile, EncodingsComeBack) {
   setSystemCodePage({});
 }
 
+TEST(TextFile, SupportFilesComeBack) {
+  const OdString path = makeTemporaryFile(L"support"), text = L"墙 L\\U+002Crun\rS\\u+002C \\U+\n";
+  OdString read;
+  ASSERT_TRUE(writeSupportFile(path, text) && readSupportFile(path, read));
+  EXPECT_EQ(read, text);
+}
+
 TEST(TextFile, NothingIsAddedToALink) {
   const PassingFolder folder(L"links");
   const OdString file = joinPath(folder.path(), L"keys"), link = joinPath(folder.path(), L"own.lin");
