@@ -321,7 +321,7 @@ std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
 }
 
 void OdDbHatch::regenerate() {
-  forgetResults();
+  lines_.reset();  // the most that they may be could have changed; what is filled follows from the loops alone
   OdDbEntity::regenerate();
 }
 

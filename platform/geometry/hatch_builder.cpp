@@ -10,7 +10,7 @@
 
 struct OdGeHatchBuilder::Contents {
   bool planar;
-  double gapTolerance, pixelSize;
+  double gapTolerance, pixelSize, slack = 0;
   OdArray<ChainEdge> edges{};  // as added, also unbounded ones
   int knownLoops = 0;
   OdGeHatchInterrupt* interrupt = nullptr;
@@ -123,6 +123,8 @@ void OdGeHatchBuilder::addLoop(OdArray<OdGeCurve2dPtr> curves) {
   for (OdGeCurve2dPtr& curve : curves) contents_->add(std::move(curve), {}, loop);
 }
 
+void OdGeHatchBuilder::setSlack(double slack) { contents_->slack = slack; }
+
 void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
   OdGeExtents2d box = contents_->extents();
   if (!box.isValid()) return;
@@ -148,7 +150,7 @@ void OdGeHatchBuilder::Contents::evaluate() {
   double largest = 0, size = box.minPoint.distanceTo(box.maxPoint);
   for (OdGePoint2d p : {box.minPoint, box.maxPoint}) largest = std::max({largest, std::abs(p.x), std::abs(p.y)});
   double weldDistance = std::clamp(pixelSize / 5, std::min(1e-9 * size, 1e-6), 1e-6);
-  weldDistance = std::max({weldDistance, 64 * std::numeric_limits<double>::epsilon() * largest, 1e-100});
+  weldDistance = std::max({weldDistance, slack, 64 * std::numeric_limits<double>::epsilon() * largest, 1e-100});
   if (!planar) {
     OdArray<ChainEdge> bounded;
     bounded.reserve(edges.size());

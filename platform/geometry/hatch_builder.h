@@ -38,6 +38,9 @@ class OdGeHatchBuilder {
   // One of those that bound an area together, numbered from 0. Lines close its gaps.
   void addLoop(OdArray<OdGeCurve2dPtr> curves);
 
+  // How far apart points that are one may have come: edges brought near the origin are less exact than they look.
+  void setSlack(double slack);
+
   // Widens the box by all edges; unbounded ones count with their base point.
   void getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const;
 

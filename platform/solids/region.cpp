@@ -13,7 +13,6 @@
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
 #include "solids/body_text.h"
@@ -129,7 +128,6 @@ std::vector<PlanarArea> cellsOf(OdGeHatchBuilder& builder) {
   }
   return cells;
 }
-constexpr double joiningPixel = 1e-5;  // joins ends that are 1e-6 apart, as REGION does when it looks for loops
 
 OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   OdArray<OdGeCurve2dPtr> edges;
@@ -152,7 +150,7 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
 OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& from) {
   OdArray<int> loops;
   const HatchIslands islands = hatch.getFilledLoops(loops);
-  OdGeHatchBuilder builder(true, 0, joiningPixel);
+  OdGeHatchBuilder builder(true);
   std::optional<OdGePoint2d> corner;
   for (int i : loops) {
     OdArray<OdGeCurve2dPtr> loop;
@@ -163,7 +161,9 @@ OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& f
     }
     builder.addLoop(std::move(loop));
   }
-  if (!corner || !builder.evaluateHatch()) return eInvalidInput;
+  if (!corner) return eInvalidInput;
+  builder.setSlack(slackAt(OdGePoint3d(*corner)));
+  if (!builder.evaluateHatch()) return eInvalidInput;
   std::vector<bool> isInside(loops.size());
   int depth = 0, texts = 0;
   const auto cross = [&](int i) {
@@ -219,7 +219,8 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   if (looksAlong(-plane.normal()) && !looksAlong(plane.normal())) plane.set(plane.pointOnPlane(), -plane.normal());
 
   const OdGeMatrix3d toPlane = plane.toWorld().inverse();
-  OdGeHatchBuilder builder(true, 0, joiningPixel);
+  OdGeHatchBuilder builder(true);
+  builder.setSlack(slackAt(plane.pointOnPlane()));
   const auto add = [&](const OdGeCurve3d& edge) {
     const auto moved = edge.transformed(toPlane);
     if (const auto flat = moved ? flatCurve(*moved) : nullptr) builder.addCurve(*flat);
@@ -327,7 +328,7 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
   if (&other == this) return eInvalidInput;
   if (!isNull() && !other.isNull()) {
     if (!areCoplanar(plane_, other.plane_)) return eNotPlanar;
-    const PlanarArea second = areaIn(plane_, other);
+    PlanarArea second = areaIn(plane_, other);
     if (OdGeExtents3d own, box; operation == OdDb::kBoolUnite && getGeomExtents(own) == eOk &&
                                 other.getGeomExtents(box) == eOk && areApart(own, box)) {
       std::vector<Loop> all = loops_;  // as exact as they are: sections of coils are known less exactly than others
@@ -337,7 +338,9 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
       return eOk;
     }
     constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
-    const auto made = combined(areaOf(loops_, plane_), second, operations[operation]);
+    std::vector<PlanarArea> both;
+    both.push_back(areaOf(loops_, plane_)), both.push_back(std::move(second));
+    const auto made = combined(std::move(both), operations[operation], slackAt(plane_.pointOnPlane()));
     if (!made) return eInvalidInput;
     setLoops(plane_, loopsOf(*made, plane_));
   } else if (operation == OdDb::kBoolUnite && isNull()) {
@@ -349,7 +352,7 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
   return eOk;
 }
 
-double unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions) {
+std::optional<double> unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions) {
   std::vector<std::pair<OdGePlane, std::vector<PlanarArea>>> planes;
   for (const auto& region : regions) {
     OdGePlane plane;
@@ -359,7 +362,11 @@ double unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions) {
     areas.push_back(areaIn(shared, *region));
   }
   double sum = 0;
-  for (const auto& [plane, areas] : planes) sum += unitedArea(areas);
+  for (auto& [plane, areas] : planes) {
+    const auto whole = combined(std::move(areas), AreaOperation::unite, slackAt(plane.pointOnPlane()));
+    if (!whole) return std::nullopt;
+    sum += momentsOf(*whole).area;
+  }
   return sum;
 }
 
@@ -371,9 +378,7 @@ std::unique_ptr<OdDbRegion> together(std::vector<OdDbRegion*>& regions, const Od
   });
   std::vector<PlanarArea> areas;
   for (const OdDbRegion* region : regions) areas.push_back(areaIn(plane, *region));
-  std::vector<const PlanarArea*> all;
-  for (const PlanarArea& area : areas) all.push_back(&area);
-  const auto made = combined(all, [](const std::vector<size_t>& over) { return !over.empty(); });
+  const auto made = combined(std::move(areas), AreaOperation::unite, slackAt(plane.pointOnPlane()));
   return made ? OdDbRegion::fromLoops(plane, loopsOf(*made, plane)) : nullptr;
 }
 

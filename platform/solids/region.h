@@ -3,6 +3,7 @@
 #include "entities/entity.h"
 #include "geometry/curve3d.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 
 namespace OdDb {
 enum BoolOperType { kBoolUnite = 0, kBoolIntersect = 1, kBoolSubtract = 2 };
@@ -75,6 +76,6 @@ class OdDbRegion : public OdDbEntity {
 
 // Planes that were calculated from edges agree less exactly than given ones, and far from the edges not at all.
 inline bool areCoplanar(const OdGePlane& a, const OdGePlane& b) {
-  const OdGeTol tol(1e-6, 1e-8);
+  const OdGeTol tol(slackAt(a.pointOnPlane()), 1e-8);
   return a.isCoplanarTo(b, tol) || b.isCoplanarTo(a, tol);
 }

@@ -61,8 +61,6 @@ class RegionCmd final : public RxCommand {
 bool crossesItself(const OdDbCurve& curve, bool isClosed) {
   OdArray<std::unique_ptr<OdDbRegion>> areas;
   OdDbRegion::createFromCurves({&curve}, areas);
-  OdGePoint3d start, end;
-  isClosed |= !curve.getStartPoint(start) && !curve.getEndPoint(end) && isSamePlace(start, end);
   return areas.length() > (isClosed ? 1 : 0);
 }
 
@@ -92,7 +90,7 @@ bool isClosed(OdDbObjectId id) {
   auto curve = open<OdDbCurve>(id);
   OdGePoint3d start, end;
   return !curve || curve->isClosed() ||
-         (!curve->getStartPoint(start) && !curve->getEndPoint(end) && start.isEqualTo(end));
+         (!curve->getStartPoint(start) && !curve->getEndPoint(end) && isSamePlace(start, end));
 }
 
 // A polyline that stands still between two vertices has one of them too many.

@@ -344,7 +344,7 @@ TEST_F(Regions, CoverAnAreaTogether) {
     regions.push_back(std::make_unique<OdDbRegion>(region));
     whole.booleanOper(OdDb::kBoolUnite, region);
   }
-  EXPECT_NEAR(unitedArea(regions), areaOf(whole), 1e-6);
+  EXPECT_NEAR(unitedArea(regions).value(), areaOf(whole), 1e-6);
 }
 
 }  // namespace
