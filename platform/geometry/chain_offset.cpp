@@ -5,8 +5,10 @@
 
 #include "core/user_break.h"
 #include "geometry/arc3d.h"
+#include "geometry/bezier.h"
 #include "geometry/composite3d.h"
 #include "geometry/corners.h"
+#include "geometry/edge_tree.h"
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/parallel.h"
@@ -57,6 +59,50 @@ class AcrossIndex {
   };
   std::vector<Entry> entries_;
   double widest_ = 0;
+};
+
+// Curves, of which long ones count piece by piece: most of these lie far from a point.
+class SourceIndex {
+ public:
+  explicit SourceIndex(const std::vector<const OdGeCurve3d*>& curves) {
+    std::vector<EdgeTree::Entry> boxes;
+    const auto add = [&](const OdGeExtents3d& box, const Piece& piece) {
+      boxes.push_back({{box.minPoint.convert2d(), box.maxPoint.convert2d()}, int(pieces_.size())});
+      pieces_.push_back(piece);
+    };
+    for (size_t i = 0; i < curves.size(); ++i) {
+      if (curves[i]->type() != OdGeType::nurbCurve) {
+        add(curves[i]->extents(), {i, curves[i]});
+        continue;
+      }
+      const OdGeNurbsData& spline = static_cast<const OdGeNurbCurve3d&>(*curves[i]).data();
+      for (const Bezier& piece : spline.beziers()) add(piece.box(), {i, curves[i], &spline, (piece.lo + piece.hi) / 2});
+    }
+    tree_ = EdgeTree(std::move(boxes));
+  }
+  // Among the curves that count.
+  template <class Counts>
+  bool hasNearer(const OdGePoint3d& p, double distance, Counts counts) const {
+    const auto isNearer = [&](const Piece& piece) {
+      if (!counts(piece.curve)) return false;
+      return piece.spline ? piece.spline->closestParamOnSpan(p, piece.middle, distance).has_value()
+                          : piece.whole->distanceTo(p) < distance;
+    };
+    // One will do.
+    const auto distanceOf = [&](int i) { return isNearer(pieces_[size_t(i)]) ? 0 : distance; };
+    double least = distance;
+    return tree_.nearest(p.convert2d(), 1, distanceOf, least) >= 0;
+  }
+
+ private:
+  struct Piece {
+    size_t curve;
+    const OdGeCurve3d* whole;
+    const OdGeNurbsData* spline = nullptr;
+    double middle = 0;
+  };
+  std::vector<Piece> pieces_;
+  EdgeTree tree_;
 };
 
 // How far apart points may come out that should be one. On a flat arc they count from its centre, which lies far away.
@@ -503,12 +549,7 @@ class ChainOffset {
         }
       }
     }
-    AcrossIndex sources;
-    for (size_t i = 0; i < sources_.size(); ++i) {
-      const OdGeExtents3d box = sources_[i]->extents();
-      sources.add(box.minPoint.x, box.maxPoint.x, i);
-    }
-    sources.sort();
+    const SourceIndex sources(sources_);
     const double least = std::abs(distance_) - slack_;
     Pieces left;
     for (int i = 0; i < raw_.length() && !isEscTyped(); ++i) {
@@ -519,12 +560,11 @@ class ChainOffset {
       for (size_t k = 1; k < at.size(); ++k) {
         if (raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
-        const auto isTooNear = [&](size_t source) {
+        const auto counts = [&](size_t source) {
           const auto [before, behind] = owners_[size_t(i)];
-          const bool isCrossed = crossings_.count({before, source}) || crossings_.count({behind, source});
-          return !isCrossed && sources_[source]->distanceTo(middle) < least;
+          return !crossings_.count({before, source}) && !crossings_.count({behind, source});
         };
-        if (sources.any(middle.x, least, isTooNear)) continue;
+        if (sources.hasNearer(middle, least, counts)) continue;
         if (auto part = raw_[i]->trimmed(at[k - 1], at[k])) left.append(std::move(part));
       }
     }

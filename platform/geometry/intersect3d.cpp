@@ -63,12 +63,17 @@ double tolerance(const OdGeTol& tol, const OdGePoint3d& p) {
 
 // Meetings at a joint are found from the pieces on both of its sides, and two crossings in a view may lead to one in
 // space.
-void addOnce(OdArray<Common>& points, const Common& c) {
-  auto near = [](double t, double known) { return std::abs(t - known) <= 1e-7 * std::max(1.0, std::abs(known)); };
-  for (const auto& known : points) {
-    if (near(c.t1, known.t1) && near(c.t2, known.t2)) return;
+void sortOnce(OdArray<Common>& points) {
+  std::sort(points.begin(), points.end(),
+            [](const Common& a, const Common& b) { return a.t1 != b.t1 ? a.t1 < b.t1 : a.t2 < b.t2; });
+  const auto near = [](double t, double known) { return std::abs(t - known) <= 1e-7 * std::max(1.0, std::abs(known)); };
+  auto end = points.begin();
+  for (const Common& c : points) {
+    auto known = end;
+    while (known != points.begin() && near(c.t1, known[-1].t1) && !near(c.t2, known[-1].t2)) --known;
+    if (known == points.begin() || !near(c.t1, known[-1].t1)) *end++ = c;
   }
-  points.append(c);
+  points.erase(end, points.end());
 }
 
 void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& normal, const OdGeTol& tol,
@@ -92,7 +97,7 @@ void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
     if (!coplanar) approach(a, b, m.t1, m.t2);
     OdGePoint3d p = a.evalPoint(m.t1);
     // Touching curves may be found anywhere within the tolerance of each other, on each of them.
-    if (p.distanceTo(b.evalPoint(m.t2)) <= 2 * near) addOnce(out, {m.t1, m.t2, p});
+    if (p.distanceTo(b.evalPoint(m.t2)) <= 2 * near) out.append({m.t1, m.t2, p});
   }
 }
 
@@ -150,13 +155,13 @@ void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   eachNearPair(boxesOf(a), boxesOf(b), margin, [&](int i, int k) {
     found.clear();
     meetSingle(compositeA ? compositeA->piece(i) : a, compositeB ? compositeB->piece(k) : b, normal, tol, found);
-    for (const auto& c : found) addOnce(out, {global(compositeA, i, c.t1), global(compositeB, k, c.t2), c.point});
+    for (const auto& c : found) out.append({global(compositeA, i, c.t1), global(compositeB, k, c.t2), c.point});
   });
 }
 
 void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& out) {
   auto addBothWays = [&](double s, double t, const OdGePoint3d& p) {
-    addOnce(out, {s, t, p}), addOnce(out, {t, s, p});
+    out.append({s, t, p}), out.append({t, s, p});
   };
   if (curve.type() == OdGeType::nurbCurve) {
     OdGePlane plane;
@@ -203,6 +208,5 @@ OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCu
     meetItself(curve1, tol, points_);
   else
     meetCurves(curve1, curve2, planeNormal, tol, points_);
-  std::sort(points_.begin(), points_.end(),
-            [](const Common& a, const Common& b) { return a.t1 != b.t1 ? a.t1 < b.t1 : a.t2 < b.t2; });
+  sortOnce(points_);
 }

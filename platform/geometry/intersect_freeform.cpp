@@ -17,9 +17,16 @@ struct Stretch {
   }
 };
 
+// Where a piece comes nearer to a place than that.
+std::optional<double> closestOn(const PlanarShape& s, const Bezier& piece, OdGePoint2d p, double within) {
+  if (s.kind != PlanarShape::nurbs) return s.closestTo(p);
+  return s.data->closestParamOnSpan(OdGePoint3d(p), (piece.lo + piece.hi) / 2, within);
+}
+
 // Those of its pieces that reach a place are found at once.
 struct Pieces : std::vector<Bezier> {
-  Pieces(std::vector<Bezier> all, double tol) : std::vector<Bezier>(std::move(all)) {
+  Pieces(const PlanarShape& curve, std::vector<Bezier> all, double tol)
+      : std::vector<Bezier>(std::move(all)), curve(curve), tol(tol) {
     const OdGeVector2d around(tol, tol);
     std::vector<EdgeTree::Entry> boxes;
     for (const Bezier& piece : *this) {
@@ -28,36 +35,48 @@ struct Pieces : std::vector<Bezier> {
     }
     tree = EdgeTree(std::move(boxes));
   }
-  bool reach(OdGePoint2d p) const {
-    bool isNear = false;
-    tree.visit({p, p}, [&](int) { isNear = true; });
-    return isNear;
+  // Where the curve passes a place within the tolerance, as near as it does.
+  std::optional<double> paramAt(OdGePoint2d p) const {
+    std::optional<double> best;
+    double least = tol;
+    tree.visit({p, p}, [&](int i) {
+      const auto t = closestOn(curve, (*this)[size_t(i)], p, least);
+      const double distance = t ? curve.evaluate(*t).distanceTo(p) : tol;
+      if (distance < least) best = t, least = distance;
+    });
+    return best;
   }
+  const PlanarShape& curve;
+  double tol;
   EdgeTree tree;
 };
 
 struct FreeformFinder {
   const PlanarShape &a, &b;
+  const Pieces &ofA, &ofB;
   double tol;
   const MeetingsSoFar& tell;
   OdArray<OdGeMeeting2d> candidates{};
-  std::vector<Stretch> shared{};  // of a's parameter
+  std::vector<Stretch> shared{};  // of a's parameter, in order
   int pairs = 0, pairsInAll = 0;
 
   void tellSoFar() const {
     if (tell) tell(candidates.size());
   }
 
-  double gapAt(double t) const {
+  bool isOnBoth(double t) const {
     tellSoFar();
-    OdGePoint2d p = a.evaluate(t);
-    return p.distanceTo(b.evaluate(b.closestTo(p)));
+    return ofB.paramAt(a.evaluate(t)).has_value();
   }
   bool sideBySide(double t1, double t2) const {
     for (double f : {0.5, 0.31, 0.77}) {
-      if (gapAt(t1 + (t2 - t1) * f) > tol) return false;
+      if (!isOnBoth(t1 + (t2 - t1) * f)) return false;
     }
     return true;
+  }
+  bool isShared(double from, double to) const {
+    const auto behind = std::ranges::upper_bound(shared, (from + to) / 2, {}, &Stretch::from);
+    return behind != shared.begin() && std::prev(behind)->holds(from, to);
   }
 
   bool offer(double ta, double tb) {
@@ -68,18 +87,18 @@ struct FreeformFinder {
   }
 
   // Curves of these kinds can only part where a piece of one of them ends.
-  void contactsOfEnds(const Pieces& piecesOfA, const Pieces& piecesOfB) {
+  void contactsOfEnds() {
     auto offerA = [&](double t) {
       tellSoFar();
-      if (OdGePoint2d p = a.evaluate(t); piecesOfB.reach(p)) offer(t, b.closestTo(p));
+      if (const auto onB = ofB.paramAt(a.evaluate(t))) offer(t, *onB);
     };
     auto offerB = [&](double t) {
       tellSoFar();
-      if (OdGePoint2d p = b.evaluate(t); piecesOfA.reach(p)) offer(a.closestTo(p), t);
+      if (const auto onA = ofA.paramAt(b.evaluate(t))) offer(*onA, t);
     };
-    for (const Bezier& piece : piecesOfA) offerA(piece.lo);
+    for (const Bezier& piece : ofA) offerA(piece.lo);
     offerA(a.hi);
-    for (const Bezier& piece : piecesOfB) offerB(piece.lo);
+    for (const Bezier& piece : ofB) offerB(piece.lo);
     offerB(b.hi);
   }
 
@@ -87,7 +106,7 @@ struct FreeformFinder {
     sortMeetings(candidates);
     for (size_t i = 0; i + 1 < candidates.size(); ++i) {
       double from = candidates[i].t1, to = candidates[i + 1].t1;
-      if (candidates[i].point.distanceTo(candidates[i + 1].point) <= tol && gapAt((from + to) / 2) <= tol) continue;
+      if (candidates[i].point.distanceTo(candidates[i + 1].point) <= tol && isOnBoth((from + to) / 2)) continue;
       if (!sideBySide(from, to)) continue;
       if (!shared.empty() && shared.back().to == from)
         shared.back().to = to;
@@ -129,11 +148,6 @@ struct FreeformFinder {
     }
     double t = s.paramOf(p), middle = (piece.lo + piece.hi) / 2;
     return std::clamp(t + Oda2PI * std::round((middle - t) / Oda2PI), piece.lo, piece.hi);
-  }
-
-  static double closestOn(const PlanarShape& s, const Bezier& piece, OdGePoint2d p) {
-    if (s.kind != PlanarShape::nurbs) return s.closestTo(p);
-    return s.data->closestParamOnSpan(OdGePoint3d(p), (piece.lo + piece.hi) / 2);
   }
 
   // Solves two equations for the parameters; false when there is no solution within the pieces, or none was found.
@@ -188,9 +202,7 @@ struct FreeformFinder {
       return;
     }
     if (++pairs > (pairsInAll < kMostPairsInAll ? kMostPairs : kMostPairs / 10)) return;
-    for (const Stretch& s : shared) {
-      if (s.holds(p.lo, p.hi)) return;
-    }
+    if (isShared(p.lo, p.hi)) return;
     double sizeP = boxP.maxPoint.distanceTo(boxP.minPoint), sizeQ = boxQ.maxPoint.distanceTo(boxQ.minPoint);
     double turnP = p.turning(), turnQ = q.turning();
     OdGePoint2d middle = lerp(p.start(), p.end(), 0.5).convert2d();
@@ -214,10 +226,10 @@ struct FreeformFinder {
         s1 = s, t1 = t;
         if (crossing(p, q, s1, t1) && offer(s1, t1)) return;
         for (double end : {p.lo, p.hi}) {  // two short lines side by side: an end of one is near the other
-          if (offer(end, closestOn(b, q, a.evaluate(end)))) return;
+          if (const auto t = closestOn(b, q, a.evaluate(end), tol); t && offer(end, *t)) return;
         }
         for (double end : {q.lo, q.hi}) {
-          if (offer(closestOn(a, p, b.evaluate(end)), end)) return;
+          if (const auto t = closestOn(a, p, b.evaluate(end), tol); t && offer(*t, end)) return;
         }
         return;
       }
@@ -265,9 +277,8 @@ struct FreeformFinder {
         if (m.t1 == a.lo || m.t1 == a.hi || m.t2 == b.lo || m.t2 == b.hi) best = k;
       }
       const double from = candidates[first].t1, to = candidates[last].t1;
-      bool inShared =
-          std::any_of(shared.begin(), shared.end(), [&](const Stretch& s) { return s.from <= to && s.to >= from; });
-      if (!inShared) out.append(candidates[best]);
+      const auto behind = std::ranges::upper_bound(shared, to, {}, &Stretch::from);
+      if (behind == shared.begin() || std::prev(behind)->to < from) out.append(candidates[best]);
     }
   }
   bool isRing(const PlanarShape& s) const { return s.ends[0].distanceTo(s.ends[1]) <= tol; }
@@ -276,13 +287,11 @@ struct FreeformFinder {
     return apart < most || (isRing(b) && apart > 1 - most);
   }
   bool together(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
-    for (const Stretch& s : shared) {
-      if (s.holds(m.t1, n.t1)) return true;
-    }
+    if (isShared(m.t1, n.t1)) return true;
     if (m.point.distanceTo(n.point) <= 2 * tol) {  // or does b pass here twice?
       OdGePoint2d between = b.evaluate((m.t2 + n.t2) / 2);
       return sameBranch(m, n, 1e-3) ||
-             (sameBranch(m, n, 0.25) && between.distanceTo(a.evaluate(a.closestTo(between))) <= tol);
+             (sameBranch(m, n, 0.25) && ofA.paramAt(between));
     }
     return sameBranch(m, n, 0.25) && sideBySide(m.t1, n.t1);
   }
@@ -365,9 +374,9 @@ void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArra
   if (b.kind == PlanarShape::line) boundedB = bound(b, piecesB, piecesA);
   if (!hasExtent(piecesA, tol) || !hasExtent(piecesB, tol)) return;
 
-  FreeformFinder finder{boundedA, boundedB, tol, tell};
-  const Pieces ofA(std::move(piecesA), tol), ofB(std::move(piecesB), tol);
-  finder.contactsOfEnds(ofA, ofB);
+  const Pieces ofA(boundedA, std::move(piecesA), tol), ofB(boundedB, std::move(piecesB), tol);
+  FreeformFinder finder{boundedA, boundedB, ofA, ofB, tol, tell};
+  finder.contactsOfEnds();
   finder.findShared();
   for (const Bezier& p : ofA) {
     const OdGeExtents3d box = p.box();
@@ -409,9 +418,9 @@ struct SelfFinder : FreeformFinder {
 
 void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found, const MeetingsSoFar& tell) {
   if (!a.data->isValid()) return;
-  const Pieces pieces(a.data->beziers(), tol);
+  const Pieces pieces(a, a.data->beziers(), tol);
   if (!hasExtent(pieces, tol)) return;
-  SelfFinder finder{{a, a, tol, tell}};
+  SelfFinder finder{{a, a, pieces, pieces, tol, tell}};
   for (size_t i = 0; i < pieces.size(); ++i) {
     finder.within(pieces[i], 40);
     if (i + 1 < pieces.size()) finder.neighbours(pieces[i], pieces[i + 1], 40);

@@ -327,7 +327,7 @@ struct NearestSearch {
       (value > 0 ? hi : lo) = t;
       double next = t - value / change;
       if (!(next > lo && next < hi)) next = (lo + hi) / 2;
-      if (std::abs(next - t) <= 1e-16 * std::max(std::abs(t), hi - lo)) break;
+      if (std::abs(next - t) <= std::numeric_limits<double>::epsilon() * std::max(std::abs(t), hi - lo)) break;
       t = next;
     }
     offer(t);
@@ -339,6 +339,15 @@ struct NearestSearch {
         .length();
   }
   bool canImprove(const OdGeExtents3d& box) const { return gap(box) < distance - digits; }
+  // The control points of a piece may all keep near its chord, and the place far from that.
+  bool isBeside(const Bezier& piece) const {
+    const OdGePoint3d start = piece.start();
+    const OdGeVector3d chord = (piece.end() - start).normal();
+    const auto offset = [&](const OdGePoint3d& p) { return chord.crossProduct(p - start).length(); };
+    double widest = 0;
+    for (int i = 1; i < piece.degree; ++i) widest = std::max(widest, offset(piece.point(i)));
+    return offset(from) - widest >= distance;
+  }
   void searchSpan(int number) {
     span = number;
     OdGeExtents3d hull;
@@ -348,9 +357,9 @@ struct NearestSearch {
   }
   void search(const Bezier& piece, int depth) {
     OdGeExtents3d box = piece.box();
-    if (!canImprove(box)) return;
+    if (!canImprove(box) || isBeside(piece)) return;
     offer(piece.lo), offer(piece.hi);
-    if (depth > 0 && piece.turning() < 0.7 && box.maxPoint.distanceTo(box.minPoint) > 1e-13) {
+    if (depth > 0 && piece.turning() < 0.97 && box.maxPoint.distanceTo(box.minPoint) > 1e-13) {
       Bezier first, second;
       piece.halve(first, second);
       bool secondNearer = gap(second.box()) < gap(first.box());
@@ -388,8 +397,9 @@ double OdGeNurbsData::closestParamTo(const OdGePoint3d& p) const {
   return nearest.best;
 }
 
-double OdGeNurbsData::closestParamOnSpan(const OdGePoint3d& p, double at) const {
+std::optional<double> OdGeNurbsData::closestParamOnSpan(const OdGePoint3d& p, double at, double within) const {
   NearestSearch nearest(*this, p);
+  nearest.distance = within;
   nearest.searchSpan(spanAt(at));
-  return nearest.best;
+  return nearest.distance < within ? std::optional(nearest.best) : std::nullopt;
 }

@@ -36,7 +36,8 @@ struct OdGeNurbsData {
   // The polynomial of one span, also at its ends and beyond them.
   OdGePoint3d evaluateSpan(int span, double t, int order, OdGeVector3d* derivs) const;
   double closestParamTo(const OdGePoint3d& p) const;
-  double closestParamOnSpan(const OdGePoint3d& p, double at) const;  // that with this parameter
+  // On the span that holds a parameter, and nearer than a distance.
+  std::optional<double> closestParamOnSpan(const OdGePoint3d& p, double at, double within) const;
   double length(double t1, double t2, double tol) const;
   OdGeExtents3d extents() const;
   std::vector<Bezier> beziers() const;           // one for each knot span
