@@ -100,7 +100,7 @@ AngularDimension::Sector OdDb2LineAngularDimension::sectorOn(int side) const {
   const OdGeVector2d lines[2] = {(ends[1] - ends[0]).normal(), (ends[3] - ends[2]).normal()};
   const double slope = lines[0].crossProduct(lines[1]);
   Sector sector;
-  if (std::abs(slope) < 1e-9) return sector;
+  if (std::abs(slope) <= sameWay.equalVector()) return sector;
   sector.center = ends[0] + lines[0] * ((ends[2] - ends[0]).crossProduct(lines[1]) / slope);
   const OdGeVector2d rays[2] = {lines[0] * (side & 2 ? -1 : 1), lines[1] * (side & 1 ? -1 : 1)};
   sector.side = side;

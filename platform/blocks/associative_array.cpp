@@ -221,13 +221,18 @@ OdResult OdDbAssocArrayActionBody::createInstance(const OdDbObjectIdArray& sourc
   OdDbDatabase* database = sources[0].database();
   if (!database) return eNullObjectId;
   OdGeExtents3d extents;
+  OdGePoint3d base;
   for (OdDbObjectId id : sources) {
     auto entity = open<OdDbEntity>(id);
     if (!entity) return entity.status();
     OdGeExtents3d own;
-    if (entity->getGeomExtents(own) == eOk) extents.addExt(own);
+    if (entity->getGeomExtents(own) == eOk) {
+      extents.addExt(own);
+    } else if (const auto* endless = castTo<OdDbCurve>(entity.get())) {
+      endless->getPointAtParam(0, base);
+    }
   }
-  OdGePoint3d base = extents.isValid() ? extents.center() : OdGePoint3d();
+  if (extents.isValid()) base = extents.center();
   const auto* path = dynamic_cast<const PathParameters*>(parameters.get());
   if (path && path->path().isValid()) {
     const OdGeNurbCurve3d curve(path->path());

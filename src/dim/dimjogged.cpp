@@ -11,6 +11,7 @@
 #include "entities/circle.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
   const OdGePoint3d chord = middle + way * (radius_ / way.length());
   OdGePoint3d onCurve;
   castTo<OdDbCurve>(measured_.get())->getClosestPointTo(chord, onCurve);
-  const bool isInside = way.length() < radius_, isOnCurve = onCurve.distanceTo(chord) < 1e-6 * radius_;
+  const bool isInside = way.length() < radius_ - slackAt(chord), isOnCurve = isSamePlace(onCurve, chord);
   dimension_->setChordPoint(chord);
   dimension_->setJogPoint(lerp(chord, dimension_->overrideCenter(), 0.5));
   dimension_->setTextPosition(isInside ? at : middle + way * (radius_ / 2 / way.length()));

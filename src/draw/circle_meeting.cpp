@@ -123,7 +123,7 @@ std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
                v[0] * v[0] + v[1] * v[1] - v[2] * v[2] - v[3])) {
       const FlatCircle found{{v[0] + t * w[0], v[1] + t * w[1]}, v[2] + t * w[2]};
       if (found.radius < 1e-9 || found.radius > 1e7) continue;  // so large is what only rounding bends
-      if (!best || wayFromPicks(found, scaled) < wayFromPicks(*best, scaled) - 1e-9) best = found;
+      if (!best || wayFromPicks(found, scaled) < wayFromPicks(*best, scaled) - 1e-6) best = found;
     }
   }
   if (best) *best = {{best->center.x * size + shift.x, best->center.y * size + shift.y}, best->radius * size};

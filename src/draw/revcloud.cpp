@@ -290,7 +290,9 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity != OdDb::kNonPlanar;
     cloud = newEntity<OdDbPolyline>();
     cloud->setNormal(isFlat ? plane.normal() : curve->normal());
-    const int count = int(length / settings_.least + 0.5);
+    OdGePoint3d start;
+    curve->getStartPoint(start);
+    const int count = int(stepsWithin(length + settings_.least / 2, settings_.least, start));
     OdArray<double> distances;
     for (int i = 0; i < count; ++i) distances.append(i * settings_.least);
     const OdGePoint3dArray points = pointsAlong(*curve, distances);
