@@ -1,6 +1,6 @@
 // Editing the source objects of an associative array in place: an item's objects become plain ones for as long as it
-// takes, and go back into the array at the end, together with what was drawn meanwhile. Without saving only they go. The
-// state stands in the drawing: undo takes it back, and a saved drawing is opened with it.
+// takes, and go back into the array at the end, together with what was drawn meanwhile. Without saving only they go.
+// The state stands in the drawing: undo takes it back, and a saved drawing is opened with it.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"

@@ -246,6 +246,27 @@ static std::string groups(std::string text) {
   return lines;
 }
 
+TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
+  write("a.dxf",
+        groups("0 SECTION|2 ENTITIES|0 LINE|5 50|102 {ACAD_XDICTIONARY|360 30|102 }|10 0|11 9|"
+               "0 LINE|5 51|102 {ACAD_XDICTIONARY|360 21|102 }|10 0|11 9|0 ENDSEC|0 SECTION|2 OBJECTS|"
+               "0 DICTIONARY|5 C|3 ACAD_GROUP|350 20|3 ACAD_MATERIAL|350 21|"
+               "0 DICTIONARY|5 20|330 50|0 DICTIONARY|5 21|330 51|"
+               "0 DICTIONARY|5 30|330 C|3 ACAD_FIELD|360 20|3 OWN|360 31|0 XRECORD|5 31|330 31|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const auto at = [&](uint64_t handle) { return open<OdDbObject>(drawing.getOdDbObjectId(handle), OdDb::kForWrite); };
+  const auto own = open<OdDbDictionary>(at(0x50)->extensionDictionary());
+  ASSERT_TRUE(own);
+  EXPECT_EQ(own->ownerId(), at(0x50)->objectId());
+  EXPECT_TRUE(own->has(L"OWN"));
+  EXPECT_FALSE(own->has(L"ACAD_FIELD"));
+  EXPECT_FALSE(at(0x51)->extensionDictionary());
+  for (int line : {0x50, 0x51}) at(uint64_t(line))->erase();
+  EXPECT_EQ(drawing.getGroupDictionaryId().handle(), OdDbHandle(0x20));
+  EXPECT_EQ(drawing.getMaterialDictionaryId().handle(), OdDbHandle(0x21));
+}
+
 TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
   const std::string widget = groups(
       "0 WIDGET|5 3F|330 C|100 AcDbWidget|10 1.5|20 2.5|70 7|330 C|100 AcDbWidgetTail|1 some text|1001 ACAD|1000 "

@@ -176,7 +176,8 @@ class DrawingReader {
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
   bool hasModel_ = false;               // a block of that name
-  std::unordered_map<OdDbStub*, OdDbStub*> unowned_;  // what stands in no table or block, by it the owner that it names
+  // What stands in no table or block, by it the owner that it names.
+  std::unordered_map<OdDbStub*, OdDbStub*> unowned_;
   bool isEmpty_ = true;
   int lost_ = 0;  // objects that can't be kept in any form
   std::vector<OdString> leftOut_;
@@ -728,22 +729,29 @@ void DrawingReader::object() {
 }
 
 // A dictionary owns what it holds, and an object its own dictionary, whatever these say themselves. Only others belong
-// to the owner that they name.
+// to the owner that they name. What the drawing knows by name is no part of an entity.
 void DrawingReader::findOwners() {
+  const auto isNamed = [&](const OdDbStub* slot) {
+    while (slot->owner) slot = slot->owner;
+    return slot == database_.getNamedObjectsDictionaryId().stub();
+  };
   const auto ownAll = [&](OdDbStub* first) {
     std::vector<OdDbStub*> owners{first};
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
-      if (!unowned_.erase(id.stub())) return;
+      if (!unowned_.erase(id.stub())) return id.stub()->owner == owner;
       id.stub()->owner = owner;
       owners.push_back(id.stub());
+      return true;
     };
     for (size_t i = 0; i < owners.size(); ++i) {
       OdDbStub* owner = owners[i];
       if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
-        for (const auto& entry : dictionary->entries()) own(owner, entry.id);
+        for (const auto& entry : dictionary->entries()) {
+          if (!own(owner, entry.id) && isNamed(entry.id.stub()) && !isNamed(owner))
+            open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
+        }
       const OdDbObjectId dictionary = owner->object->extensionDictionary();
-      if (dictionary) own(owner, dictionary);
-      if (dictionary && dictionary.stub()->owner != owner) ObjectAccess::extras(*owner->object).links.dictionary = {};
+      if (dictionary && !own(owner, dictionary)) ObjectAccess::extras(*owner->object).links.dictionary = {};
     }
   };
   ownAll(database_.getNamedObjectsDictionaryId().stub());
