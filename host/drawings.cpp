@@ -565,7 +565,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (dwgBefore && dwgBefore < OdDb::k2000)
     kvutPrintf(Text{0, L"\n%s is of version 2000 or later now: older programs cannot read it."}, fileName(path));
   moved.keep();
-  for (const NamedFile& one : used) letUse({path, one.file});
+  for (const NamedFile& one : used) letAloneUse({path, one.file});
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);

@@ -62,7 +62,7 @@ bool isOrdered(const Values& v, bool (*holds)(double, double)) {
 
 OdString variableText(const OdString& name) {
   OdResBuf value;
-  if (!getVariable(name.c_str(), value)) throw Misused();
+  if (!getVariableForText(name, value)) throw Misused();
   const SystemVariable* variable = findVariable(name);
   if (value.type == RTPOINT || value.type == RT3DPOINT) {
     const OdGePoint3d p = value.point();

@@ -8,7 +8,7 @@
 // edtime linelen. A comma or bracket within quotation marks is text. What makes no sense shows as "$?",
 // "$(name)??" (there is no such function) or "$(name,??)" (it can't take these values).
 #pragma once
-#include "core/text.h"
+#include "core/resbuf.h"
 
 // Some make ever more of themselves: all results within one text have so many letters together, then "$?" shows.
 constexpr size_t mostResultLetters = 1 << 15;
@@ -17,3 +17,6 @@ inline OdString evaluateMacro(std::wstring_view text) {
   size_t letters = mostResultLetters;
   return evaluateMacro(text, letters);
 }
+
+// For texts of drawings. Somebody else may have written them: what was measured or chosen in other drawings is unknown.
+bool getVariableForText(const OdString& name, OdResBuf& value);

@@ -2,6 +2,7 @@
 
 #include "core/by_name.h"
 #include "core/color.h"
+#include "core/macro_expression.h"
 #include "core/profile.h"
 #include "core/profile_changes.h"
 
@@ -171,6 +172,12 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
   auto at = sessionValues().find(variable->name);
   value = at != sessionValues().end() ? at->second : variable->initialValue();
   return true;
+}
+
+bool getVariableForText(const OdString& name, OdResBuf& value) {
+  const SystemVariable* variable = findVariable(name);
+  const bool isKeptAside = variable && variable->home == VariableHome::kSession && !computedVariables().count(variable);
+  return !isKeptAside && getVariable(name.c_str(), value);
 }
 
 static bool store(const SystemVariable& variable, const OdResBuf& value) {

@@ -27,11 +27,13 @@ OdString folderOfNamed(const OdDbDatabase* drawing) {
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
 
 // Those of the user and of the program, besides those that belong to the work.
-std::vector<OdString> foldersAfter(std::vector<OdString> folders) {
+std::vector<OdString> foldersAfter(const std::vector<OdString>& first) {
+  std::vector<OdString> folders;
   const auto add = [&](const OdString& folder) {
     const auto same = [&](const OdString& other) { return isSamePath(folder, other); };
     if (!folder.empty() && std::none_of(folders.begin(), folders.end(), same)) folders.push_back(folder);
   };
+  for (const OdString& folder : first) add(folder);
   for (const wchar_t* name : {L"TARN", L"TARNDRV"}) {
     OdString list;
     kvedGetEnv(name, list);
@@ -43,12 +45,11 @@ std::vector<OdString> foldersAfter(std::vector<OdString> folders) {
   return folders;
 }
 
-// Files are written beside the drawing by default, or among the documents while it has no name.
+// For what a drawing names. Where the program was started says nothing about one that lies elsewhere.
 std::vector<OdString> foldersFor(const OdDbDatabase* drawing) {
-  std::vector<OdString> folders{currentFolder()};
-  const OdString own = folderOfNamed(drawing), other = own.empty() ? kvutGetUserDocumentDir() : own;
-  if (!isSamePath(other, folders[0])) folders.push_back(other);
-  return foldersAfter(std::move(folders));
+  const OdString own = folderOfNamed(drawing);
+  if (!own.empty()) return foldersAfter({own});
+  return foldersAfter({currentFolder(), kvutGetUserDocumentDir()});
 }
 
 OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
@@ -117,7 +118,10 @@ std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view list) {
   return folders;
 }
 
-std::vector<OdString> searchFolders() { return foldersFor(workingDatabase()); }
+std::vector<OdString> searchFolders() {
+  const OdString own = folderOfNamed(workingDatabase());
+  return foldersAfter({own, currentFolder(), own.empty() ? kvutGetUserDocumentDir() : OdString()});
+}
 
 std::vector<OdString> supportFolders() { return foldersAfter({}); }
 

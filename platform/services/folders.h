@@ -4,8 +4,8 @@
 #include "core/result.h"
 #include "core/text.h"
 
-// A file by its name: as it is typed, in the current folder, beside the drawing, in the support folders, among what
-// comes with the program. RTERROR, and an empty path, when there is none.
+// A file by the name that is typed: beside the drawing, in the current folder, in the support folders, among what comes
+// with the program. RTERROR, and an empty path, when there is none.
 HostStatus kvedFindFile(std::wstring_view name, OdString& path);
 std::vector<OdString> searchFolders();   // in that order
 std::vector<OdString> supportFolders();  // those of the user and the program alone

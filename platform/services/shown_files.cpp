@@ -6,6 +6,8 @@
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
+#include "database/styles/material.h"
+#include "entities/light.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
@@ -58,8 +60,24 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
   return files;
 }
 
+auto texturesOf(OdDbMaterial::Settings& look) {
+  return std::array{&look.diffuseMap, &look.specularMap, &look.reflectionMap,
+                    &look.opacityMap, &look.bumpMap,     &look.refractionMap};
+}
+
 std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
   std::vector<ShownFile> files = shownFiles(drawing);
+  const auto add = [&](const OdDbObject& object, const OdString& name) {
+    const OdString file = name.empty() ? OdString() : findFileOf(object, name);
+    if (!file.empty()) files.push_back({object.objectId(), {nameOfWork(drawing), file}});
+  };
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbLight::desc()))
+    if (const auto light = open<OdDbLight>(id)) add(*light, light->webFile());
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbMaterial::desc())) {
+    const auto material = open<OdDbMaterial>(id);
+    OdDbMaterial::Settings look = material->settings();
+    for (const OdGiMaterialMap* texture : texturesOf(look)) add(*material, texture->sourceFileName);
+  }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
     files.push_back({id, {nameOfWork(drawing), fileBehind(id)}});
   return files;
@@ -93,6 +111,12 @@ void leaveOut(OdDbObjectId id) {
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
   if (const auto link = open<OdDbDataLink>(id, OdDb::kForWrite)) return void(link->setSourceFileName({}));
+  if (const auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(light->setWebFile({}));
+  if (const auto material = open<OdDbMaterial>(id, OdDb::kForWrite)) {
+    OdDbMaterial::Settings look = material->settings();
+    for (OdGiMaterialMap* texture : texturesOf(look)) texture->sourceFileName.clear();
+    return material->setSettings(look);
+  }
   OdDbXRefMan::unload(id);
   emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }

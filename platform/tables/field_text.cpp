@@ -315,7 +315,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   }
   if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
-  if (kvedGetVar(name.c_str(), value) != RTNORM) {
+  if (!getVariableForText(name, value)) {
     part.problem = formatText(Text{0, L"Cannot find variable \"%s\"."}, name);
     part.isKnown = false;
     return OdValue(OdString(unknown));

@@ -198,6 +198,10 @@ void letUse(const NamedFile& named) {
   if (!named.file.empty() && !mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
 }
 
+void letAloneUse(const NamedFile& named) {
+  if (!mayUse(named)) agreements().add(pathOfWork(named.work), pathOf(named.file));
+}
+
 bool belongsTo(const OdString& work, const NamedFile& named) {
   const fs::path place = placeOf(pathOfWork(work));
   return liesIn(place, pathOfWork(named.work)) && liesIn(place, pathOf(named.file));

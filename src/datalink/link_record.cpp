@@ -13,6 +13,7 @@
 #include "database/external_references.h"
 #include "editor/document.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "tables/data_link.h"
 #include "windows/message_box.h"
 
@@ -190,6 +191,7 @@ std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions) {
 void takeDataLinksOf(const OdString& drawingFile) {
   OdDbDatabase other(false, true);
   if (readDrawingFile(other, drawingFile) != eOk) return;
+  const FilesBroughtAlong brought(*curDatabase(), drawingFile);
   std::vector<DataLinkRecord> records = loadDataLinkRecords();
   for (DataLinkRecord& link : linksOf(other, false)) {
     if (findDataLinkRecordByName(records, link.name)) continue;
@@ -202,6 +204,7 @@ void takeDataLinksOf(const OdString& drawingFile) {
     records.push_back(std::move(link));
   }
   saveDataLinkRecords(std::move(records));
+  brought.askToUse();
 }
 
 void saveDataLinkRecords(std::vector<DataLinkRecord> records) {

@@ -17,9 +17,8 @@ constexpr Remembered<OdString> unnamedContents{L"UNNAMEDFILTERCONTENTS"};
 constexpr int material = 347;  // in the file with a minus
 
 OdString filePath() {
-  OdString path;
-  if (kvedFindFile(L"filter.nfl", path) == RTNORM) return path;
-  return joinPath(kvutGetAppDataDir(), L"Support\\filter.nfl");
+  const OdString path = findSettingsFile(L"filter.nfl");
+  return path.empty() ? joinPath(kvutGetAppDataDir(), L"Support\\filter.nfl") : path;
 }
 
 OdString conditionText(const STRUCT_ELEMENT& line) {

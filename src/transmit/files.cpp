@@ -251,10 +251,13 @@ std::vector<PackageFile*> PackageFiles::listed(const TransmittalSetup& setup) co
 void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
   constexpr int named = PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn | PackageFile::kPdf |
                         PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
-                        PackageFile::kWebFile | PackageFile::kShapeFont | PackageFile::kOther;
+                        PackageFile::kWebFile | PackageFile::kShapeFont | PackageFile::kOutlineFont |
+                        PackageFile::kOther;
   std::vector<NamedFile> files;
   for (const PackageFile* file : all()) {
     if (!file->parent || !(file->kind & named) || !isIncluded(*file, setup)) continue;
+    if (file->kind == PackageFile::kOutlineFont && isSamePath(installedFile(fileName(file->path)), file->path))
+      continue;  // it belongs to this machine
     const PackageFile* drawing = file->parent;
     while (drawing->parent) drawing = drawing->parent;
     const NamedFile one{file->parent->path, file->path};

@@ -16,6 +16,7 @@ TEST(MacroExpression, WorksOutItsFunctions) {
       {L"$(eval,\"$(+,1,\"\"2\"\")\")", L"3"},
       {L"$(rtos,1.26,2,1) $(angtos,3.141592653589793,0,0)", L"1.3 180"},
       {L"$(edtime,2460311.5,\"D MONTH YYYY\")", L"1 January 2024"},
+      {L"$(getvar,area)", L"$(getvar,?\?)"},  // it was measured in another drawing, perhaps
       {L"$(foo,1)", L"$(foo)??"},
       {L"$(/,1,0)$(+,a,1)$(getvar,nothing)", L"$(/,?\?)$(+,?\?)$(getvar,?\?)"},
       {L"$(+,1,2", L"$?"},
