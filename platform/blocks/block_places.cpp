@@ -22,12 +22,11 @@ OdGeVector3d BlockPlaces::shift(size_t place) const {
   return along(rows_, place / inRow) + along(columns_, place % inRow);
 }
 
-std::array<OdGeVector3d, 4> BlockPlaces::outermost() const {
-  std::array<OdGeVector3d, 4> shifts;
-  for (int corner = 0; corner < 4; ++corner)
-    shifts[size_t(corner)] = rows_.step * double(rows_.from + (corner & 1 ? rows_.count - 1 : 0)) +
-                             columns_.step * double(columns_.from + (corner & 2 ? columns_.count - 1 : 0));
-  return shifts;
+BlockPlaces BlockPlaces::outermost() const {
+  const auto ends = [](const EvenSteps& line) {
+    return EvenSteps{line.step * double(line.count - 1), std::min(line.count, 2)};
+  };
+  return BlockPlaces(first_, ends(rows_), ends(columns_));
 }
 
 void BlockPlaces::keepTo(const ViewPrism& region, OdGeExtents3d box) {

@@ -1,8 +1,6 @@
 // Where a block stands: once, or in rows and columns. There may be a million places: each is worked out when its turn
 // comes.
 #pragma once
-#include <array>
-
 #include "geometry/matrix.h"
 
 struct ViewPrism;
@@ -23,7 +21,7 @@ class BlockPlaces {
   size_t size() const { return shown(rows_) * shown(columns_); }
   OdGeVector3d shift(size_t place) const;  // from the first one
   OdGeMatrix3d operator[](size_t place) const { return OdGeMatrix3d::translation(shift(place)) * first_; }
-  std::array<OdGeVector3d, 4> outermost() const;  // shifts
+  BlockPlaces outermost() const;  // of all: what they reach, these do
 
   struct Iterator {
     const BlockPlaces* places;

@@ -533,7 +533,9 @@ OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
   for (const OdDbAttribute* attribute : attributes())
     if (OdGeExtents3d box; !attribute->isInvisible() && attribute->getGeomExtents(box) == eOk) one.addExt(box);
   if (!one.isValid()) return eInvalidInput;
-  for (const OdGeVector3d& shift : instances().outermost()) all.addExt({one.minPoint + shift, one.maxPoint + shift});
+  const BlockPlaces places = instances().outermost();
+  for (size_t i = 0; i < places.size(); ++i)
+    all.addExt({one.minPoint + places.shift(i), one.maxPoint + places.shift(i)});
   extents.addExt(all);
   return eOk;
 }
@@ -618,7 +620,9 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool clipped = clipBoundary(clip);
   OdGiGeometry& geometry = draw->geometry();
   auto* display = dynamic_cast<FaceDisplay*>(draw);
-  const BlockPlaces places = instancesIn(draw->region(), geometry.getModelToWorldTransform());
+  const bool isMeasured = draw->regenType() == kOdGiForExtents;
+  const BlockPlaces places =
+      isMeasured ? instances().outermost() : instancesIn(draw->region(), geometry.getModelToWorldTransform());
   PartsInTurn inTurn(draw);
   for (size_t i = inTurn.first(); i < places.size() && inTurn.goesOnTo(i); ++i) {
     geometry.pushModelTransform(places[i]);
@@ -629,7 +633,7 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     geometry.popModelTransform();
   }
   if (attributes().isEmpty()) return true;
-  BlockPlaces withAttributes = instances();
+  BlockPlaces withAttributes = isMeasured ? instances().outermost() : instances();
   if (draw->region() && withAttributes.size() > 1) {
     OdGeExtents3d box;
     for (const OdDbAttribute* attribute : attributes()) attribute->getGeomExtents(box);

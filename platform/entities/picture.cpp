@@ -1,5 +1,7 @@
 #include "entities/picture.h"
 
+#include <unordered_set>
+
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -42,19 +44,33 @@ static OdDbDatabase* drawingOf(const OdArray<const OdGiDrawable*>& drawables) {
   return workingDatabase();
 }
 
+// The blocks that hold lights, also within others.
+static std::unordered_set<OdDbObjectId> blocksWithLights(const OdDbDatabase& drawing) {
+  std::unordered_set<OdDbObjectId> blocks;
+  OdDbObjectIdArray held = objectsOfClass(drawing, OdDbLight::desc());
+  while (!held.isEmpty()) {
+    const OdDbObjectId owner = open<OdDbObject>(held.last(), OdDb::kForRead, kOpenErased)->ownerId();
+    held.pop_back();
+    const auto block = open<OdDbBlockTableRecord>(owner);
+    if (block && blocks.insert(owner).second) held.append(block->getBlockReferenceIds());
+  }
+  return blocks;
+}
+
 // The lights of a block, also those in the blocks that it shows.
 class LightFinder final : public OdGiBaseVectorizer {
  public:
-  LightFinder(const OdGsView& view, const OdGiContext& context)
-      : OdGiBaseVectorizer(view, &context), isPhotometric_(shortVariable(L"LIGHTINGUNITS") != 0) {}
+  LightFinder(const OdGsView& view, const OdGiContext& context, std::unordered_set<OdDbObjectId> blocks)
+      : OdGiBaseVectorizer(view, &context),
+        blocks_(std::move(blocks)),
+        isPhotometric_(shortVariable(L"LIGHTINGUNITS") != 0) {}
   std::vector<LightSource> lights;
 
   void draw(const OdGiDrawable* drawable) override {
-    static const OdRxClass* const reference = OdRxClass::find(L"AcDbBlockReference");
-    const auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
-    if (!object) return;
-    if (reference && object->isA()->isDerivedFrom(reference)) return OdGiBaseVectorizer::draw(drawable);
-    const auto* light = castTo<OdDbLight>(object);
+    const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
+    if (!entity) return;
+    if (blocks_.contains(entity->blockTableRecord())) return OdGiBaseVectorizer::draw(drawable);
+    const auto* light = castTo<OdDbLight>(entity);
     if (!light || context()->layer(light->layerId()).isFrozen) return;
     const auto source = light->source(isPhotometric_);
     if (!source) return;
@@ -66,6 +82,7 @@ class LightFinder final : public OdGiBaseVectorizer {
  private:
   void lineOut(Points, bool) override {}
   void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
+  const std::unordered_set<OdDbObjectId> blocks_;
   const bool isPhotometric_;
 };
 
@@ -73,10 +90,11 @@ class LightFinder final : public OdGiBaseVectorizer {
 static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, OdDbObjectId viewport, bool isShaded) {
   if (!isShaded || shortVariable(L"DEFAULTLIGHTING") != 0) return std::nullopt;
   const auto record = open<OdDbBlockTableRecord>(block);
-  if (!record) return std::vector<LightSource>();
+  std::unordered_set<OdDbObjectId> blocks = blocksWithLights(*block.database());
+  if (!record || !blocks.contains(block)) return std::vector<LightSource>();
   const OdGsView view;
   const OdGiContextForDbDatabase context(block.database(), viewport);
-  LightFinder finder(view, context);
+  LightFinder finder(view, context, std::move(blocks));
   for (OdDbObjectId id : record->newIterator())
     if (const auto entity = open<OdDbEntity>(id)) finder.draw(entity.get());
   return std::move(finder.lights);
@@ -159,9 +177,7 @@ static bool drawWholeOrDot(GradualRenderer& renderer, const InView& one, double 
   if (!entity) return true;
   if (isTiny(one.box, tiny)) return renderer.drawDot(entity.get(), one.box), true;
   if (hiddenWhileDragged().contains(one.id)) return true;
-  if (!renderer.depths) return renderer.drawMore(*entity, place, WorkOnDrawing::sliceEnd());
-  renderer.draw(entity.get());  // as a whole it hides what lies behind
-  return true;
+  return renderer.drawMore(*entity, place, WorkOnDrawing::sliceEnd());
 }
 
 // A million objects in a small picture: where several tiny ones share a pixel, more of them don't change it much.

@@ -3,20 +3,32 @@
 #include "geometry/arc3d.h"
 #include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
+#include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 
 namespace {
 
-class ExtentsTaker final : public OdGiBaseVectorizer {
+class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
  public:
   ExtentsTaker(const OdGsView& view, const OdGiContext* context) : OdGiBaseVectorizer(view, context) {
     setDeviation(1e300);  // curves give their own box
   }
   OdGiRegenType regenType() const override { return kOdGiForExtents; }
 
+  bool showsFaces() const override { return false; }
+  bool showsEdges() const override { return true; }
+
   OdGeExtents3d box;
   bool isEndless = false;
+
+  // What lies within the box doesn't change it.
+  bool drawSpeck(const std::function<OdGeExtents3d()>& boxOfBlock, const std::function<void()>&) override {
+    OdGeExtents3d own = boxOfBlock();
+    if (!box.isValid() || !own.isValid()) return false;
+    own.transformBy(getModelToWorldTransform()), own.addExt(box);
+    return own.minPoint == box.minPoint && own.maxPoint == box.maxPoint;
+  }
 
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal, const OdGeVector3d& start,
                    double sweep, OdGiArcType) override {

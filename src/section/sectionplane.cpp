@@ -109,14 +109,12 @@ class SolidExtents {
       all.addExt(own);
     }
     if (!reference) return;
-    OdGeMatrix3d inside = turn * reference->blockTransform();
-    const OdGeVector3d first = inside.translation();
-    inside.setTranslation({});
-    const OdGeExtents3d& box = ofBlock(reference->blockTableRecord(), inside, layer);
-    if (!box.isValid()) return;
-    for (const OdGeVector3d& further : reference->instances().outermost()) {
-      const OdGeVector3d shift = first + turn * further;
-      all.addExt({box.minPoint + shift, box.maxPoint + shift});
+    for (const OdGeMatrix3d& place : reference->instances().outermost()) {
+      OdGeMatrix3d inside = turn * place;
+      const OdGeVector3d shift = inside.translation();
+      inside.setTranslation({});
+      const OdGeExtents3d& box = ofBlock(reference->blockTableRecord(), inside, layer);
+      if (box.isValid()) all.addExt({box.minPoint + shift, box.maxPoint + shift});
     }
   }
   std::map<std::tuple<OdDbObjectId, OdDbObjectId, std::array<double, 9>>, OdGeExtents3d> blocks_;

@@ -11,6 +11,7 @@
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "geometry/plane.h"
+#include "graphics/drawn_extents.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {
@@ -192,6 +193,7 @@ TEST_F(BlockReferences, RowsWithinRowsArePickedAtOnce) {
     all->getOsnapPoints(mode, 0, cursor, cursor, {}, points);
     EXPECT_FALSE(points.isEmpty());
   }
+  EXPECT_EQ(sketch(drawnExtents(*all).maxPoint), "360428,360427");
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
