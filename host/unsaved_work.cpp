@@ -13,6 +13,7 @@
 #include <condition_variable>
 #include "core/child_process.h"
 #include "core/folder_lock.h"
+#include "core/held.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -68,6 +69,7 @@ bool write(KvApDocument* document, const OdString& path, const OdString& openedI
     if (withPreview) setThumbnailFromView(drawing, shownFromElsewhere(drawing));
     const OdString origin = UnsavedWork::originOf(document->fileName());
     MovedDrawing moved(drawing, joinPath(openedIn, fileName(path)));
+    const Held keepsAll(refusedReferences, noReferences);  // for the user alone
     if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
     if (!origin.empty()) writeFile(noteOfOrigin(path), utf8(origin));
     return true;

@@ -19,11 +19,14 @@
 #include "database/id_set.h"
 #include "database/insertion_units.h"
 #include "database/own_change.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
+std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
+std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
 // ---- What the block tells ----
 
@@ -563,6 +566,39 @@ void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records
   if (isAny) forgetErasedLayers(drawing);
 }
 
+// All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has
+// attached to them would let go.
+void forgetContents(const std::vector<OdDbObjectId>& references) {
+  const OdDbDatabase& drawing = *references.front().database();
+  const auto isInserted = [](OdDbObjectId id) {
+    return !open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty();
+  };
+  std::vector<OdDbObjectId> inserted, came;
+  std::ranges::copy_if(references, std::back_inserter(inserted), isInserted);
+  for (OdDbObjectId id : references) {
+    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    const std::vector<OdDbObjectId> symbols = dependents(drawing, block->getName());
+    came.insert(came.end(), symbols.begin(), symbols.end());
+    eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
+    block->setOrigin({});
+  }
+  std::ranges::copy_if(inserted, std::back_inserter(came), std::not_fn(isInserted));  // by the others alone
+  eraseUnused(drawing, came);
+  for (OdDbObjectId id : came) {                                     // used by objects of the drawing itself
+    if (id.objectClass() == OdDbLayerTableRecord::desc()) continue;  // users adjust these
+    const auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
+    auto made = record->isA()->create();
+    const auto empty = castOwned<OdDbSymbolTableRecord>(made);
+    empty->setName(record->getName());
+    record->copyFrom(empty.get());
+  }
+}
+
+bool isRefused(OdDbObjectId id) {
+  const std::vector<OdDbObjectId> refused = refusedReferences(*id.database());
+  return std::ranges::find(refused, id) != refused.end();
+}
+
 std::vector<OdDbObjectId>* goingTogether = nullptr;
 
 // What objects of the drawing itself use, say a layer, becomes its own.
@@ -578,6 +614,11 @@ void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
   goingTogether->insert(goingTogether->end(), all.begin(), all.end());
 }
 }  // namespace
+
+WithoutRefused::WithoutRefused(OdDbDatabase& drawing) {
+  const std::vector<OdDbObjectId> refused = refusedReferences(drawing);
+  if (!refused.empty()) changes_.emplace(drawing), forgetContents(refused);
+}
 
 DetachedTogether::DetachedTogether(const OdDbDatabase& drawing)
     : drawing_(drawing), before_(std::exchange(goingTogether, &left_)) {}
@@ -637,12 +678,11 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
 }
 
 OdResult OdDbXRefMan::unload(OdDbObjectId id) {
-  const bool keepsParts = mayTakeIn(id);
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
+  if (isRefused(id)) forgetContents({id});
   eraseContents(*block);
-  if (!keepsParts) emptyBlocksOf(*block->database(), block->getName());
   block->setUnloaded(true);
   return eOk;
 }
@@ -770,13 +810,13 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
 }
 
 OdResult OdDbXRefMan::detach(OdDbObjectId id) {
-  const bool keepsParts = mayTakeIn(id);
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   OdDbDatabase& host = *block->database();
   const Shown shown = shownBy(host, *block);
   if (!shown.byDrawing) return eNotAllowedForThisEntry;
+  const bool keepsNothing = isRefused(id);
   std::vector<OdDbObjectId> insertions;
   for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
     if (const auto around = blockAround(insertion); !around || !belongsToReference(*around)) {
@@ -792,8 +832,8 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   const std::vector<OdDbObjectId> inner = reference == host.state().references.end()
                                               ? std::vector<OdDbObjectId>()
                                               : shownOnlyBy(host, *block, *reference->second.drawing);
+  if (keepsNothing) forgetContents({id});
   eraseContents(*block);
-  if (!keepsParts) emptyBlocksOf(host, block->getName());
   eraseDependents(host, block->getName());
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();

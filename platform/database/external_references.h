@@ -2,10 +2,12 @@
 // "reference|name" and belong to the reference.
 #pragma once
 #include <memory>
+#include <optional>
 
 #include "database/block_record.h"
 #include "database/id_mapping.h"
 #include "database/insertion_units.h"
+#include "database/unrecorded.h"
 
 class OdDbDictionary;
 
@@ -21,6 +23,18 @@ extern void (*nestedReferencesLoaded)(const OdDbDatabase& drawing);
 // from. Set by the services.
 extern bool (*mayTakeIn)(OdDbObjectId shown);
 void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference);
+// Those that the drawing may show but take nothing along from, with what only they show. Set by the services.
+extern std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase& drawing);
+std::vector<OdDbObjectId> noReferences(OdDbDatabase& drawing);  // in its place where all may come along
+// Its files, and what is copied out of it or listed, hold nothing that came from these but the references themselves:
+// while this lives the drawing is without the rest.
+class WithoutRefused {
+ public:
+  explicit WithoutRefused(OdDbDatabase& drawing);
+
+ private:
+  std::optional<TakenBack> changes_;
+};
 
 struct OdDbXRefMan {
   // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents

@@ -10,6 +10,7 @@
 #include "graphics/reduced_picture.h"
 #include "images/kept_pages.h"
 #include "images/read_aside.h"
+#include "windows/named_files.h"
 #include "windows/screen.h"
 
 ODRX_DEFINE(OdDbRasterImageDef, OdDbObject, L"IMAGEDEF")
@@ -54,12 +55,13 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   if (found.empty() || !readImageInfo(found, width, height, info)) return eFileNotFound;
   assertWriteEnabled();
   activeName_ = path;
+  forgetPixels();
+  if (database() && !mayUse({nameOfWork(*database()), found})) return eOk;  // the drawing keeps what it knows of it
   size_ = {double(width), double(height)};
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
   units_ = hasSize ? kInch : kNone;
-  forgetPixels();
   return eOk;
 }
 

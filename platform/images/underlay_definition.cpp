@@ -8,6 +8,7 @@
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "images/kept_pages.h"
+#include "windows/named_files.h"
 #include "windows/screen.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbUnderlayDefinition, OdDbObject)
@@ -115,7 +116,8 @@ constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
   OdDbObject::subClose();
-  if (UnderlayItem item; file_ && getUnderlayItem(item)) seenSize_ = item.most;  // not read for that alone
+  const auto mayKeep = [&] { return database() && mayUse({nameOfWork(*database()), foundFile()}); };
+  if (UnderlayItem item; file_ && getUnderlayItem(item) && mayKeep()) seenSize_ = item.most;  // not read for that alone
   if (database() && (seenSize_.x > 0 || !loaded_)) registerApplication(database(), sizeData);
 }
 

@@ -121,7 +121,27 @@ void leaveOut(OdDbObjectId id) {
   emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
 
+// No way leads to them but through files that the drawing may not use.
+std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
+  OdDbXrefGraph graph;
+  OdDbXrefGraph::getFrom(&drawing, graph, true);
+  std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
+  const auto isLeft = [&](const auto& node) {
+    return node->database && std::ranges::find(usable, &*node) == usable.end();
+  };
+  for (size_t i = 0; i < usable.size(); ++i)
+    for (const OdDbXrefGraphNode* inner : usable[i]->outgoing)
+      if (isLeft(inner) &&
+          mayUse(namedFor(drawing, {nameOfWork(*usable[i]->database), inner->database->getFilename()})))
+        usable.push_back(inner);
+  std::vector<OdDbObjectId> refused;
+  for (const auto& node : graph.nodes())
+    if (isLeft(node)) refused.push_back(node->btrId);
+  return refused;
+}
+
 [[maybe_unused]] const bool isInstalled = (
+    refusedReferences = findRefused,
     mayTakeIn =
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);

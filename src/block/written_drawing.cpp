@@ -42,24 +42,27 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   return result || leftOut ? RTERROR : RTNORM;
 }
 
-static std::unique_ptr<OdDbDatabase> madeOrRefused(std::unique_ptr<OdDbDatabase> made) {
+static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
+  const WithoutRefused without(*curDatabase());
+  auto made = curDatabase()->wblock(what...);
   if (!made) kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."});
   return made;
 }
 
-std::unique_ptr<OdDbDatabase> wholeDrawing() { return madeOrRefused(curDatabase()->wblock()); }
+std::unique_ptr<OdDbDatabase> wholeDrawing() { return copied(); }
 
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return nullptr;
-  if (!block->isFromExternalReference()) return madeOrRefused(curDatabase()->wblock(id));
-  kvedRefuse(isReference);
-  return nullptr;
+  if (block->isFromExternalReference()) return kvedRefuse(isReference), nullptr;
+  OdDbObjectIdArray taken{id};
+  if (block->isDependent()) askToTakeIn(taken);
+  return taken.isEmpty() ? nullptr : copied(id);
 }
 
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase) {
   lmutads::sortAarryByDrawOrder(ids);
-  auto made = madeOrRefused(curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase)));
+  auto made = copied(ids, kvdbUcs2Wcs(ucsBase));
   if (made) made->setInsunits(lmutads::unitHere());
   return made;
 }

@@ -46,7 +46,7 @@ bool forEachDrawing(const std::vector<OdString>& drawings, const std::function<v
 
 SourceDrawing::SourceDrawing(const OdString& path) {
   if (OdDbDatabase* current = curDatabase(); current && isSamePath(current->getFilename(), path)) {
-    drawing_ = current;
+    drawing_ = current, without_.emplace(*current);
     return;
   }
   own_ = std::make_unique<OdDbDatabase>(false, true);
@@ -296,7 +296,10 @@ void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings
   const auto scan = std::make_shared<Scan>(*this, settings, curDatabase()->getFilename());
   scans_.push_back(scan);
   scan->unloaded(*curDatabase());
-  for (OdDbObjectId id : objects) scan->entity(id);
+  {
+    const WithoutRefused without(*curDatabase());
+    for (OdDbObjectId id : objects) scan->entity(id);
+  }
   finish();
   if (askAboutOthers()) Extraction::scan(objects, settings);
 }

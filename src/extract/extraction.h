@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "core/translation.h"
+#include "database/external_references.h"
 #include "database/id.h"
 #include "windows/named_files.h"
 
@@ -113,5 +114,6 @@ class SourceDrawing {
 
  private:
   std::unique_ptr<OdDbDatabase> own_;
+  std::optional<WithoutRefused> without_;
   OdDbDatabase* drawing_ = nullptr;
 };

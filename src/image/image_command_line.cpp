@@ -8,6 +8,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -209,10 +210,10 @@ HostStatus CKvSubImageCmd::changePaths() {
   for (size_t i = 0; i < images_.size(); ++i) {
     if (paths[i].empty()) continue;
     auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
+    letUseHere(findFileOf(*definition, paths[i]));
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();
     if (!isThere) definition->setSourceFileName(images_[i].path), definition->load();
-    if (isThere) letUseHere(definition->foundFile());
     definition.close();
     if (!isThere) kvedRefuse(notReloaded, images_[i].name);
     redraw(images_[i]);

@@ -93,6 +93,9 @@ static void dropAttributeDefinitions(const OdDbDatabase& drawing) {
 bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block || block->isFromExternalReference() || block->isAnonymous() || !createFolder(sourceFolder())) return false;
+  OdDbObjectIdArray taken{id};
+  askToTakeIn(taken);
+  if (taken.isEmpty()) return false;
   const HBITMAP small = pictureOf(id, 32), large = pictureOf(id, 64);
   const OdString file = freeFileName(sourceFolder(), block->getName(), L".dwg");
   const auto drawing = id.database()->wblock(id);

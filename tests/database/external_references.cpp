@@ -5,13 +5,16 @@
 
 #include "blocks/block_reference.h"
 #include "core/path.h"
+#include "core/temporary_folder.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_file.h"
 #include "database/styles/linetype_record.h"
 #include "entities/line.h"
+#include "windows/named_files.h"
 
 namespace {
 OdDbObjectId addLayer(OdDbDatabase& drawing, const wchar_t* name, int color) {
@@ -199,4 +202,37 @@ TEST(ExternalReferences, MovedAlongWithTheirDrawingKeepTheirPaths) {
   }
   removeFile(project + L"\\a\\part.dwg");
   for (const wchar_t* folder : {L"\\a", L"\\b", L""}) removeFolder(project + folder);
+}
+
+// A stranger's drawing may show any file of the user.
+TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
+  const PassingFolder folder(L"plans");
+  const File inner(L"inner"), part(L"part", 1, inner.path);
+  OdDbDatabase host;
+  host.setFilename(joinPath(folder.path(), L"plan.dwg"));
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
+  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"Part|Walls"), OdDb::kForWrite)
+      ->setColor(OdCmEntityColor::fromIndex(5));
+  const auto inFile = [&](const wchar_t* name, OdDb::DwgVersion version) {
+    const OdString path = joinPath(folder.path(), name);
+    int leftOut;
+    OdDbDatabase saved(false, true);
+    EXPECT_EQ(saveDrawingFile(host, path, version, leftOut), eOk);
+    EXPECT_EQ(readDrawingFile(saved, path), eOk);
+    OdString all;
+    for (OdDbObjectId block : referencesOf(saved)) all += open<OdDbBlockTableRecord>(block)->getName() + L" ";
+    for (OdDbObjectId layer : saved.getLayerTable()->newIterator())
+      if (const auto record = open<OdDbLayerTableRecord>(layer); record->isDependent())
+        all += formatText(L"%s %d ", record->getName(), record->color().colorIndex());
+    return all;
+  };
+  const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
+      {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
+  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part ") << utf8(name);
+  letUse({host.getFilename(), part.path});  // but not what that shows
+  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part Inner Part|Walls 5 ") << utf8(name);
+  EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
+  EXPECT_TRUE(host.getBlockTable()->has(L"Inner"));
 }
