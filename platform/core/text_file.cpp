@@ -138,7 +138,10 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
 }
 
 bool readSupportFile(std::wstring_view path, OdString& text) {
+  constexpr uint64_t most = 16 << 20;  // it may have come with a drawing, and is read whenever a name is looked for
+  FileStatus status;
   OdString stored;
+  if (fileStatus(path, status) && status.size > most) return errno = EFBIG, false;
   if (!readTextFile(path, stored)) return false;
   text.clear();
   for (size_t i = 0; i < stored.size();) {

@@ -46,7 +46,8 @@ std::vector<HatchPattern> readHatchPatterns(std::string_view file) {
   std::vector<HatchPattern> patterns;
   while (!file.empty()) {
     size_t end = std::min(file.find('\n'), file.size());
-    std::string_view line = trimmed(file.substr(0, std::min(file.find(';'), end)));
+    std::string_view line = file.substr(0, end);
+    line = trimmed(line.substr(0, line.find(';')));
     file.remove_prefix(std::min(end + 1, file.size()));
     if (line.starts_with('*')) {
       size_t comma = std::min(line.find(','), line.size());

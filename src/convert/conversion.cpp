@@ -1,5 +1,7 @@
 #include "convert/conversion.h"
 
+#include <filesystem>
+
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/drawing_file.h"
@@ -61,9 +63,12 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
-  OdString backup = withExtension(file.path, L".bak");
+  // Beside the file itself, wherever a link to it lies.
+  std::error_code error;
+  const OdString own = visiblePath(std::filesystem::weakly_canonical(nativePath(file.path), error).native());
+  OdString backup = withExtension(own, L".bak");
   // Of "plan.dwg" and "plan.dxf" each keeps its own.
-  if (!result.backups.insert(OdString(backup).upper()).second) backup = file.path + L".bak";
+  if (!result.backups.insert(OdString(backup).upper()).second) backup = own + L".bak";
   OdString problem;
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
   addScalesWhereNoneWere(drawing);
@@ -94,6 +99,15 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
 }
 
+// Over an earlier report. Another text of that name stays.
+void writeReport(const OdString& path, const std::string& text) {
+  std::string there;
+  const bool isOther =
+      fileExists(path) && !(readFile(path, there) && there.starts_with(reportText({ReportLine{title}})));
+  if (isOther) return kvutPrintf(Text{0, L"\n%s is no conversion report and stays as it is."}, shownPath(path));
+  writeFile(path, text);
+}
+
 }  // namespace
 
 OdString conversionReportName() { return OdString(reportName) + L".txt"; }
@@ -122,7 +136,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
       }
       if (!given.files.roots.empty()) {
         const OdString path = joinPath(folderOf(given.files.roots[0]->path), conversionReportName());
-        job.onMain([&] { writeFile(path, report()); });
+        job.onMain([&] { writeReport(path, report()); });
       }
       ended = PackageResult::kMade;
       return;

@@ -155,6 +155,7 @@ bool CKvDwgConvertDlg::saveList() {
     return false;
   }
   listFile_ = path, isChanged_ = false;
+  for (const auto& file : files_.roots) letAloneUse({path, folderOf(file->path)});  // the user has chosen it
   return true;
 }
 
@@ -177,7 +178,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   for (size_t at = 0; at < bytes.size();) {
     const size_t end = std::min(bytes.find('\n', at), bytes.size());
     const OdString path = fromUtf8(bytes.substr(at, end - at)).trim();
-    if (!path.empty()) add(path, problems);
+    if (!path.empty() && add(path, problems)) files_.roots.back()->namedBy = listFile_;
     at = end + 1;
   }
   isChanged_ = !replaces;
@@ -193,6 +194,7 @@ void CKvDwgConvertDlg::OnOK() {
   TransmittalSetup package = setup_.packageSetup();
   files_.askAboutOthers(package);
   showFiles();
+  if (files_.included(package).empty()) return;
   if (setup_.type != ConversionSetup::kInPlace) {
     const OdString usual = withoutExtension(conversionReportName()) + L" - " + setup_.name;
     if (package.file.empty()) package.file = usual + (isProgram ? L".exe" : L".zip");

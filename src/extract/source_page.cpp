@@ -222,7 +222,7 @@ void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
   letUse({work(), folderOptions_.folder});
   if (instead) sourceFolders_.erase(instead), tree().DeleteItem(instead);
   const HTREEITEM folder = addFolderItem(folderOptions_);
-  for (const OdString& file : folderOptions_.files()) addItem(file, folder, true);
+  for (const OdString& file : folderOptions_.files(work())) addItem(file, folder, true);
   showButtons();
 }
 
@@ -346,7 +346,7 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
   askToUse(named);
   const auto addNewFiles = [&] {
     if (!folder || !sourceFolders_[folder].followsNew || !mayUse({work(), sourceFolders_[folder].folder})) return;
-    for (const OdString& file : sourceFolders_[folder].files()) {
+    for (const OdString& file : sourceFolders_[folder].files(work())) {
       if (!known.contains(file)) addItem(file, folder, true);
     }
   };

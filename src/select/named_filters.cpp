@@ -144,7 +144,7 @@ NamedFilters readNamedFilters() {
   NamedFilters filters;
   FilterReader(filters, unnamedFilter).read(linesOf(unnamedContents.get()));
   OdString text;
-  if (readTextFile(filePath(), text)) FilterReader(filters).read(linesOf(text));
+  if (readSupportFile(filePath(), text)) FilterReader(filters).read(linesOf(text));
   return filters;
 }
 

@@ -53,7 +53,7 @@ OdString typeOf(int kind, const OdString& path) {
 
 std::unique_ptr<PackageFile> newFile(int kind, const OdString& path) {
   auto file = std::make_unique<PackageFile>();
-  file->kind = kind, file->path = path, file->type = typeOf(kind, path);
+  file->kind = kind, file->path = file->namedBy = path, file->type = typeOf(kind, path);
   file->key = kind == PackageFile::kMissing ? L"?" + OdString(path).upper() : fileKey(path);
   readFileStatus(*file);
   return file;
@@ -249,19 +249,20 @@ std::vector<PackageFile*> PackageFiles::listed(const TransmittalSetup& setup) co
 }
 
 void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
-  constexpr int named = PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn | PackageFile::kPdf |
-                        PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
+  constexpr int named = PackageFile::kDrawing | PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn |
+                        PackageFile::kPdf | PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
                         PackageFile::kWebFile | PackageFile::kShapeFont | PackageFile::kOutlineFont |
                         PackageFile::kOther;
   std::vector<NamedFile> files;
   for (const PackageFile* file : all()) {
-    if (!file->parent || !(file->kind & named) || !isIncluded(*file, setup)) continue;
+    const bool isAtWork = !file->parent && !file->isAdded;  // the user sees it
+    if (isAtWork || !(file->kind & named) || !isIncluded(*file, setup)) continue;
     if (file->kind == PackageFile::kOutlineFont && isSamePath(installedFile(fileName(file->path)), file->path))
       continue;  // it belongs to this machine
-    const PackageFile* drawing = file->parent;
-    while (drawing->parent) drawing = drawing->parent;
-    const NamedFile one{file->parent->path, file->path};
-    if (!belongsTo(drawing->path, one)) files.push_back(one);
+    const PackageFile* root = file;
+    while (root->parent) root = root->parent;
+    const NamedFile one{file->namedBy, file->path};
+    if (!belongsTo(root->path, one)) files.push_back(one);
   }
   if (askToSend(files)) return;
   for (const NamedFile& one : files)
@@ -281,7 +282,7 @@ PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString
     return nullptr;  // once below each drawing
   }
   file->savedPaths = {savedPath};
-  file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
+  file->namedBy = drawing.path, file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
   drawing.children.push_back(std::move(file));
   return drawing.children.back().get();
 }

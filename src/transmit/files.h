@@ -45,6 +45,7 @@ struct PackageFile {
   bool isChecked = true, isFound = true, isUnloaded = false;
   bool isOfOtherKind = false;  // it is there, but isn't what the drawing takes it for: it counts as not found
   bool isAdded = false;        // by the user, or needed by what he added
+  OdString namedBy;            // the drawing above it, or the list that was opened; else the user, by its path
   PackageFile* parent = nullptr;
   std::vector<std::unique_ptr<PackageFile>> children;
 
@@ -83,8 +84,8 @@ class PackageFiles {
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
   // What can come along as a file of its own, checked or not: no references that become part of their drawings.
   std::vector<PackageFile*> listed(const TransmittalSetup& setup) const;
-  // Those that a drawing names although they don't belong to its project: who made it may never have seen them. What
-  // the user refuses stays here.
+  // Those that a drawing, a list or a link names although they don't belong to its project: who made it may never have
+  // seen them. What the user refuses stays here.
   void askAboutOthers(const TransmittalSetup& setup) const;
 
  private:

@@ -57,6 +57,16 @@ TEST(TextFile, NothingIsAddedToALink) {
   EXPECT_TRUE(text.empty());
 }
 
+TEST(TextFile, SupportFilesHoldNobodyUp) {
+  const PassingFolder folder(L"support");
+  const OdString path = joinPath(folder.path(), L"acadiso.pat");
+  OdString text;
+  ASSERT_TRUE(writeFile(path, "*Bricks"));
+  EXPECT_TRUE(readSupportFile(path, text));
+  std::filesystem::resize_file(nativePath(path), uintmax_t(1) << 36);
+  EXPECT_FALSE(readSupportFile(path, text));
+}
+
 TEST(TextFile, SettingsKeepWhatIsNotTheirs) {
   const OdString path = makeTemporaryFile(L"ini");
   ASSERT_TRUE(writeFile(path, "; mine\n[Layers]\nWalls = \"a b\" \nempty=\n\n[Other]\nx=1\n"));

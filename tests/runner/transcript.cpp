@@ -365,7 +365,7 @@ class ScratchFolder {
     path_ = name;
     const fs::path files = fs::path(transcript).replace_extension(), work = path_ / "work";
     fs::create_directory(work);  // right among the temporary files there is no project
-    if (fs::is_directory(files)) fs::copy(files, work, fs::copy_options::recursive);
+    if (fs::is_directory(files)) fs::copy(files, work, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
     fs::current_path(work);
   }
   ~ScratchFolder() {

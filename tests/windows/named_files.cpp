@@ -38,11 +38,12 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                  link = joinPath(folderOf(plan), L"link.txt"), news = make(L"Downloads\\plan.dxf"),
                  passwords = make(L"Downloads\\passwords.csv");
   std::filesystem::create_symlink(nativePath(pay), nativePath(link));
-  EXPECT_TRUE(mayUse({plan, beside}));
+  EXPECT_TRUE(mayUse({plan, beside}) && mayUse({hidden, hidden}));
   for (const NamedFile& one : {NamedFile{plan, table},
                                {plan, hidden},
                                {plan, pay},
                                {plan, link},
+                               {link, link},
                                {letter, pay},
                                {news, passwords},
                                {{}, beside}})

@@ -23,7 +23,7 @@ static OdString inWords(const OdString& description) {
 bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions,
                       std::vector<int>* badHeadings) {
   OdString text;
-  if (!readTextFile(path, text)) return false;
+  if (!readSupportFile(path, text)) return false;
   bool wantsPattern = false;
   int number = 0;
   for (OdString line : linesOf(text)) {
