@@ -3,9 +3,7 @@
 #pragma once
 #include "core/path.h"
 
-// "C:\home\a\b.dxf" → "/home/a/b.dxf"; a relative path stays as it is.
-inline OdString shownPath(std::wstring_view path) {
-  return isAbsolutePath(path) ? fromUtf8(nativePath(path)) : OdString(path);
-}
+// "C:\home\a\b.dxf" → "/home/a/b.dxf"; "b.dxf" and "\\server\a\b.dxf" stay as they are.
+OdString shownPath(std::wstring_view path);
 // The same for a path that a drawing holds: one that belongs to another machine stays as it is.
 OdString shownSavedPath(std::wstring_view path);

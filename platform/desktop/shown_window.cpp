@@ -228,7 +228,7 @@ void ShownWindow::takeFiles(CPoint at, const GtkSelectionData& data) {
   char** const uris = gtk_selection_data_get_uris(&data);
   for (char** uri = uris; uri && *uri; ++uri) {
     char* const path = g_filename_from_uri(*uri, nullptr, nullptr);
-    if (path) paths.push_back(absolutePath(fromUtf8(path)));
+    if (path) paths.push_back(absolutePath(visiblePath(path)));
     g_free(path);
   }
   g_strfreev(uris);

@@ -131,7 +131,7 @@ bool isOfKind(int kind, const OdString& path) {
 
 }  // namespace
 
-OdString fileKey(const OdString& path) { return fromUtf8(nativePath(absolutePath(path))); }
+OdString fileKey(const OdString& path) { return visiblePath(nativePath(absolutePath(path))); }
 
 OdString PackageFile::name() const { return fileName(path); }
 

@@ -4,9 +4,11 @@
 #include <sys/xattr.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "core/moved_file.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "core/variables.h"
 
@@ -39,6 +41,37 @@ TEST_F(Files, NamesIgnoreCase) {
   EXPECT_EQ(findFiles(folder + L"\\SUPPORT\\Fonts\\*.s?x"),
             std::vector<OdString>{folder + L"\\SUPPORT\\Fonts\\Romans.SHX"});
   EXPECT_EQ(fileName(findFiles(folder + L"\\Support\\n*").at(0)), L"New.txt");
+}
+
+// From archives of other systems come names in other encodings, and such that would be paths here.
+TEST_F(Files, EachNameLeadsToItsOwnFile) {
+  const std::string names[] = {"\xD2\xBB\xB2\xE3.dxf",
+                               "\xB6\xFE\xB2\xE3.dxf",
+                               "\xC8\xFD\xB2\xE3.dxf",
+                               "\xEF\xBF\xBD.dxf",
+                               "a\\..\\..\\b.dxf",
+                               "b.dxf",
+                               "C:b.dxf",
+                               "层:1.dxf"};
+  for (const std::string& name : names) std::ofstream(nativePath(folder) + "/" + name) << name;
+  const std::vector<OdString> found = findFiles(folder + L"\\*.dxf");
+  EXPECT_EQ(found.size(), std::size(names));
+  std::string bytes;
+  for (const OdString& path : found) {
+    const std::string native = nativePath(fromUtf8(utf8(path)));  // also when it was written down meanwhile
+    EXPECT_TRUE(readFile(path, bytes) && native == nativePath(folder) + "/" + bytes) << native;
+    EXPECT_EQ(visiblePath(native), path);
+    EXPECT_EQ(absolutePath(shownPath(path)), path);
+    EXPECT_EQ(fileName(joinPath(folder, fileName(path))), fileName(path));
+  }
+}
+
+TEST_F(Files, AreWrittenAlsoWhereNoBackupCanBe) {
+  const OdString path = folder + L"\\plan.dwg", backup = folder + L"\\plan.bak";
+  ASSERT_TRUE(writeFile(path, "old") && createFolder(backup));
+  std::string bytes;
+  EXPECT_TRUE(writeFile(path, "new", backup) && readFile(path, bytes) && bytes == "new");
+  EXPECT_TRUE(folderExists(backup));
 }
 
 // Looking for each of its folders in each of its folders would take hours.
