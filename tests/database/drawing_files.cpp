@@ -126,6 +126,45 @@ TEST_F(DrawingFiles, TextsWithoutCodePage) {
   setSessionLanguage({});
 }
 
+// What is drawn after an object with the greatest handle still finds its layer when the file is opened again.
+TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
+  const auto addMesh = [](OdDbDatabase& drawing) {
+    registerApplication(&drawing, L"SAMPLE");
+    auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    auto mesh = block->appendOdDbEntity(std::make_unique<OdDbPolyFaceMesh>());
+    mesh->setLayer(L"Walls");
+    mesh->setXData({{1001, L"SAMPLE"}, {1005, mesh->handle().ascii()}});
+  };
+  for (const std::string handle : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "F0000000000000", "30"}) {
+    for (const std::string seed : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "31"}) {
+      SCOPED_TRACE(handle + " " + seed);
+      write("far.dxf", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1015\n9\n$HANDSEED\n5\n" + seed +
+                           "\n0\nENDSEC\n0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n5\n" + handle +
+                           "\n100\nAcDbSymbolTableRecord\n100\nAcDbLayerTableRecord\n2\nWalls\n70\n0\n0\nENDTAB\n0\nEND"
+                           "SEC\n0\nEOF\n");
+      for (const std::string type : {".dwg", ".dxf"}) {
+        OdString last = path("far.dxf");
+        for (int i = 0; i < 3; ++i) {
+          OdDbDatabase drawing(false);
+          ASSERT_EQ(readDrawingFile(drawing, last), eOk);
+          const auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId());
+          EXPECT_EQ(block->entityCount(), i);
+          EXPECT_EQ(drawing.getLayoutDictionary()->entries().size(), 2u);
+          for (OdDbObjectId id : block->newIterator()) {
+            const auto mesh = open<OdDbEntity>(id);
+            EXPECT_EQ(mesh->layer(), L"Walls");
+            EXPECT_EQ(mesh->xData(L"SAMPLE").back().text(), id.handle().ascii());
+          }
+          addMesh(drawing);
+          last = path("far" + std::to_string(i) + type);
+          ASSERT_EQ(type == ".dwg" ? drawing.saveAs(last, false, OdDb::k2018) : drawing.dxfOut(last, 16, OdDb::k2018),
+                    eOk);
+        }
+      }
+    }
+  }
+}
+
 TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
   auto drawing = sampleDrawing();
   const auto contents = contentsOf(*drawing);

@@ -104,10 +104,6 @@ class DrawingReader {
   void section(std::string_view name);
   void stray();
 
-  void setSeed(uint64_t seed) {
-    hasSeed_ = seed > 1;
-    if (seed < greatestHandle) database_.setHandseed(seed);
-  }
   void header();
   void findCodePage(OdString named);
   void classRecord();
@@ -118,7 +114,7 @@ class DrawingReader {
   void entities();
   void takeMade(OdDbObjectId block);
   void noteApplications(const OdResBufList& data);
-  void setXData(OdDbObject& object, const OdResBufList& data);
+  void setXData(OdDbObject& object, OdResBufList data);
   void entity(OdDbObjectId block);
   void addMissingSheet();
   void object();
@@ -142,7 +138,7 @@ class DrawingReader {
   Object make(bool isEntity);
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
-  OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.canHave(wanted) ? wanted : OdDbHandle(); }
+  OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.freeHandle(wanted); }
   OdDbObjectId spaceOf(const Head& head);
   OdDbObjectId layoutBlock(const wchar_t* name);
 
@@ -253,7 +249,7 @@ void DrawingReader::section(std::string_view name) {
   }
   if (!hasCodePage_) findCodePage({}), filer_.setForm(form_);
   // What gets a new handle on the way must not take one that comes later in the file.
-  if (!std::exchange(hasSeed_, true)) setSeed(in_.handleSeed());
+  if (!std::exchange(hasSeed_, true)) database_.setHandseed(in_.handleSeed());
   if (name == "THUMBNAILIMAGE") thumbnail();
   if (name == "CLASSES") return forEachUntil("ENDSEC", [&] { classRecord(); });
   if (name == "TABLES") {
@@ -301,7 +297,9 @@ void DrawingReader::header() {
     if (group == 9) {
       name = filer_.rdString();
     } else if (name == L"$HANDSEED") {
-      setSeed(uint64_t(filer_.rdHandle()));
+      const OdDbHandle seed = filer_.rdHandle();
+      hasSeed_ = uint64_t(seed) > 1 && uint64_t(seed) <= greatestHandle;
+      if (hasSeed_) database_.setHandseed(seed);
     } else if (!name.empty()) {
       header_.emplace_back(variableOfHeader(name.substr(1)), filer_.rdResBuf());
       if (group == 50) header_.back().second.value = filer_.rdAngle();
@@ -459,8 +457,12 @@ void DrawingReader::noteApplications(const OdResBufList& data) {
   }
 }
 
-void DrawingReader::setXData(OdDbObject& object, const OdResBufList& data) {
+void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
   if (data.empty()) return;
+  for (OdResBuf& item : data) {
+    const OdDbHandle named(item.type == 1005 ? item.text() : L""), here = filer_.handleHere(named);
+    if (here != named) item = {1005, here.ascii()};
+  }
   noteApplications(data);
   object.setXData(data);
   noteTextFrames(data);

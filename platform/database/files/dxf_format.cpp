@@ -274,7 +274,7 @@ uint64_t DxfInput::handleSeed() const {
       if ((item.group == 5 || item.group == 105) && item.kind == DxfItem::kText) {
         uint64_t handle = 0;
         takeNumber({item.text, item.length}, handle, 16);
-        greatest = std::max(greatest, handle);
+        if (handle <= greatestHandle) greatest = std::max(greatest, handle);
       }
     }
   }

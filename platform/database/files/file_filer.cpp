@@ -237,18 +237,24 @@ OdResBufList FileReader::rdXData() {
 
 OdString FileReader::decodeText(std::string_view text) const { return text_ ? text_->decode(text) : fromUtf8(text); }
 
-bool FileReader::canHave(OdDbHandle handle) const {
-  if (handle.isNull() || uint64_t(handle) > greatestHandle) return false;
-  const OdDbObjectId id = database_.getOdDbObjectId(handle);
-  return !id || !id.objectClass();
+OdDbHandle FileReader::handleHere(OdDbHandle handle) const {
+  return uint64_t(handle) > greatestHandle ? findHandle(handle).handle() : handle;
+}
+
+OdDbHandle FileReader::freeHandle(OdDbHandle wanted) const {
+  const OdDbHandle handle = handleHere(wanted);
+  return database_.getOdDbObjectId(handle).objectClass() ? OdDbHandle() : handle;
 }
 
 OdDbObjectId FileReader::findHandle(OdDbHandle handle) const {
-  if (handle.isNull() || uint64_t(handle) > greatestHandle) return {};
+  if (handle.isNull()) return {};
   if (!redirected_.empty()) {
     if (auto at = redirected_.find(uint64_t(handle)); at != redirected_.end()) return at->second;
   }
-  return database_.getOdDbObjectId(handle, true);
+  const bool isKept = uint64_t(handle) <= greatestHandle;
+  const OdDbObjectId id = database_.getOdDbObjectId(isKept ? handle : database_.handseed(), true);
+  if (!isKept) redirected_[uint64_t(handle)] = id;
+  return id;
 }
 
 OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {

@@ -104,9 +104,6 @@ void addHeight(std::span<DxfItem> items);
 
 // Gives the groups of one object of the file at a time. Names and handles lead to objects, also to those that come
 // later in the file.
-// Handles are counted on from the greatest one: a damaged one must not use them up.
-constexpr uint64_t greatestHandle = uint64_t(1) << 56;
-
 class FileReader final : public OdDbDxfFiler {
  public:
   explicit FileReader(OdDbDatabase& database);
@@ -117,7 +114,8 @@ class FileReader final : public OdDbDxfFiler {
   OdDbObjectId idOf(OdDbHandle handle) const { return findHandle(handle); }
   // The object that the file knows by this handle got another one.
   void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
-  bool canHave(OdDbHandle handle) const;  // free, and small enough to count on from it
+  OdDbHandle handleHere(OdDbHandle handle) const;  // of what the file knows by this one
+  OdDbHandle freeHandle(OdDbHandle wanted) const;  // the same, or null when another object has it
 
   // What each name of the file was found to mean, in the order of coming.
   struct Name {
@@ -145,7 +143,7 @@ class FileReader final : public OdDbDxfFiler {
   OdDbDatabase& database_;
   FileForm form_;
   std::unique_ptr<DxfText> text_;
-  std::unordered_map<uint64_t, OdDbObjectId> redirected_;
+  mutable std::unordered_map<uint64_t, OdDbObjectId> redirected_;
   mutable Found last_[int(NameOf::kMlineStyle) + 1];  // names repeat from object to object
   mutable std::unordered_map<std::string, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
   mutable std::vector<Name> known_;

@@ -20,6 +20,10 @@ class GroupOutput {
   virtual void bytes(int group, std::span<const uint8_t> value) = 0;  // in as many groups as it takes
 };
 
+// New handles are counted on from the greatest one. Those beyond this would leave no room for that: they are only names
+// within their file, and become others here.
+constexpr uint64_t greatestHandle = 0xF0000000000000;
+
 // Where an object begins in a file. Places grow from object to object.
 struct InputPlace {
   size_t block = 0, at = 0;  // in the file, and in that block of it
@@ -38,7 +42,7 @@ class GroupInput {
   // Holds letters beyond ASCII, all of them so, and one of at least so many bytes.
   virtual bool isUtf8(int /*bytes*/) const { return false; }
   virtual bool isIn(std::wstring_view /*codePage*/) const { return false; }  // has no letters that this page lacks
-  virtual uint64_t handleSeed() const = 0;  // greater than every handle of the file; may take a walk through it
+  virtual uint64_t handleSeed() const = 0;  // greater than each that the file keeps; may take a walk through it
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }  // from there on
 
   // For reading with several threads: another input of the same data for each. Null where that can't be.

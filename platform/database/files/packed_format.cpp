@@ -153,7 +153,7 @@ PackedInput::PackedInput(std::string_view data) : data_(data) {
     return;
   }
   version_ = OdDb::DwgVersion(head.version);
-  handleSeed_ = head.handleSeed;
+  handleSeed_ = std::min(head.handleSeed, greatestHandle + 1);
   at_ = sizeof head + head.thumbnail;
 }
 
