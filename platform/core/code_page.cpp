@@ -4,47 +4,52 @@
 
 namespace {
 
-struct OtherPage {
+struct KnownPage {
   std::wstring_view name;
   const char* converter;
   int windowsPage;  // with the same letters
 };
-constexpr OtherPage otherPages[] = {
-    {L"ANSI_1361", "JOHAB", 949},       {L"JOHAB", "JOHAB", 949},           {L"KSC5601", "CP949", 949},
-    {L"GB2312", "CP936", 936},          {L"GB18030", "GB18030", 936},       {L"BIG5", "CP950", 950},
-    {L"SHIFT_JIS", "CP932", 932},       {L"DOS437", "CP437", 1252},         {L"DOS737", "CP737", 1253},
-    {L"DOS775", "CP775", 1257},         {L"DOS850", "CP850", 1252},         {L"DOS852", "CP852", 1250},
-    {L"DOS855", "CP855", 1251},         {L"DOS857", "CP857", 1254},         {L"DOS860", "CP860", 1252},
-    {L"DOS861", "CP861", 1252},         {L"DOS862", "CP862", 1255},         {L"DOS863", "CP863", 1252},
-    {L"DOS864", "CP864", 1256},         {L"DOS865", "CP865", 1252},         {L"DOS866", "CP866", 1251},
-    {L"DOS869", "CP869", 1253},         {L"DOS932", "CP932", 932},          {L"ISO8859-1", "CP1252", 1252},
-    {L"ISO8859-2", "ISO-8859-2", 1250}, {L"ISO8859-3", "ISO-8859-3", 1254}, {L"ISO8859-4", "ISO-8859-4", 1257},
-    {L"ISO8859-5", "ISO-8859-5", 1251}, {L"ISO8859-6", "ISO-8859-6", 1256}, {L"ISO8859-7", "ISO-8859-7", 1253},
-    {L"ISO8859-8", "ISO-8859-8", 1255}, {L"ISO8859-9", "ISO-8859-9", 1254}, {L"MAC-ROMAN", "MACINTOSH", 1252},
-    {L"UTF-8", "UTF-8", 1252},
+constexpr KnownPage knownPages[] = {
+    {L"ANSI_874", "CP874", 874},        {L"ANSI_932", "CP932", 932},
+    {L"ANSI_936", "CP936", 936},        {L"ANSI_949", "CP949", 949},
+    {L"ANSI_950", "CP950", 950},        {L"ANSI_1250", "CP1250", 1250},
+    {L"ANSI_1251", "CP1251", 1251},     {L"ANSI_1252", "CP1252", 1252},
+    {L"ANSI_1253", "CP1253", 1253},     {L"ANSI_1254", "CP1254", 1254},
+    {L"ANSI_1255", "CP1255", 1255},     {L"ANSI_1256", "CP1256", 1256},
+    {L"ANSI_1257", "CP1257", 1257},     {L"ANSI_1258", "CP1258", 1258},
+    {L"ANSI_1361", "JOHAB", 949},       {L"JOHAB", "JOHAB", 949},
+    {L"KSC5601", "CP949", 949},         {L"GB2312", "CP936", 936},
+    {L"GB18030", "GB18030", 936},       {L"BIG5", "CP950", 950},
+    {L"SHIFT_JIS", "CP932", 932},       {L"DOS437", "CP437", 1252},
+    {L"DOS737", "CP737", 1253},         {L"DOS775", "CP775", 1257},
+    {L"DOS850", "CP850", 1252},         {L"DOS852", "CP852", 1250},
+    {L"DOS855", "CP855", 1251},         {L"DOS857", "CP857", 1254},
+    {L"DOS860", "CP860", 1252},         {L"DOS861", "CP861", 1252},
+    {L"DOS862", "CP862", 1255},         {L"DOS863", "CP863", 1252},
+    {L"DOS864", "CP864", 1256},         {L"DOS865", "CP865", 1252},
+    {L"DOS866", "CP866", 1251},         {L"DOS869", "CP869", 1253},
+    {L"DOS932", "CP932", 932},          {L"ISO8859-1", "CP1252", 1252},
+    {L"ISO8859-2", "ISO-8859-2", 1250}, {L"ISO8859-3", "ISO-8859-3", 1254},
+    {L"ISO8859-4", "ISO-8859-4", 1257}, {L"ISO8859-5", "ISO-8859-5", 1251},
+    {L"ISO8859-6", "ISO-8859-6", 1256}, {L"ISO8859-7", "ISO-8859-7", 1253},
+    {L"ISO8859-8", "ISO-8859-8", 1255}, {L"ISO8859-9", "ISO-8859-9", 1254},
+    {L"MAC-ROMAN", "MACINTOSH", 1252},  {L"UTF-8", "UTF-8", 1252},
 };
 
-const OtherPage* otherPage(std::wstring_view name) {
-  const auto at = std::find_if(std::begin(otherPages), std::end(otherPages),
-                               [&](const OtherPage& page) { return equalNoCase(page.name, name); });
-  return at == std::end(otherPages) ? nullptr : at;
+const KnownPage* knownPage(std::wstring_view name) {
+  const auto at = std::find_if(std::begin(knownPages), std::end(knownPages),
+                               [&](const KnownPage& page) { return equalNoCase(page.name, name); });
+  return at == std::end(knownPages) ? nullptr : at;
 }
 
 }  // namespace
 
-static std::string converterName(std::wstring_view name) {
-  if (const OtherPage* page = otherPage(name)) return page->converter;
-  const size_t number = name.find_first_of(L"0123456789");
-  if (!equalNoCase(name.substr(0, 5), L"ANSI_") || number == name.npos) return "CP1252";
-  return "CP" + utf8(name.substr(number));
-}
-
 OdString windowsPage(std::wstring_view name) {
-  if (const OtherPage* page = otherPage(name)) return formatText(L"ANSI_%d", page->windowsPage);
-  return equalNoCase(name.substr(0, 5), L"ANSI_") ? OdString(name).upper() : OdString(L"ANSI_1252");
+  const KnownPage* page = knownPage(name);
+  return formatText(L"ANSI_%d", page ? page->windowsPage : 1252);
 }
 
-bool isCodePage(std::wstring_view name) { return otherPage(name) || equalNoCase(name.substr(0, 5), L"ANSI_"); }
+bool isCodePage(std::wstring_view name) { return knownPage(name); }
 
 static std::string& sessionLanguage() {
   static std::string language;
@@ -85,7 +90,8 @@ OdString codePageOfLanguage() {
 static bool isOpen(void* converter) { return converter != iconv_t(-1); }
 
 CodePage::CodePage(std::wstring_view name) {
-  std::string page = converterName(name);
+  const KnownPage* known = knownPage(name);
+  std::string page = known ? known->converter : "CP1252";
   toUnicode_ = iconv_open("WCHAR_T", page.c_str());
   if (!isOpen(toUnicode_)) page = "CP1252", toUnicode_ = iconv_open("WCHAR_T", page.c_str());
   fromUnicode_ = iconv_open(page.c_str(), "WCHAR_T");

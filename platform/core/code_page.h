@@ -6,7 +6,7 @@
 
 // The page with the same letters that all programs know: "ANSI_1251" for "DOS866".
 OdString windowsPage(std::wstring_view name);
-bool isCodePage(std::wstring_view name);  // "ascii" and the like tell nothing of other letters
+bool isCodePage(std::wstring_view name);  // one that drawings are written in; "ascii" tells nothing of other letters
 
 // The one of the language that the session speaks, or else the user's system.
 OdString codePageOfLanguage();

@@ -77,6 +77,7 @@ TEST(DxfFormat, ReadsTextOfEachCodePage) {
       {OdDb::k2018, L"ANSI_1252", "Gr\xFC\xDF", L"Grüß"},  // some programs never learnt UTF-8
       {OdDb::k2000, L"DOS866", "\x8F\xE0", L"Пр"},
       {OdDb::k2000, L"ISO8859-2", "\xE8", L"č"},
+      {OdDb::k2000, L"ANSI_037", "T\xFCr 2.10", L"Tür 2.10"},  // no drawing is written in such a page
       {OdDb::k2018, L"", "\\U+4F60 \\M+5C4E3 \\U+12 a^ b^Jc", L"你 你 \\U+12 a^b\nc"},
       {OdDb::k2018, L"", "100^", L"100^"},
   };
