@@ -201,7 +201,9 @@ OdString UnsavedWork::takeFolderToOffer() { return std::exchange(isOffered_, fal
 
 UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   Copy& copy = copies_[document->database()];
-  const OdString name = withoutExtension(fileName(document->title()));
+  constexpr size_t most = 200;  // bytes: the disk takes names of 255, and what tells the copies apart is added
+  OdString name = withoutExtension(fileName(document->title()));
+  while (utf8(name).size() > most) name.pop_back();
   const auto isTaken = [&](const OdString& wanted) {
     return std::ranges::any_of(
         copies_, [&](const auto& other) { return &other.second != &copy && equalNoCase(other.second.name, wanted); });

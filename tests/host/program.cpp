@@ -360,6 +360,23 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
 }
 
+TEST(Program, KeepsWorkWhoseNameIsLong) {
+  const Folder folder;
+  std::string name;
+  for (int i = 0; i < 80; ++i) name += "层";
+  ASSERT_EQ(run(folder, "--save " + name + ".dwg").errors, "");
+  Terminal crashing(folder);
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.type(("OPEN " + folder.path + "/" + name + ".dwg\r").c_str());
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.type("CIRCLE 0,0 1\r");
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("Work that was not saved")) << next.said;
+}
+
 TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
   const Folder folder;
   std::ofstream(folder.path + "/part.txt") << "CIRCLE 0,0 1\n";
