@@ -441,7 +441,6 @@ void OdDbDimension::subAppended() {
 
 void OdDbDimension::subErase(bool erasing) {
   DimensionStyled::subErase(erasing);
-  if (isBeingRead_) return;  // whose the block is has yet to turn out
   if (auto block = openForWrite<OdDbBlockTableRecord>(block_.id, kOpenErased)) block->erase(erasing);
 }
 

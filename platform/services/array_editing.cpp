@@ -61,7 +61,8 @@ void forget(OdDbDatabase& database) {
 
 // What is newer than all that the editing began with belongs to the array, too, if it is wanted there.
 OdDbObjectIdArray contentsOf(const OdDbDatabase& database, const Edited& edited, bool withNew) {
-  const std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
+  std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
+  objects.erase(edited.array);  // a file may name anything
   OdDbHandle begin = std::max(database.getNamedObjectsDictionary()->getAt(stateKey).handle(), edited.array.handle());
   for (OdDbObjectId id : objects) begin = std::max(begin, id.handle());
   OdDbObjectIdArray ids;
@@ -160,7 +161,9 @@ OdResult CLmArrayEditing::closeEditing(bool save) {
     auto body = open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(array.get()),
                                                OdDb::kForWrite);
     if (!body) return body.status();
-    if (!body->replaceContents(edited->shown, objects, edited->toWorld.inverse())) return eInvalidInput;
+    const auto block =
+        open<OdDbBlockTableRecord>(body->replaceContents(edited->shown, objects, edited->toWorld.inverse()));
+    if (!block || block->getBlockReferenceIds().isEmpty()) return eInvalidInput;  // nothing shows what they have become
   }
   for (OdDbObjectId id : objects) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
   array->recordGraphicsModified();

@@ -193,8 +193,8 @@ OdResult DrawingReader::read() {
   database_.addMissingContainers();
   findOwners();
   findSheets();
-  breakRings();
   database_.addMissingContents();
+  breakRings();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
     if (arrow.group == 5) style->setDimblk(arrow.name);
@@ -792,7 +792,7 @@ void DrawingReader::breakRings() {
   const auto table = database_.getBlockTable();
   for (OdDbObjectId id : table->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isLayout()) continue;
+    if (block->isLayout() && block->getBlockReferenceIds().isEmpty()) continue;
     std::vector<Reference> references;
     for (OdDbObjectId entity : block->newIterator()) {
       if (!mayShowBlock(entity.objectClass())) continue;
