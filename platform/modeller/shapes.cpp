@@ -26,6 +26,7 @@
 #include <TopTools_MapOfShape.hxx>
 #include <gp_Lin.hxx>
 
+#include "geometry/same_place.h"
 #include "modeller/shapes.h"
 
 double volumeOf(const TopoDS_Shape& shape) {
@@ -372,7 +373,10 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
   Bnd_Box box;
   BRepBndLib::Add(shape, box, false);
   // Edges are in line when none of their ends lies beside it: their directions are less exact far from the origin.
-  if (!box.IsVoid()) all.SetAngularTolerance(Precision::Confusion() / std::sqrt(box.SquareExtent()));
+  if (!box.IsVoid()) {
+    const double slack = slackAt(pointOf(box.CornerMax()));
+    all.SetLinearTolerance(slack), all.SetAngularTolerance(slack / std::sqrt(box.SquareExtent()));
+  }
   const BodyShape known = inherited(std::make_shared<ModelBody>(shape), sources);
   if (isPainted(*known)) {
     const BodyParts& parts = partsOf(*known);
