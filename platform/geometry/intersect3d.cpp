@@ -160,9 +160,7 @@ void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
 }
 
 void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& out) {
-  auto addBothWays = [&](double s, double t, const OdGePoint3d& p) {
-    out.append({s, t, p}), out.append({t, s, p});
-  };
+  auto addBothWays = [&](double s, double t, const OdGePoint3d& p) { out.append({s, t, p}), out.append({t, s, p}); };
   if (curve.type() == OdGeType::nurbCurve) {
     OdGePlane plane;
     bool planar = curve.isPlanar(plane, tol);

@@ -290,8 +290,7 @@ struct FreeformFinder {
     if (isShared(m.t1, n.t1)) return true;
     if (m.point.distanceTo(n.point) <= 2 * tol) {  // or does b pass here twice?
       OdGePoint2d between = b.evaluate((m.t2 + n.t2) / 2);
-      return sameBranch(m, n, 1e-3) ||
-             (sameBranch(m, n, 0.25) && ofA.paramAt(between));
+      return sameBranch(m, n, 1e-3) || (sameBranch(m, n, 0.25) && ofA.paramAt(between));
     }
     return sameBranch(m, n, 0.25) && sideBySide(m.t1, n.t1);
   }
