@@ -56,6 +56,7 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
   std::string bytes;
   if (!readFile(path, bytes)) return false;
   const TextEncoding found = decodeText(bytes, text);
+  std::replace(text.begin(), text.end(), L'\r', L'\n');
   if (encoding) *encoding = found;
   return true;
 }
@@ -82,7 +83,6 @@ TextEncoding decodeText(const std::string& bytes, OdString& text) {
     }
   }
   text.replace(L"\r\n", L"\n");
-  std::replace(text.begin(), text.end(), L'\r', L'\n');
   return found;
 }
 

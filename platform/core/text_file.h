@@ -9,7 +9,7 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
 // A file that grows: nothing while there is none. False for a link, which the longer file would take the place of, with
 // all that the link leads to in it.
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);
-TextEncoding decodeText(const std::string& bytes, OdString& text);  // the same for what was read already
+TextEncoding decodeText(const std::string& bytes, OdString& text);  // of what was read already; a lone "\r" stays
 // "\n" becomes CR LF unless it is to stay. Whole or not at all. What the system code page can't hold
 // goes as UTF-8.
 enum class LineEnds { kCrLf, kLf };

@@ -249,6 +249,7 @@ TEST(Program, FailsWhenWorkIsIncomplete) {
   EXPECT_TRUE(fails("FILEDIA 0\n-WBLOCK d.dxf\n99\n\n*\n"));  // decimal places end at 16
   EXPECT_FALSE(fails("FILEDIA 0\n-WBLOCK e.dxf\n16\n*\n"));
   EXPECT_TRUE(fails("CIRCLE 0,0\n"));  // no radius comes
+  EXPECT_TRUE(fails("CIRCLE 0,0 5\r; all that a terminal shows of this line\n"));
   EXPECT_FALSE(fails("LINE 0,0 5,5\n"));
 }
 
@@ -452,7 +453,9 @@ TEST(Program, TakesScriptsInAnyEncodingAndLetsNoTextSteerTheTerminal) {
     EXPECT_NE(drawing.find("M\xC3\xBCller"), drawing.npos) << start;
   }
   unsetenv("LC_ALL");
-  const std::string said = saidBy(folder, "TEXT 0,0 5 0 a\x1B]52;c;ZXZpbA==\x07\n\nLIST ALL\n\n");
+  std::ofstream(folder.path + "/b.dxf") << "0\nSECTION\n2\nENTITIES\n0\nTEXT\n8\n0\n10\n0\n20\n0\n40\n5\n1\n"
+                                           "a\x1B]52;c;ZXZpbA==\x07\n0\nENDSEC\n0\nEOF\n";
+  const std::string said = saidBy(folder, "LIST ALL\n\n", "b.dxf");
   EXPECT_NE(said.find("]52;c"), said.npos);
   EXPECT_EQ(said.find('\x1B'), said.npos);
 }
