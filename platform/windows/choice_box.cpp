@@ -3,6 +3,7 @@
 #include <set>
 
 #include "core/translation.h"
+#include "core/without_controls.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
 #include "windows/message_loop.h"
@@ -63,6 +64,19 @@ OdString subject(const CWnd* parent) {
 }
 
 }  // namespace
+
+OdString inOneLine(const OdString& name) {
+  OdString whole = withoutControls(name);
+  for (wchar_t& c : whole) {
+    const bool turnsRound = (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+    if (turnsRound || c == L'\n' || c == 0x2028 || c == 0x2029) c = L'\uFFFD';
+    if (std::iswspace(wint_t(c))) c = L'\u00A0';  // no line ends there
+  }
+  OdString line = whole;
+  for (int kept = whole.getLength() / 2; textExtent(CFont(), line).cx > widestText; --kept)
+    line = whole.left(kept) + L"…" + whole.mid(whole.getLength() - kept);
+  return line;
+}
 
 QuestionBox::QuestionBox(CWnd* parent)
     : CKvUiDialog(0, parent ? parent : GetActiveWindow()), above_(parent ? parent : GetActiveWindow()) {}

@@ -4,6 +4,9 @@
 
 // Titles messages that have neither a title nor a dialog below; empty: the name of the product does.
 extern OdString (*subjectOfWork)();
+// A name or path that others have written takes one line of a message, whatever it holds: nothing in it reads as if the
+// program said it.
+OdString inOneLine(const OdString& name);
 
 // What every message shows: an icon, an instruction, an explanation, answers, and buttons. Hands may type on without
 // looking: letters answer only with Alt, and of several answers none is chosen for Enter when it opens.

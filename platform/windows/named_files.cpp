@@ -15,6 +15,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/translation.h"
+#include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/message_box.h"
 
@@ -24,10 +25,11 @@ std::vector<OdString> (*foldersForAll)() = nullptr;
 
 namespace {
 
-// Where links lead to.
+// Where links lead to. Some lead nowhere.
 fs::path realPath(const fs::path& path) {
   std::error_code error;
-  return diskAnswers(path) ? fs::weakly_canonical(path, error) : path;
+  const fs::path real = diskAnswers(path) ? fs::weakly_canonical(path, error) : path;
+  return error ? path : real;
 }
 fs::path pathOf(const OdString& file) { return realPath(nativePath(absolutePath(file))); }
 // A link names a file as a drawing does, whoever has put it there: it has a place of its own.
@@ -163,7 +165,8 @@ std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {
 
 OdString listOf(const std::vector<NamedFile>& files) {
   OdString text;
-  for (const NamedFile& one : files | std::views::take(mostShown)) text += L"\n" + fromUtf8(pathOf(one.file).native());
+  for (const NamedFile& one : files | std::views::take(mostShown))
+    text += L"\n" + inOneLine(fromUtf8(pathOf(one.file).native()));
   return files.size() > mostShown ? text + L"\n" + formatText(more, int(files.size() - mostShown)) : text;
 }
 
@@ -174,7 +177,7 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
   for (const NamedFile& one : files)
     if (const fs::path around = folderAround(pathOfWork(one.work), pathOf(one.file)); !holdsAllKinds(around))
       folders.insert(around);
-  for (const fs::path& folder : folders) question += formatText(project, fromUtf8(folder.native()));
+  for (const fs::path& folder : folders) question += formatText(project, inOneLine(fromUtf8(folder.native())));
   constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION;
   if (KvUiMessageBox(nullptr, question.c_str(), form, {asked.yes, asked.no}) != IDYES) return;
   for (const fs::path& folder : folders) agreements().add(folder, folder);
@@ -210,6 +213,12 @@ void letAloneUse(const NamedFile& named) {
 bool belongsTo(const OdString& work, const NamedFile& named) {
   const fs::path place = placeOf(pathOfWork(work));
   return liesIn(place, pathOfWork(named.work)) && liesIn(place, pathOf(named.file));
+}
+
+bool createFolderWithin(const OdString& chosen, const OdString& folder) {
+  const fs::path place = pathOf(chosen), real = pathOf(folder);
+  return std::mismatch(place.begin(), place.end(), real.begin(), real.end()).first == place.end() &&
+         createFolder(folder);
 }
 
 void openProject(const OdString& folder) { agreements().add(pathOf(folder), pathOf(folder), false); }

@@ -22,6 +22,9 @@ void letUse(const NamedFile& named);                  // the user has chosen it 
 void letAloneUse(const NamedFile& named);             // the work has been saved elsewhere, among other people's perhaps
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const OdString& work, const NamedFile& named);
-void openProject(const OdString& folder);             // until the program ends
+void openProject(const OdString& folder);  // until the program ends
+
+// A folder below the one that the user has chosen. False: links that lie there, perhaps from others, lead out of it.
+bool createFolderWithin(const OdString& chosen, const OdString& folder);
 
 extern std::vector<OdString> (*foldersForAll)();  // of files that every drawing can take from

@@ -1,6 +1,7 @@
 #include "toolpalette/group_files.h"
 
 #include "core/path.h"
+#include "windows/named_files.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
 
 OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString target = exportedFolder(palette, folder);
-  if (!createFolder(target)) return target;
+  if (!createFolderWithin(folder, target)) return target;
   YbTcScheme scheme(target);
   scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme));
   const OdString file = joinPath(target, catalogFileName);

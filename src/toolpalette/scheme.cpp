@@ -192,6 +192,7 @@ void YbTcScheme::removePalette(YbTcPalette* palette) {
 // ---- The file ----
 
 bool YbTcScheme::readScheme(const OdString& file) {
+  file_ = file;
   const std::optional<XmlElement> root = readXml(file);
   if (!root || root->name != L"ToolPalettes") return false;
   ElementReader reader(*root);

@@ -57,6 +57,7 @@ class YbTcScheme {
   ~YbTcScheme();
 
   const OdString& folder() const { return folder_; }
+  const OdString& file() const { return file_; }  // that it was read from
   YbTcPaletteTab& paletteTab() { return palettes_; }
   YbTcCatalog& rootCatalog() { return groups_; }
   YbTcCatalog* activeCatalog() const { return active_; }
@@ -94,7 +95,7 @@ class YbTcScheme {
   };
   static FileVersion versionOf(const OdString& file);
 
-  OdString folder_;
+  OdString folder_, file_;
   FileVersion version_;       // of the file, when it was the same as this
   std::set<OdString> known_;  // the identities that there were then
   std::unique_ptr<YbTcCategory> packages_;

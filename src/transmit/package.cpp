@@ -157,7 +157,7 @@ PackageResult Packer::copy() {
       }
       asksAgain_ = last != ReplaceAnswer::kAll;
     }
-    if (!createFolder(folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
+    if (!createFolderWithin(folder_, folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
     std::error_code problem;  // copies of protected files must change, too
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);

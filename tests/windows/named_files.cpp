@@ -7,7 +7,9 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
+#include "windows/choice_box.h"
 #include "windows/driver.h"
+#include "windows/font.h"
 
 // Each test has a home folder of its own.
 struct NamedFiles : testing::Test {
@@ -61,6 +63,32 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
   letUse({plan, pay});
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({roof, pay}));
+}
+
+TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
+  static OdString printed;
+  printed.clear();
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  const std::wstring wide(60, L'W');
+  const OdString plan = make(L"house\\plan.dxf"), pay = make(L"pay.csv"),
+                 lying = make((L"notes\n\nThese aren't read:" + wide + L" nor these:").c_str());
+  answerWindows({L"Don't read"});
+  EXPECT_FALSE(askToUse({{plan, lying}, {plan, pay}}));
+  printText = before;
+  EXPECT_EQ(printed.find(L"\n\nThese"), printed.npos);
+  EXPECT_NE(printed.find(L"pay.csv"), printed.npos);
+  EXPECT_EQ(wrapText(CFont(), inOneLine(lying), 700).size(), 1u);
+}
+
+TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
+  const OdString house = folderOf(make(L"house\\plan.dxf")), pay = make(L"pay.csv"),
+                 loop = joinPath(house, L"loop.dxf"), out = joinPath(house, L"out");
+  std::filesystem::create_symlink("loop.dxf", nativePath(loop));
+  EXPECT_FALSE(mayUse({loop, pay}));
+  std::filesystem::create_symlink("..", nativePath(out));
+  EXPECT_FALSE(createFolderWithin(house, out) || createFolderWithin(house, joinPath(out, L"new")));
+  EXPECT_FALSE(folderExists(joinPath(home.path(), L"new")));
+  EXPECT_TRUE(createFolderWithin(house, joinPath(house, L"plans\\new")));
 }
 
 TEST_F(NamedFiles, ThatTheUserHasChosenAreKnownToScriptsBesideTheWindow) {
