@@ -21,6 +21,7 @@
 #include "database/own_change.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/linetype_record.h"
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
@@ -567,7 +568,7 @@ void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records
 }
 
 // All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has
-// attached to them would let go.
+// attached to them would let go. So do their layers, which users switch, freeze and colour, with the linetypes of these.
 void forgetContents(const std::vector<OdDbObjectId>& references) {
   const OdDbDatabase& drawing = *references.front().database();
   const auto isInserted = [](OdDbObjectId id) {
@@ -577,15 +578,17 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   std::ranges::copy_if(references, std::back_inserter(inserted), isInserted);
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    const std::vector<OdDbObjectId> symbols = dependents(drawing, block->getName());
-    came.insert(came.end(), symbols.begin(), symbols.end());
+    for (OdDbObjectId symbol : dependents(drawing, block->getName())) {
+      const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite);
+      layer ? layer->setDescription({}) : came.push_back(symbol);
+    }
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
     block->setOrigin({});
   }
   std::ranges::copy_if(inserted, std::back_inserter(came), std::not_fn(isInserted));  // by the others alone
   eraseUnused(drawing, came);
-  for (OdDbObjectId id : came) {                                     // used by objects of the drawing itself
-    if (id.objectClass() == OdDbLayerTableRecord::desc()) continue;  // users adjust these
+  for (OdDbObjectId id : came) {  // used by objects of the drawing itself
+    if (id.objectClass() == OdDbLinetypeTableRecord::desc()) continue;
     const auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     auto made = record->isA()->create();
     const auto empty = castOwned<OdDbSymbolTableRecord>(made);

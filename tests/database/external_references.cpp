@@ -204,7 +204,7 @@ TEST(ExternalReferences, MovedAlongWithTheirDrawingKeepTheirPaths) {
   for (const wchar_t* folder : {L"\\a", L"\\b", L""}) removeFolder(project + folder);
 }
 
-// A stranger's drawing may show any file of the user.
+// A stranger's drawing may show any file of the user. What he does to the layers is his work.
 TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const PassingFolder folder(L"plans");
   const File inner(L"inner"), part(L"part", 1, inner.path);
@@ -230,9 +230,10 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   };
   const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
       {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
-  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part ") << utf8(name);
+  const OdString layers = L"Part|Walls 5 Inner|Walls 1 ";
+  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part " + layers) << utf8(name);
   letUse({host.getFilename(), part.path});  // but not what that shows
-  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part Inner Part|Walls 5 ") << utf8(name);
+  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part Inner " + layers) << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
   EXPECT_TRUE(host.getBlockTable()->has(L"Inner"));
 }
