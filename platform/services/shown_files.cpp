@@ -198,13 +198,20 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing) {
 void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
-    : drawing_(drawing), source_(source), first_(drawing.handseed()) {}
+    : drawing_(drawing), source_(source), first_(drawing.handseed()) {
+  for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc()})
+    for (OdDbObjectId id : objectsOfClass(drawing, type))
+      if (const auto object = open<OdDbObject>(id); isStoredElsewhere(*object))
+        fromReferences_.emplace(id, nameOfWork(*drawingBehind(*object)));
+}
 
 void FilesBroughtAlong::askToUse() const {
   std::vector<ShownFile> files = namedFiles(drawing_);
   std::erase_if(files, [&](ShownFile& one) {
-    const bool isHeldHere = one.id.handle() >= first_ && mayUse(one.named);
-    one.named.work = source_;
+    const auto before = fromReferences_.find(one.id);
+    const bool hasCome = one.id.handle() >= first_ || before != fromReferences_.end();
+    const bool isHeldHere = hasCome && !isStoredElsewhere(*open<OdDbObject>(one.id)) && mayUse(one.named);
+    one.named.work = before == fromReferences_.end() ? source_ : before->second;
     return !isHeldHere || belongsTo(nameOfWork(drawing_), one.named);
   });
   if (::askToUse(namesOf(files))) return;
