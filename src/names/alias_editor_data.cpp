@@ -48,6 +48,14 @@ OdString writablePath(const OdString& path) {
   return isShipped(path) ? joinPath(profileFolder(), fileName(path)) : path;
 }
 
+// Beside those that he has.
+OdString newOwnFile(const OdString& name) {
+  OdString path = joinPath(profileFolder(), name);
+  for (int i = 2; pathExists(path); ++i)
+    path = joinPath(profileFolder(), formatText(L"%s %d%s", withoutExtension(name), i, fileExtension(name)));
+  return path;
+}
+
 OdString askWhereToSave(const OdString& suggested) {
   CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}});
   dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
@@ -82,7 +90,7 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   if (!merge) {
     aliases.clear(), firstLine_.clear(), lastLine_.clear();
     if (isOwn) shellCommands.clear();
-    aliasFilePath = isOwn ? writablePath(path) : joinPath(profileFolder(), fileName(path));
+    aliasFilePath = isOwn ? writablePath(path) : newOwnFile(fileName(path));
   }
   bool namesPrograms = false;
   OdString section;
