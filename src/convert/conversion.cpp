@@ -1,7 +1,6 @@
 #include "convert/conversion.h"
 
-#include <filesystem>
-
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/drawing_file.h"
@@ -64,8 +63,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
   // Beside the file itself, wherever a link to it lies.
-  std::error_code error;
-  const OdString own = visiblePath(std::filesystem::weakly_canonical(nativePath(file.path), error).native());
+  const OdString own = realPath(file.path);
   OdString backup = withExtension(own, L".bak");
   // Of "plan.dwg" and "plan.dxf" each keeps its own.
   if (!result.backups.insert(OdString(backup).upper()).second) backup = own + L".bak";

@@ -1,6 +1,7 @@
 #include "datalink/update_links.h"
 
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
@@ -50,7 +51,7 @@ OdString textFor(Sheet& sheet, int row, int column, const OdString& text) {
 
 // A workbook that says all of it already is left alone.
 bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
-  const OdString file = resolveDataLinkFilePath(record);
+  const OdString file = realPath(resolveDataLinkFilePath(record));
   Workbook book;
   Sheet* const sheet =
       record.isValid() && fileExists(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;

@@ -2,6 +2,7 @@
 #include "annotation/remote_text.h"
 #include "app/command.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -115,6 +116,7 @@ HostStatus editSource(RText& text) {
   lines.replace(L"\r\n", L"\n");
   if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
   std::string before;
+  file = realPath(file);
   readFile(file, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
   if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding)) kvedAlert(writingFailed(file));
