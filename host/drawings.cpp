@@ -289,6 +289,13 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   return {};
 }
 
+// What was put straight while reading is no change of the user's.
+static void beginRecord() {
+  followUpNow(curDatabase());
+  curDatabase()->clearUndo();
+  ChangeRecord::instance().forget(curDatabase());
+}
+
 OdString openDrawing(const OdString& name, OdString& warning) {
   const OdString path = absolutePath(name);
   KvApDocument* known = lmutads::findDwgDoc(path);
@@ -311,9 +318,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     files()[drawing.get()].followed = std::move(followed);
     open(std::move(drawing), fileName(path));
     updateTextFields(*curDatabase(), kWhenOpened);
-    followUpNow(curDatabase());  // what was put straight while reading is no change of the user's
-    curDatabase()->clearUndo();
-    ChangeRecord::instance().forget(curDatabase());
+    beginRecord();
   }
   return reason(result, name, problem);
 }
@@ -394,10 +399,19 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());
   tellUnseenObjects(*curDatabase());
+  const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());
   if (askToUse(filesOfTexts(*curDatabase())))
     for (OdDbObjectId id : objectsOfClass(*curDatabase(), RText::desc())) open<RText>(id)->regenerate();
-  if (const auto known = files().find(curDatabase()); known != files().end())
-    tellFollowed(std::exchange(known->second.followed, {}));
+  if (const auto known = files().find(curDatabase()); known != files().end()) {
+    std::vector<ChangedFile> followed = std::exchange(known->second.followed, {});
+    const bool hasAgreed = refusedReferences(*curDatabase()) != refused;
+    if (hasAgreed && std::erase_if(followed, [](const ChangedFile& file) { return file.isRefused; })) {
+      std::ranges::move(followReferences(OdDbObjectIdArray(refused.begin(), refused.end())),
+                        std::back_inserter(followed));
+      beginRecord();
+    }
+    tellFollowed(followed);
+  }
   for (const auto& node : graph.nodes()) {
     if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
     kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, node->name,

@@ -41,7 +41,7 @@ struct Nested {
   OdDbObjectId id;  // null: it is missing, or the drawing may take nothing from there
   OdGeMatrix3d toWorld, toWorldBefore;
   OdDbDatabase* file = nullptr;            // that the last handle belongs to
-  std::vector<const OdDbDatabase*> files;  // that were gone through
+  std::vector<const OdDbDatabase*> files;  // that were gone through; null: as above
 };
 
 Opened<OdDbBlockTableRecord> blockOf(OdDbObjectId insert) {
@@ -64,16 +64,15 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   if (ids.isEmpty() || !std::ranges::all_of(ids, &OdDbObjectId::isResident)) return {};
   Nested nested;
   const OdDbDatabase& drawing = *ids[0].database();
-  bool isOpen = true;
   for (OdDbHandle handle : handles) {
     const bool isOtherFile = isReference(ids.last());
     if (!isOtherFile && !nested.file) return {};  // it has been bound
     if (isOtherFile) {
       const OdDbDatabase& around = nested.file ? *nested.file : drawing;
-      nested.files.push_back(nested.file = fileShownBy(ids.last(), drawing));
-      isOpen = isOpen && nested.file && mayTakeFrom(*nested.file, around, drawing);
+      OdDbDatabase* file = fileShownBy(ids.last(), drawing);
+      nested.files.push_back(nested.file = file && mayTakeFrom(*file, around, drawing) ? file : nullptr);
     }
-    ids.append(isOpen ? nested.file->getOdDbObjectId(handle) : OdDbObjectId());
+    ids.append(nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId());
     if (!ids.last().isResident()) break;
   }
   if (ids.last().isResident()) nested.id = ids.last();

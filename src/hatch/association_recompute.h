@@ -13,6 +13,8 @@ class HatchAssocRecompute {
   // False when the hatch must let go of the objects: they no longer bound it, then it stays as it is, or what lay free
   // in it lies elsewhere now. Insertions may show other contents than before.
   bool run(bool showOthers = false);
+  // It stays as it is: the drawing may take nothing from what an insertion shows that bounds it.
+  bool isRefused() const { return isRefused_; }
 
  private:
   enum class State { kUnchanged, kReplaced, kDropped };
@@ -47,5 +49,5 @@ class HatchAssocRecompute {
   OdDbObjectIdArray droppedObjects_;           // that are no curves: their loops are found together
   std::map<OdDbObjectId, int> textBoxCounts_;  // by object: how many text loops it gave
   bool isPickedOnInsertions_ = false;          // which of their rooms is meant, they don't tell
-  bool hasLostIsland_ = false;
+  bool hasLostIsland_ = false, isRefused_ = false;
 };
