@@ -587,6 +587,8 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   };
   std::vector<OdDbObjectId> inserted, came;
   std::ranges::copy_if(references, std::back_inserter(inserted), isInserted);
+  FileChange change{};  // nested ones go with what they have noted: those around count as changed in their place
+  for (OdDbObjectId id : references) change = std::max(change, fileLoadedLast(id).change);
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
     for (OdDbObjectId symbol : dependents(drawing, block->getName())) {
@@ -595,6 +597,11 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
     }
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
     block->setOrigin({});
+    OdResBufList note = block->xData(noteOfFile);
+    if (note.size() < 3 || change <= FileChange::kNone) continue;
+    note.back() = {1040, 0.0};
+    if (change == FileChange::kWrittenAnew) note[1] = {1040, 0.0};
+    block->setXData(note);
   }
   std::ranges::copy_if(inserted, std::back_inserter(came), std::not_fn(isInserted));  // by the others alone
   eraseUnused(drawing, came);
