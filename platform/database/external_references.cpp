@@ -572,7 +572,8 @@ void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records
     drawing.purge(unused);
     if (unused.isEmpty()) break;
     isAny = true;
-    for (OdDbObjectId id : unused) OpenedObject(id, OdDb::kForWrite).object()->erase();
+    for (OdDbObjectId id : unused)  // with a block go those of its dimensions
+      if (const OpenedObject record(id, OdDb::kForWrite); record.object()) record.object()->erase();
     std::erase_if(records, [](OdDbObjectId id) { return id.isErased(); });
   }
   if (isAny) forgetErasedLayers(drawing);
@@ -591,11 +592,9 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   for (OdDbObjectId id : references) change = std::max(change, fileLoadedLast(id).change);
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    for (OdDbObjectId symbol : dependents(drawing, block->getName())) {
-      const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite);
-      layer ? layer->setDescription({}) : came.push_back(symbol);
-    }
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
+    std::ranges::copy_if(dependents(drawing, block->getName()), std::back_inserter(came),
+                         [](OdDbObjectId id) { return id.objectClass() != OdDbLayerTableRecord::desc(); });
     block->setOrigin({});
     OdResBufList note = block->xData(noteOfFile);
     if (note.size() < 3 || change <= FileChange::kNone) continue;
