@@ -209,7 +209,8 @@ void FilesBroughtAlong::askToUse() const {
   std::vector<ShownFile> files = namedFiles(drawing_);
   std::erase_if(files, [&](ShownFile& one) {
     const auto before = fromReferences_.find(one.id);
-    const bool hasCome = one.id.handle() >= first_ || before != fromReferences_.end();
+    const bool isNamedHere = one.named.work == nameOfWork(drawing_);  // and not by a reference that came along
+    const bool hasCome = isNamedHere && (one.id.handle() >= first_ || before != fromReferences_.end());
     const bool isHeldHere = hasCome && !isStoredElsewhere(*open<OdDbObject>(one.id)) && mayUse(one.named);
     one.named.work = before == fromReferences_.end() ? source_ : before->second;
     return !isHeldHere || belongsTo(nameOfWork(drawing_), one.named);
