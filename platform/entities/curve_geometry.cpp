@@ -165,8 +165,10 @@ double lengthOf(const OdDbCurve& curve) {
 bool isOnePlace(const OdDbCurve& curve, double param, double other) {
   OdGePoint3d first, second;
   double from = 0, to = 0;
-  return !curve.getPointAtParam(param, first) && !curve.getPointAtParam(other, second) && isSamePlace(first, second) &&
-         !curve.getDistAtParam(param, from) && !curve.getDistAtParam(other, to) &&
+  if (curve.getPointAtParam(param, first) || curve.getPointAtParam(other, second) || !isSamePlace(first, second))
+    return false;
+  // A construction line has no lengths, and never comes back.
+  return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) ||
          std::abs(to - from) <= slackAt(first);
 }
 

@@ -155,7 +155,8 @@ bool CKvDwgConvertDlg::saveList() {
     return false;
   }
   listFile_ = path, isChanged_ = false;
-  for (const auto& file : files_.roots) letAloneUse({path, folderOf(file->path)});  // the user has chosen it
+  for (const auto& file : files_.roots)
+    if (file->isChecked) letAloneUse({path, file->path});  // the user has chosen it
   return true;
 }
 

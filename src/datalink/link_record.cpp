@@ -172,6 +172,7 @@ OdString buildDataLinkRangeText(const DataLinkRecord& record) {
 
 // ---- In the drawing ----
 
+// Those of references are updated in their own files, which these are read from.
 static std::vector<DataLinkRecord> linksOf(const OdDbDatabase& drawing, bool withExtractions) {
   std::vector<DataLinkRecord> records;
   const auto links = open<OdDbDictionary>(drawing.getDictionaryId(OdDbDataLink::kDictionary));
@@ -179,7 +180,7 @@ static std::vector<DataLinkRecord> linksOf(const OdDbDatabase& drawing, bool wit
   for (const auto& [name, id] : links->entries()) {
     const auto link = open<OdDbDataLink>(id);
     DataLinkRecord record;
-    if (link && readDataLinkRecord(*link, record, withExtractions)) records.push_back(std::move(record));
+    if (link && !isStoredElsewhere(*link) && readDataLinkRecord(*link, record, withExtractions)) records.push_back(std::move(record));
   }
   return records;
 }

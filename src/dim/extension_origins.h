@@ -2,7 +2,6 @@
 #pragma once
 #include "dim/association.h"
 
-
 struct ExtensionOrigins {
   OdGePoint3d first, second;  // WCS
   ViewportFactor factor;

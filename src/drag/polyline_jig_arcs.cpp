@@ -266,7 +266,7 @@ bool CKvEdPLineJig::updateArc() {
       break;
     case kRadiusArc:
       if (step_ == 1) placeChordEnd();
-      if (step_ == 0 && away) chord < 2 * radius_ ? placeArcEnd(cursor) : showNoArc();
+      if (step_ == 0 && away) chord <= 2 * radius_ + slackAt(cursor) ? placeArcEnd(cursor) : showNoArc();
       break;
     case kSecondPointArc:
       if (!isOnFirstChord(cursor)) placeArcEnd(cursor);
@@ -308,7 +308,7 @@ HostStatus CKvEdPLineJig::validateArcPoint() {
   }
   bool valid = isArcAngle(includedAngle_);
   if (arcOption_ == kTangentArc || arcOption_ == kDirectionArc) valid = !isAlongDirection(end);
-  if (arcOption_ == kRadiusArc && step_ == 0) valid = chord < 2 * radius_ && radius_ <= 1e13;
+  if (arcOption_ == kRadiusArc && step_ == 0) valid = chord <= 2 * radius_ + slackAt(end) && radius_ <= 1e13;
   if (arcOption_ == kSecondPointArc) valid = !isOnFirstChord(end);
   setArcOption(kTangentArc);
   if (valid) {

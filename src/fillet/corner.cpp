@@ -225,10 +225,10 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
                                   const OdGeVector3d& normal) {
   const Touching* best = nullptr;
   double shortest = std::numeric_limits<double>::infinity();
-  // A pick right at the corner is as near to all of them: there it is what is drawn that counts.
-  const auto isDrawn = [&](const Touching& circle) {
-    return first.part->isOn(circle.at[0], touchAt(circle.at[0])) &&
-           second.part->isOn(circle.at[1], touchAt(circle.at[1]));
+  // A pick right at the corner is as near to all of them: there it is how much of it is drawn that counts.
+  const auto endsDrawn = [&](const Touching& circle) {
+    return int(first.part->isOn(circle.at[0], touchAt(circle.at[0]))) +
+           int(second.part->isOn(circle.at[1], touchAt(circle.at[1])));
   };
   const std::vector<Touching> circles = touchingCircles(*first.carrier, *second.carrier, radius, normal);
   for (const Touching& circle : circles) {
@@ -237,7 +237,7 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
     const double slack = slackAt(circle.center);
     const bool isNearer = way < shortest - slack, isAsNear = way <= shortest + slack;
-    if (isNearer || (isAsNear && !isDrawn(*best) && isDrawn(circle))) shortest = way, best = &circle;
+    if (isNearer || (isAsNear && endsDrawn(circle) > endsDrawn(*best))) shortest = way, best = &circle;
   }
   // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other
   // side. What is drawn end to end has its corner there.
@@ -248,11 +248,11 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
            (second.*isLeft)(circle.at[1], axis.crossProduct(to).normal());
   };
   if (!best || !leaves(*best, &CornerLeg::reachesBeyond) ||
-      (!isDrawn(*best) && meetAtEnds(*first.part, *second.part))) {
+      (endsDrawn(*best) < 2 && meetAtEnds(*first.part, *second.part))) {
     shortest = std::numeric_limits<double>::infinity();
     for (const Touching& circle : circles) {
       const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-      if (way < shortest && isDrawn(circle) && leaves(circle, &CornerLeg::isPickedBeyond))
+      if (way < shortest && endsDrawn(circle) == 2 && leaves(circle, &CornerLeg::isPickedBeyond))
         shortest = way, best = &circle;
     }
   }
