@@ -151,6 +151,7 @@ OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDb
 OdResult CLmArrayEditing::closeEditing(bool save) {
   const std::optional<Edited> edited = editedIn(database_);
   if (!edited) return eNotApplicable;
+  if (edited->objects.isEmpty()) save = false;  // nothing tells what belongs to the item
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
   const OdDbObjectIdArray objects = contentsOf(database_, *edited, save);
   forget(database_);

@@ -126,13 +126,12 @@ std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
   std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
-  const auto isLeft = [&](const auto& node) {
-    return node->database && std::ranges::find(usable, &*node) == usable.end();
-  };
+  const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };
   for (size_t i = 0; i < usable.size(); ++i)
     for (const OdDbXrefGraphNode* inner : usable[i]->outgoing)
       if (isLeft(inner) &&
-          mayUse(namedFor(drawing, {nameOfWork(*usable[i]->database), inner->database->getFilename()})))
+          (!inner->database || !usable[i]->database ||  // a file is missing: the one that names it tells that
+           mayUse(namedFor(drawing, {nameOfWork(*usable[i]->database), inner->database->getFilename()}))))
         usable.push_back(inner);
   std::vector<OdDbObjectId> refused;
   for (const auto& node : graph.nodes())

@@ -95,7 +95,7 @@ class Agreements {
   bool recall(const NamedFile& named, bool (*find)(const NamedFile&)) {
     std::unique_lock lock(mutex_);
     const std::pair now(searchRound(), all_.size());
-    Known& known = known_[{named.work, absolutePath(named.file)}];
+    Known& known = known_[{find, named.work, absolutePath(named.file)}];
     if (known.since == now) return known.isUsable;
     lock.unlock();
     const bool isUsable = find(named);
@@ -132,7 +132,7 @@ class Agreements {
 
   std::mutex mutex_;
   std::set<std::pair<fs::path, fs::path>> all_ = kept();
-  std::map<std::pair<OdString, OdString>, Known> known_;
+  std::map<std::tuple<bool (*)(const NamedFile&), OdString, OdString>, Known> known_;
 };
 Agreements& agreements() {
   static Agreements all;
@@ -210,9 +210,12 @@ void letAloneUse(const NamedFile& named) {
   if (!mayUse(named)) agreements().add(pathOfWork(named.work), pathOf(named.file));
 }
 
+static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }
 bool belongsTo(const OdString& work, const NamedFile& named) {
-  const fs::path place = placeOf(pathOfWork(work));
-  return liesIn(place, pathOfWork(named.work)) && liesIn(place, pathOf(named.file));
+  const auto isBeside = [&](const OdString& file) {
+    return !file.empty() && agreements().recall({work, file}, liesBeside);
+  };
+  return isBeside(named.work) && isBeside(named.file);
 }
 
 bool createFolderWithin(const OdString& chosen, const OdString& folder) {
