@@ -161,7 +161,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   const OdString now = shownPath(document->fileName());
   kvutPrintf(Text{9300120, L"\nSaved as %s"}, now);
   std::error_code error;
-  if (const std::filesystem::path link = utf8(now); std::filesystem::is_symlink(link, error))
+  if (const std::filesystem::path link = nativePath(document->fileName()); std::filesystem::is_symlink(link, error))
     kvutPrintf(Text{0, L"\nIt is a link to %s."}, fromUtf8(std::filesystem::canonical(link, error).native()));
   if (lacking.empty() && isLeftOver(before) && !isSamePath(before, now)) UnsavedWork::removeLeftOver(before);
   tell(lacking);

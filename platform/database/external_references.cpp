@@ -602,8 +602,10 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   std::vector<OdDbObjectId> inserted, came;
   OdDbObjectIdArray definitions;  // styles, materials and data that stand in dictionaries of the drawing
   std::ranges::copy_if(references, std::back_inserter(inserted), isInserted);
-  FileChange change{};  // nested ones go with what they have noted: those around count as changed in their place
-  for (OdDbObjectId id : references) change = std::max(change, fileLoadedLast(id).change);
+  FileChange nested{};  // these go with what they have noted: all others count as changed in their place
+  for (OdDbObjectId id : references)
+    if (!shownBy(drawing, *open<OdDbBlockTableRecord>(id)).byDrawing)
+      nested = std::max(nested, fileLoadedLast(id).change);
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
@@ -614,6 +616,7 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
       for (const auto& [copy, original] : loaded->second.originals)
         if (!copy.isErased() && open<OdDbDictionary>(open<OdDbObject>(copy)->ownerId())) definitions.append(copy);
     block->setOrigin({});
+    const FileChange change = std::max(nested, fileLoadedLast(id).change);
     OdResBufList note = block->xData(noteOfFile);
     if (note.size() < 3 || change <= FileChange::kNone) continue;
     note.back() = {1040, 0.0};
