@@ -21,7 +21,6 @@
 #include "database/own_change.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
-#include "database/styles/linetype_record.h"
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
@@ -632,8 +631,8 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
     open<OdDbDictionary>(definition->ownerId(), OdDb::kForWrite)->remove(id);
     definition->erase();
   }
-  for (OdDbObjectId id : came) {  // used by objects of the drawing itself
-    if (id.objectClass() == OdDbLinetypeTableRecord::desc()) continue;
+  for (OdDbObjectId id : came) {  // used by objects of the drawing itself: these keep their styles
+    if (id.objectClass() != OdDbBlockTableRecord::desc()) continue;
     const auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     auto made = record->isA()->create();
     const auto empty = castOwned<OdDbSymbolTableRecord>(made);
