@@ -561,7 +561,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);
   const bool isSameFile = isSamePath(path, document->fileName());
-  for (const NamedFile& one : filesThatMayBeUsed(*drawing)) letAloneUse({path, one.file});
+  letAloneUse(path, filesThatMayBeUsed(*drawing));
   MovedDrawing moved(*drawing, path);
   updateTextFields(*drawing, kWhenSaved);  // they may show the name of the file
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));

@@ -1,10 +1,10 @@
 // NEW, OPEN, SAVE, SAVEAS, CLOSE and QUIT.
-#include <filesystem>
 #include <map>
 
 #include "core/failures.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -161,8 +161,8 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   const OdString now = shownPath(document->fileName());
   kvutPrintf(Text{9300120, L"\nSaved as %s"}, now);
   std::error_code error;
-  if (const std::filesystem::path link = nativePath(document->fileName()); std::filesystem::is_symlink(link, error))
-    kvutPrintf(Text{0, L"\nIt is a link to %s."}, fromUtf8(std::filesystem::canonical(link, error).native()));
+  if (std::filesystem::is_symlink(nativePath(document->fileName()), error))
+    kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(document->fileName())));
   if (lacking.empty() && isLeftOver(before) && !isSamePath(before, now)) UnsavedWork::removeLeftOver(before);
   tell(lacking);
   const OdString simpler = simplerSinceTold(document, !isSamePath(before, now));

@@ -436,7 +436,7 @@ void OdDbDimAssoc::followUp() {
   followViewportScale(*dimension);
   followViewportOrigin(*dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
-  if (auto* round = dynamic_cast<RoundDimension*>(dimension); round && pointRef(1)) {
+  if (auto* round = dynamic_cast<RoundDimension*>(dimension); round && round->isExtended() && pointRef(1)) {
     const OdDbObjectIdArray& measured = pointRef(1)->getIdPath().objectIds;
     const auto arc = open<OdDbArc>(measured.length() == 1 ? measured[0] : OdDbObjectId());
     if (arc) round->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());

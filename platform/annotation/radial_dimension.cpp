@@ -57,7 +57,8 @@ void RoundDimension::extendAlong(double start, double end, const OdGeVector3d& n
   const OdGeVector3d own = this->normal();
   start = ecsAngle(ecsDirection(start, normal), own), end = ecsAngle(ecsDirection(end, normal), own);
   if (normal.dotProduct(own) < 0) std::swap(start, end);
-  change(arcStart_, start), change(arcEnd_, end);
+  const auto differ = [](double a, double b) { return std::abs(std::sin((a - b) / 2)) > sameWay.equalVector(); };
+  if (differ(arcStart_, start) || differ(arcEnd_, end)) change(arcStart_, start), change(arcEnd_, end);
 }
 
 // The line goes to where the user put the text. A horizontal text has a leader that comes to it.

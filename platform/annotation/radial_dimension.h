@@ -8,6 +8,7 @@ class RoundDimension : public OdDbDimension {
   OdResult setChordPoint(const OdGePoint3d& point) { return change(chord_, point); }
   // A thin arc leads on from the measured one to the dimension line.
   void extendAlong(double start, double end, const OdGeVector3d& normal);
+  bool isExtended() const { return arcStart_ != arcEnd_; }
 
  protected:
   void drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const;

@@ -251,7 +251,7 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
   const BlockPlaces places = reference->instances();
   for (size_t i = 0; i < places.size() && !reference->attributes().isEmpty(); ++i) {
     const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
-    if (!onlyShown && !NestedWalk::goesOn()) break;
+    if (onlyShown ? !walkGoesOn() : !NestedWalk::goesOn()) break;
     for (const OdDbAttribute* attribute : reference->attributes()) {
       if (attribute->isInvisible() || (seen && !SeenLayers::show(*attribute))) continue;
       if (onlyShown) {

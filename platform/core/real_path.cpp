@@ -1,13 +1,13 @@
 #include "core/real_path.h"
 
-#include <filesystem>
-
 #include "core/network_disk.h"
 #include "core/path.h"
 
-OdString realPath(const OdString& path) {
-  const std::string native = nativePath(path);
+namespace fs = std::filesystem;
+
+fs::path realPath(const fs::path& native) {
   std::error_code error;
-  const std::string real = diskAnswers(native) ? std::filesystem::weakly_canonical(native, error).string() : native;
-  return error ? path : visiblePath(real);
+  const fs::path real = diskAnswers(native) ? fs::weakly_canonical(native, error) : native;
+  return error ? native : real;
 }
+OdString realPath(const OdString& path) { return visiblePath(realPath(fs::path(nativePath(path))).native()); }

@@ -60,11 +60,6 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
   return files;
 }
 
-auto texturesOf(OdDbMaterial::Settings& look) {
-  return std::array{&look.diffuseMap, &look.specularMap, &look.reflectionMap,
-                    &look.opacityMap, &look.bumpMap,     &look.refractionMap};
-}
-
 std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
   std::vector<ShownFile> files = shownFiles(drawing);
   const auto add = [&](const OdDbObject& object, const OdString& name) {
@@ -76,10 +71,11 @@ std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbMaterial::desc())) {
     const auto material = open<OdDbMaterial>(id);
     OdDbMaterial::Settings look = material->settings();
-    for (const OdGiMaterialMap* texture : texturesOf(look)) add(*material, texture->sourceFileName);
+    for (const OdGiMaterialMap* texture : look.maps()) add(*material, texture->sourceFileName);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
     files.push_back({id, {nameOfWork(drawing), fileBehind(id)}});
+  std::erase_if(files, [](const ShownFile& one) { return one.named.file.empty(); });  // it is missing
   return files;
 }
 
@@ -114,7 +110,7 @@ void leaveOut(OdDbObjectId id) {
   if (const auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(light->setWebFile({}));
   if (const auto material = open<OdDbMaterial>(id, OdDb::kForWrite)) {
     OdDbMaterial::Settings look = material->settings();
-    for (OdGiMaterialMap* texture : texturesOf(look)) texture->sourceFileName.clear();
+    for (OdGiMaterialMap* texture : look.maps()) texture->sourceFileName.clear();
     return material->setSettings(look);
   }
   OdDbXRefMan::unload(id);

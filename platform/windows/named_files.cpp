@@ -11,9 +11,9 @@
 
 #include "core/failures.h"
 #include "core/missing_files.h"
-#include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/real_path.h"
 #include "core/translation.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
@@ -25,13 +25,7 @@ std::vector<OdString> (*foldersForAll)() = nullptr;
 
 namespace {
 
-// Where links lead to. Some lead nowhere.
-fs::path realPath(const fs::path& path) {
-  std::error_code error;
-  const fs::path real = diskAnswers(path) ? fs::weakly_canonical(path, error) : path;
-  return error ? path : real;
-}
-fs::path pathOf(const OdString& file) { return realPath(nativePath(absolutePath(file))); }
+fs::path pathOf(const OdString& file) { return realPath(fs::path(nativePath(absolutePath(file)))); }
 // A link names a file as a drawing does, whoever has put it there: it has a place of its own.
 fs::path pathOfWork(const OdString& work) {
   if (work.empty()) return "without a name";
@@ -113,7 +107,6 @@ class Agreements {
     all_.emplace(place, files);
     if (!isKept || !place.is_absolute()) return;
     key().setInteger(fromUtf8(place.native() + '|' + files.native()), 1);
-    saveProfile();  // scripts that start beside this window go by it, too
   }
 
  private:
@@ -170,6 +163,11 @@ OdString listOf(const std::vector<NamedFile>& files) {
   return files.size() > mostShown ? text + L"\n" + formatText(more, int(files.size() - mostShown)) : text;
 }
 
+// Scripts that start beside this window go by it, too, once the profile is saved.
+void allow(const NamedFile& named) {
+  if (!named.file.empty() && !mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
+}
+
 void ask(const Question& asked, std::vector<NamedFile> files) {
   OdString question = OdString(asked.text) + listOf(files);
   files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
@@ -181,7 +179,8 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
   constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION;
   if (KvUiMessageBox(nullptr, question.c_str(), form, {asked.yes, asked.no}) != IDYES) return;
   for (const fs::path& folder : folders) agreements().add(folder, folder);
-  for (const NamedFile& one : files) letUse(one);
+  for (const NamedFile& one : files) allow(one);
+  saveProfile();
 }
 
 bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
@@ -202,12 +201,12 @@ bool isUsable(const NamedFile& named) {
 
 bool mayUse(const NamedFile& named) { return agreements().recall(named, isUsable); }
 
-void letUse(const NamedFile& named) {
-  if (!named.file.empty() && !mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
-}
+void letUse(const NamedFile& named) { allow(named), saveProfile(); }
 
-void letAloneUse(const NamedFile& named) {
-  if (!mayUse(named)) agreements().add(pathOfWork(named.work), pathOf(named.file));
+void letAloneUse(const OdString& work, const std::vector<NamedFile>& files) {
+  for (const NamedFile& one : files)
+    if (!mayUse({work, one.file})) agreements().add(pathOfWork(work), pathOf(one.file));
+  saveProfile();
 }
 
 static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }

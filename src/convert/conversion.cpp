@@ -132,8 +132,8 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
         if (!job.report(i, listed.size(), listed[i]->path)) return;
         job.onMain([&] { convertInPlace(files, *listed[i], setup, result); });
       }
-      if (!given.files.roots.empty()) {
-        const OdString path = joinPath(folderOf(given.files.roots[0]->path), conversionReportName());
+      if (!listed.empty()) {
+        const OdString path = joinPath(folderOf(listed[0]->path), conversionReportName());
         job.onMain([&] { writeReport(path, report()); });
       }
       ended = PackageResult::kMade;

@@ -155,8 +155,10 @@ bool CKvDwgConvertDlg::saveList() {
     return false;
   }
   listFile_ = path, isChanged_ = false;
+  std::vector<NamedFile> chosen;
   for (const auto& file : files_.roots)
-    if (file->isChecked) letAloneUse({path, file->path});  // the user has chosen it
+    if (const NamedFile one{file->namedBy, file->path}; file->isChecked && mayUse(one)) chosen.push_back(one);
+  letAloneUse(path, chosen);
   return true;
 }
 

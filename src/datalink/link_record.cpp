@@ -180,7 +180,8 @@ static std::vector<DataLinkRecord> linksOf(const OdDbDatabase& drawing, bool wit
   for (const auto& [name, id] : links->entries()) {
     const auto link = open<OdDbDataLink>(id);
     DataLinkRecord record;
-    if (link && !isStoredElsewhere(*link) && readDataLinkRecord(*link, record, withExtractions)) records.push_back(std::move(record));
+    if (link && !isStoredElsewhere(*link) && readDataLinkRecord(*link, record, withExtractions))
+      records.push_back(std::move(record));
   }
   return records;
 }

@@ -193,7 +193,8 @@ bool HatchAssocRecompute::run(bool showOthers) {
   if (!showOthers) std::erase_if(changed_, [&](OdDbObjectId id) { return bounds(id, true) && hasStayed(id); });
   if (std::ranges::none_of(changed_, [&](OdDbObjectId id) { return bounds(id, false); })) return true;
   if (const auto way = showOthers ? std::nullopt : wayOfInsertions()) return goAlong(*way);
-  for (const OldLoop& old : loops_) isRefused_ |= !std::ranges::all_of(old.loop->boundaryIds, mayTakeIn);
+  if (!refusedReferences(*hatch_.objectId().database()).empty())
+    for (const OldLoop& old : loops_) isRefused_ |= !std::ranges::all_of(old.loop->boundaryIds, mayTakeIn);
   if (isRefused_) return true;
   if (!isPickedOnInsertions_ && checkComplexity()) return false;
 

@@ -84,7 +84,7 @@ int subtractRegions(const OdDbObjectIdArray& ids) {
   auto first = open<OdDbRegion>(ids.first(), OdDb::kForWrite);
   const auto hole = first ? together(holes, *first) : nullptr;
   if (!hole || first->booleanOper(OdDb::kBoolSubtract, *hole) != eOk) holes.clear();
-  for (OdDbRegion* used : holes) OdDbRegion().booleanOper(OdDb::kBoolUnite, *used);  // which leaves it empty
+  for (OdDbRegion* used : holes) used->erase();
   if (first && first->isNull()) kvutPrintf(nothingLeft);
   tellLeft(ids.length() - 1 - int(holes.size()));
   return int(holes.size());

@@ -374,10 +374,8 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
     add(PackageFile::kDataLink, linkedFile(link.connectionString()));
   });
   eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](const OdDbMaterial& material) {
-    const OdDbMaterial::Settings& look = material.settings();
-    for (const OdGiMaterialMap* map : {&look.diffuseMap, &look.specularMap, &look.reflectionMap, &look.opacityMap,
-                                       &look.bumpMap, &look.refractionMap})
-      add(PackageFile::kTexture, map->sourceFileName);
+    OdDbMaterial::Settings look = material.settings();
+    for (const OdGiMaterialMap* map : look.maps()) add(PackageFile::kTexture, map->sourceFileName);
   });
   for (OdDbObjectId id : ownObjectsOf(drawing, OdDbLight::desc()))
     add(PackageFile::kWebFile, open<OdDbLight>(id)->webFile());

@@ -225,8 +225,7 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
       case PackageFile::kTexture:
         eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](OdDbMaterial& material) {
           OdDbMaterial::Settings look = material.settings();
-          for (OdGiMaterialMap* map : {&look.diffuseMap, &look.specularMap, &look.reflectionMap, &look.opacityMap,
-                                       &look.bumpMap, &look.refractionMap})
+          for (OdGiMaterialMap* map : look.maps())
             if (const OdString* name = newName(map->sourceFileName)) map->sourceFileName = *name;
           material.setSettings(look);
         });

@@ -43,7 +43,7 @@ TEST(BroughtFont, HoldsNobodyUp) {
   const auto font = readTrueTypeFile(visiblePath("tests/graphics/nested.ttf"));
   ASSERT_TRUE(font && font->glyph(U'H'));
   {
-    const std::jthread esc([] { usleep(200000), userBreak = 1; });
+    const std::jthread esc([] { usleep(200000); userBreak = 1; });
     EXPECT_EQ(font->glyph(U'A'), nullptr);
   }
   userBreak = 0;

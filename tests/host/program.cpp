@@ -131,12 +131,15 @@ class Terminal {
 };
 
 // Types one line after the other, each when the program has said what is expected before it.
-void talk(const Folder& folder, std::initializer_list<std::pair<const char*, const char*>> dialogue) {
-  Terminal terminal(folder);
-  for (auto [expected, typed] : dialogue) {
+void talk(Terminal& terminal, std::initializer_list<std::pair<const char*, std::string>> dialogue) {
+  for (const auto& [expected, typed] : dialogue) {
     ASSERT_TRUE(terminal.hear(expected)) << expected << " was not said, but: " << terminal.said;
-    terminal.type(typed);
+    terminal.type(typed.c_str());
   }
+}
+void talk(const Folder& folder, std::initializer_list<std::pair<const char*, std::string>> dialogue) {
+  Terminal terminal(folder);
+  talk(terminal, dialogue);
   ASSERT_TRUE(terminal.hear(nullptr)) << "still waits after: " << terminal.said;
   EXPECT_EQ(terminal.status(), 0) << terminal.said;
 }
@@ -367,10 +370,7 @@ TEST(Program, KeepsWorkWhoseNameIsLong) {
   for (int i = 0; i < 80; ++i) name += "层";
   ASSERT_EQ(run(folder, "--save " + name + ".dwg").errors, "");
   Terminal crashing(folder);
-  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
-  crashing.type(("OPEN " + folder.path + "/" + name + ".dwg\r").c_str());
-  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
-  crashing.type("CIRCLE 0,0 1\r");
+  talk(crashing, {{"Command:", "OPEN " + folder.path + "/" + name + ".dwg\r"}, {"Command:", "CIRCLE 0,0 1\r"}});
   ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
   crashing.crash();
   EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
@@ -385,12 +385,8 @@ TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
   ASSERT_EQ(run(folder, "--script part.txt --save part.dwg").errors, "");
   ASSERT_EQ(run(folder, "--script plan.txt --save plan.dwg").errors, "");
   Terminal crashing(folder);
-  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
-  crashing.type(("OPEN " + folder.path + "/plan.dwg\r").c_str());
-  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
-  crashing.type("LINE 0,0\r");
-  ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
-  crashing.type("5,0\r");
+  talk(crashing,
+       {{"Command:", "OPEN " + folder.path + "/plan.dwg\r"}, {"Command:", "LINE 0,0\r"}, {"next point", "5,0\r"}});
   ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
   crashing.crash();
   EXPECT_EQ(crashing.status(), 128 + SIGSEGV);

@@ -602,7 +602,7 @@ void DrawingReader::takeMade(OdDbObjectId block) {
     const uint64_t owner = made->head.owner;  // old files name none
     const OdDbObjectId to = block ? block : owner ? filer_.idOf(owner) : database_.getModelSpaceId();
     if (made->isPart || !block_ || to != block_->objectId()) break;
-    setXData(*made->object, made->xData);
+    setXData(*made->object, std::move(made->xData));
     block_->appendOdDbEntity(std::move(made->object), freeHandle(made->head.handle));
     isEmpty_ = false;
     place = made->end;
@@ -685,7 +685,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   while (true) {
     if (MadeEntity* made = ahead_ && !held_ && widths.empty() ? ahead_->take(in_.nextPlace()) : nullptr;
         made && made->isPart) {
-      setXData(*made->object, made->xData);
+      setXData(*made->object, std::move(made->xData));
       in_.goTo(made->end);
       add(std::move(made->object), freeHandle(made->head.handle));
       continue;

@@ -1,5 +1,7 @@
 // Materials of layers, entities and faces.
 #pragma once
+#include <array>
+
 #include "core/color.h"
 #include "database/object.h"
 
@@ -28,6 +30,9 @@ class OdDbMaterial : public OdDbObject {
     OdGiMaterialMap diffuseMap, specularMap, reflectionMap, opacityMap, bumpMap, refractionMap;
     double gloss = 0.5, opacity = 1, refraction = 1, translucence = 0;
     int illuminationModel = 0;
+    std::array<OdGiMaterialMap*, 6> maps() {
+      return {&diffuseMap, &specularMap, &reflectionMap, &opacityMap, &bumpMap, &refractionMap};
+    }
   };
   const Settings& settings() const { return settings_; }
   void setSettings(const Settings& settings);
