@@ -94,7 +94,7 @@ std::vector<Section> sectionsOf(std::wstring_view format) {
   size_t start = 0;
   bool quoted = false;
   for (size_t i = 0; i <= format.size(); ++i) {
-    if (i < format.size() && format[i] == L'\\') {
+    if (i + 1 < format.size() && format[i] == L'\\') {
       ++i;
     } else if (i < format.size() && format[i] == L'"') {
       quoted = !quoted;
@@ -282,7 +282,7 @@ OdString numbered(double value, const Section& section) {
     }
     if (tokens[i].kind == Token::kFraction) return fraction(value, section, i);
     if (tokens[i].kind == Token::kPoint && point == tokens.size()) point = i;
-    if (tokens[i].kind == Token::kExponent) exponent = i;
+    if (tokens[i].kind == Token::kExponent && exponent == tokens.size()) exponent = i;
     if (tokens[i].kind == Token::kDigit && exponent == tokens.size()) last = i, decimals += point < i;
     percents += tokens[i].kind == Token::kPercent;
   }
@@ -296,6 +296,7 @@ OdString numbered(double value, const Section& section) {
     }
   }
   value *= std::pow(100, percents);
+  if (!std::isfinite(value)) return L"########";
   int power = 0;
   if (exponent < tokens.size() && value != 0) {
     power = int(std::floor(std::log10(value)));
@@ -367,7 +368,8 @@ OdString shownNumber(double value, std::wstring_view format, bool from1904) {
     chosen = 2;
   }
   const Section& section = sections[chosen];
-  if (section.isDate) return value < 0 ? OdString(L"########") : dated(value, section, from1904);
+  constexpr double end = 2958466;  // of the year 9999
+  if (section.isDate) return value >= 0 && value < end ? dated(value, section, from1904) : OdString(L"########");
   if (!section.hasNumber) {
     OdString out;
     for (const Token& token : section.tokens) out += token.kind == Token::kWhole ? general(value) : token.text;

@@ -176,6 +176,8 @@ OdString columnName(int column) {
   return name;
 }
 
+static constexpr int lastRow = 1048576, lastColumn = 16384;  // that spreadsheet programs have
+
 static bool takeCell(std::wstring_view& text, int& row, int& column) {
   const auto skipMark = [&] {
     if (!text.empty() && text[0] == L'$') text.remove_prefix(1);
@@ -184,12 +186,12 @@ static bool takeCell(std::wstring_view& text, int& row, int& column) {
   skipMark();
   for (; !text.empty() && foldCase(text[0]) >= L'A' && foldCase(text[0]) <= L'Z'; text.remove_prefix(1)) {
     column = column * 26 + int(foldCase(text[0]) - L'A') + 1;
-    if (column > 16384) return false;
+    if (column > lastColumn) return false;
   }
   skipMark();
   for (; !text.empty() && text[0] >= L'0' && text[0] <= L'9'; text.remove_prefix(1)) {
     row = row * 10 + int(text[0] - L'0');
-    if (row > 1048576) return false;
+    if (row > lastRow) return false;
   }
   return row > 0 && column > 0;
 }
@@ -356,7 +358,7 @@ struct Sheet::Parts {
     if (!data) data = xml_node(root).append_child("sheetData");
     int row = 0;
     for (xml_node line : data.children("row")) {
-      row = line.attribute("r").as_int(row + 1);
+      row = std::clamp(line.attribute("r").as_int(row + 1), 1, lastRow);
       rows[row] = line;
       int column = 0;
       for (xml_node one : line.children("c")) {
@@ -527,7 +529,7 @@ void Sheet::setText(int row, int column, const OdString& text) {
 }
 
 void Sheet::setPlainText(int row, int column, const OdString& text) {
-  if (row < 1 || column < 1 || row > 1048576 || column > 16384) return;
+  if (row < 1 || column < 1 || row > lastRow || column > lastColumn) return;
   xml_node cell = parts_->need(row, column, parts_->style(row, column));
   parts_->handFormulaOn(row, column, cell);
   cell.remove_children();

@@ -196,6 +196,8 @@ TEST(NumberFormat, ShowsNumbersAsSpreadsheetsDo) {
       {0.99999999, L"hh:mm", L"00:00"},
       {1234.5, L"[$€-407] #,##0.0", L"€ 1,234.5"},
       {12.5, L"###-####", L"-13"},
+      {5, L"0\\", L"5"},
+      {1e300, L"d mmmm", L"########"},
   };
   for (const auto& [value, format, shown] : cases) EXPECT_EQ(shownNumber(value, format), shown) << utf8(format);
   EXPECT_EQ(shownText(L"abc", L"0;0;0;\"<\"@\">\""), L"<abc>");
