@@ -152,10 +152,11 @@ void redo(int count) {
 
 // As a whole what one U or UNDO took back.
 void redoLast() {
+  redo(1);
   std::vector<int>& undone = places().undone;
   const int now = curDatabase()->stepCount();
-  std::erase_if(undone, [&](int steps) { return steps <= now; });
-  redo(undone.empty() ? 1 : undone.back() - now);
+  std::erase_if(undone, [&](int steps) { return steps < now; });
+  if (!undone.empty() && !curDatabase()->redoName().empty()) redo(undone.back() - now);
 }
 
 void mredo() {

@@ -30,11 +30,11 @@ Unrecorded::~Unrecorded() {
 
 TakenBack::TakenBack(OdDbDatabase& drawing) : drawing_(drawing) {
   drawing.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(&drawing); });
-  glance_ = std::make_shared<ChangeLog::Glance>(drawing.state().log);
+  start_ = drawing.state().log.startTransaction();
 }
 
 TakenBack::~TakenBack() {
-  glance_.reset();
+  drawing_.state().log.abortTransaction(start_);
   drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_); });
 }
 
@@ -44,8 +44,7 @@ bool ChangeLog::Entry::isAppended() const {
 }
 
 void ChangeLog::push(Entry entry) {
-  dropUndone();
-  entry.number = ++last_;
+  entry.number = ++last_, entry.isLook = looks_;
   entries_.push_back(std::move(entry));
 }
 
@@ -298,8 +297,16 @@ void ChangeLog::endStep() {
   forgetPassingChanges();
   dropEmptySteps();
   dropOldSteps();
+  if (!canRedo()) dropUndone();
   if (!isRecording() && !disabled_) clear();
   tellStepEnded();
+}
+
+// Nothing was done since: changes that have left no trace, and looks at other sheets, don't count.
+bool ChangeLog::canRedo() const {
+  const auto isLook = [&](const Entry& entry) { return entry.isLook && entry.number > undoneTo_; };
+  const auto done = std::find_if_not(entries_.rbegin(), entries_.rend(), isLook);
+  return !undone_.empty() && (done == entries_.rend() ? dropped_ : done->number) == undoneTo_;
 }
 
 // A command that undoes inside a step goes on recording there afterwards. What the step holds already is undone first.
@@ -311,6 +318,7 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
 }
 
 int ChangeLog::undoSteps(int count) {
+  if (!canRedo()) dropUndone();
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
@@ -319,6 +327,7 @@ int ChangeLog::undoSteps(int count) {
     steps_.pop_back();
     takeBack(undone_.back().step.begin, &undone_.back().entries);
   }
+  undoneTo_ = lastEntry();
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
   tellTouched();
   tellStepEnded();
@@ -326,8 +335,12 @@ int ChangeLog::undoSteps(int count) {
 }
 
 int ChangeLog::redoSteps(int count) {
-  if (undone_.empty()) return 0;
+  if (!canRedo()) return 0;
   std::optional<Step> own = setOwnStepAside();
+  size_t place = entries_.size();  // where undo has led
+  while (place && entries_[place - 1].number > undoneTo_) --place;
+  takeBack(place, nullptr);
+  dropEmptySteps();
   const Unrecorded passing(database_);
   int done = 0;
   for (; done < count && !undone_.empty(); ++done) {
@@ -339,6 +352,7 @@ int ChangeLog::redoSteps(int count) {
       entries_.push_back(std::move(*entry));
     }
   }
+  undoneTo_ = lastEntry();
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
   boundary();
   tellTouched();

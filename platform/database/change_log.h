@@ -32,7 +32,7 @@ class ChangeLog {
   int redoSteps(int count);
   // The step that goes on is none while it has changed nothing.
   OdString undoName() const { return stepCount() ? steps_[size_t(stepCount()) - 1].name : OdString(); }
-  OdString redoName() const { return undone_.empty() ? OdString() : undone_.back().step.name; }
+  OdString redoName() const { return canRedo() ? undone_.back().step.name : OdString(); }
   int stepCount() const;
   void joinSteps(int from, const wchar_t* name);
   void keepSteps(int count);
@@ -56,17 +56,17 @@ class ChangeLog {
   size_t startTransaction();  // gives its place in the log
   void endTransaction();
   void abortTransaction(size_t start);
-  class Glance;
 
   void disable(bool disable) {  // Unrecorded does it for a scope
     disabled_ += disable ? 1 : -1;
     boundary();  // what changed unrecorded is not kept
   }
+  void look(bool begin) { looks_ += begin ? 1 : -1; }  // LookElsewhere does it for a scope
   void clear();
   // The drawing is the same whenever this is: undo and redo lead back to it.
   uint64_t place() {
     boundary();
-    return entries_.empty() ? dropped_ : entries_.back().number;
+    return lastEntry();
   }
 
  private:
@@ -76,6 +76,7 @@ class ChangeLog {
     OdDbStub* slot;
     std::variant<OdDbStub::Flags, State, Other> change;  // kUnappended and kErased are flags that turned over
     uint64_t number = 0;
+    bool isLook = false;  // at another sheet or viewport
     bool isAppended() const;
   };
   struct Step {
@@ -91,6 +92,8 @@ class ChangeLog {
     bool wasThere, wasErased;
   };
 
+  uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
+  bool canRedo() const;
   void push(Entry entry);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
@@ -111,7 +114,7 @@ class ChangeLog {
   OdDbDatabase* database_;
   bool enabled_;
   int keptSteps_ = INT_MAX;
-  int disabled_ = 0, transactions_ = 0, depth_ = 0;
+  int disabled_ = 0, transactions_ = 0, depth_ = 0, looks_ = 0;
   bool joins_ = false;  // the outermost step goes on with the one before it
   bool groupOpen_ = false;
   uint32_t time_ = 1;
@@ -124,23 +127,7 @@ class ChangeLog {
   std::vector<uint64_t> firstHandles_;  // that were free when each step began that goes on
   std::vector<size_t> outerMarks_;      // how many marks there were when each inner step began
   std::vector<UndoneStep> undone_;
+  uint64_t undoneTo_ = 0;  // the last entry that was left
   std::vector<Touched> touched_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;
-};
-
-// What changes while it lives is taken back exactly. What was undone before can still be redone.
-class ChangeLog::Glance {
- public:
-  explicit Glance(ChangeLog& log)
-      : log_(log), undone_(std::exchange(log.undone_, {})), start_(log.startTransaction()) {}
-  ~Glance() {
-    log_.abortTransaction(start_);
-    log_.undone_ = std::move(undone_);
-  }
-  Glance(const Glance&) = delete;
-
- private:
-  ChangeLog& log_;
-  std::vector<UndoneStep> undone_;
-  size_t start_;
 };

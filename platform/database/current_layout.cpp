@@ -8,6 +8,7 @@
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
+#include "database/unrecorded.h"
 
 OdDbObjectId OdDbDatabase::currentLayoutId() const { return state_->currentLayout; }
 
@@ -55,22 +56,17 @@ static void arrive(OdDbDatabase& drawing) {
   if (drawing.state().log.isRecording()) showScaleAtWork(drawing);
 }
 
-// What changes between the two messages about the variable belongs to the look elsewhere, and is no work to be saved.
-class LookElsewhere {
- public:
-  LookElsewhere(DrawingState& state, const wchar_t* variable) : state_(state), variable_(variable) {
-    state_.tellVariable(variable_, true);
-  }
-  ~LookElsewhere() { state_.tellVariable(variable_, false); }
-  LookElsewhere(const LookElsewhere&) = delete;
-
- private:
-  DrawingState& state_;
-  const wchar_t* variable_;
-};
+LookElsewhere::LookElsewhere(OdDbDatabase& drawing, const wchar_t* variable) : drawing_(drawing), variable_(variable) {
+  drawing_.state().tellVariable(variable_, true);
+  drawing_.state().log.look(true);
+}
+LookElsewhere::~LookElsewhere() {
+  drawing_.state().log.look(false);
+  drawing_.state().tellVariable(variable_, false);
+}
 
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
-  const LookElsewhere look(*state_, L"CVPORT");
+  const LookElsewhere look(*this, L"CVPORT");
   leave(state_->activeViewport);
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
@@ -134,7 +130,7 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id);
   if (!layout) return layout.status();
   if (id == currentLayoutId()) return eOk;
-  const LookElsewhere look(*state_, L"CTAB");
+  const LookElsewhere look(*this, L"CTAB");
   const bool isModel = layout->getBlockTableRecordId() == getModelSpaceId();
   if (!isModel) {
     if (OdResult result = setLastSheet(*this, id)) return result;

@@ -41,14 +41,17 @@ OdResult oddbGetSummaryInfo(const OdDbDatabase* database, OdDbDatabaseSummaryInf
 
 OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* database) {
   if (!database) return eNoDatabase;
+  OdDbDatabaseSummaryInfo stored;
+  oddbGetSummaryInfo(database, stored);
+  if (info == stored) return eOk;
   OdResBufList data;
   for (const auto& [group, text, unused] : texts) data.push_back({group, info.*text});
   for (const auto& [name, value] : info.custom) data.push_back({300, name}), data.push_back({301, value});
   auto root = database->getNamedObjectsDictionary(OdDb::kForWrite);
-  auto stored = root->getAt<OdDbXrecord>(key, OdDb::kForWrite);
-  if (!stored) stored = root->setAt(key, std::make_unique<OdDbXrecord>());
-  if (!stored) return stored.status();
-  stored->setFromRbChain(data);
+  auto record = root->getAt<OdDbXrecord>(key, OdDb::kForWrite);
+  if (!record) record = root->setAt(key, std::make_unique<OdDbXrecord>());
+  if (!record) return record.status();
+  record->setFromRbChain(data);
   database->setHyperlinkBase(info.hyperlinkBase);
   return database->setHeaderVar(L"LASTSAVEDBY", {RTSTR, info.lastSavedBy});
 }
@@ -70,7 +73,6 @@ HeaderTexts summaryHeader(const OdDbDatabase& database) {
 void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header) {
   OdDbDatabaseSummaryInfo info;
   oddbGetSummaryInfo(&database, info);
-  const OdDbDatabaseSummaryInfo stored = info;
   bool hasCustom = false;
   for (const auto& [name, value] : header) {
     for (const auto& [group, text, headerName] : texts) {
@@ -83,5 +85,5 @@ void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header) {
       info.custom.back().second = value.text();
     }
   }
-  if (info != stored) oddbPutSummaryInfo(info, &database);
+  oddbPutSummaryInfo(info, &database);
 }

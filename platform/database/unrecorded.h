@@ -1,5 +1,5 @@
 #pragma once
-#include <memory>
+#include <cstddef>
 
 class OdDbDatabase;
 
@@ -23,5 +23,18 @@ class TakenBack {
 
  private:
   OdDbDatabase& drawing_;
-  std::shared_ptr<void> glance_;
+  size_t start_;
+};
+
+// Another sheet or viewport comes to the front: what changes between the two messages about the variable is no work
+// that has to be saved, and leaves REDO alone.
+class LookElsewhere {
+ public:
+  LookElsewhere(OdDbDatabase& drawing, const wchar_t* variable);
+  ~LookElsewhere();
+  LookElsewhere(const LookElsewhere&) = delete;
+
+ private:
+  OdDbDatabase& drawing_;
+  const wchar_t* const variable_;
 };

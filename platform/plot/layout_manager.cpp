@@ -1,6 +1,5 @@
 #include "plot/layout_manager.h"
 
-#include "core/held.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -10,6 +9,7 @@
 #include "database/layout.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
+#include "database/unrecorded.h"
 #include "editor/current_ucs.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
@@ -83,8 +83,8 @@ static void fitIntoWindow(const OdDbLayout& layout) {
 OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
   if (!layout) return layout.status();
-  Held preparing = preparesSheet();
   OdDbDatabase& drawing = *layout->database();
+  const LookElsewhere look(drawing, L"CTAB");
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
   if (isSheet) {
     // Other programs give a sheet its own viewport when it is shown.
@@ -96,7 +96,6 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   }
   const OdDbObjectId block = layout->getBlockTableRecordId();
   layout.close();
-  preparing.end();
   const bool isOther = id != drawing.currentLayoutId();
   const OdResult result = drawing.setCurrentLayout(id);
   if (result == eOk && isOther && &drawing == workingDatabase()) takeUcsOfViewport();

@@ -2,7 +2,6 @@
 #pragma once
 #include <functional>
 
-#include "core/held.h"
 #include "core/text.h"
 #include "database/id.h"
 
@@ -27,9 +26,6 @@ class KvApLayoutManager {
 
   // A sheet that is shown for the first time gets a viewport of its own accord, unless somebody makes his own.
   void setMakesViewports(bool on) { makesViewports_ = on; }
-  // What changes meanwhile would come again unsaved: it makes the drawing no changed one.
-  Held<bool> preparesSheet() { return {isPreparingSheet_, true}; }
-  bool isPreparingSheet() const { return isPreparingSheet_; }
 
   void refreshTabs() const {
     if (tabsChanged) tabsChanged();
@@ -37,6 +33,6 @@ class KvApLayoutManager {
   std::function<void()> tabsChanged;  // set by whoever shows tabs
 
  private:
-  bool makesViewports_ = true, isPreparingSheet_ = false;
+  bool makesViewports_ = true;
 };
 KvApLayoutManager* layoutManager();

@@ -7,12 +7,12 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
+#include "database/unrecorded.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "exchange/output_file.h"
-#include "plot/layout_manager.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
 
@@ -28,7 +28,7 @@ constexpr Remembered<int> dwfFormat(L"key_DWFFormat", 0, RememberedFor::kProgram
 
 // Sheets that are published keep plot settings of their own.
 void keepPublishedSettings() {
-  const Held preparing = layoutManager()->preparesSheet();
+  const Unrecorded keeping(curDatabase());
   constexpr wchar_t key[] = L"AcPublish_PlotSettingsOverride";
   const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId(), OdDb::kForWrite);
   if (!layout) return;

@@ -78,7 +78,6 @@ class CKvDwgPropsAbstract final : public CKvUiTabChildDialog {
     oddbGetSummaryInfo(curDatabase(), info);
     for (const Entry& entry : entries) info.*entry.text = GetDlgItemText(entry.id);
     oddbPutSummaryInfo(info, curDatabase());
-    curDatabase()->setHyperlinkBase(info.hyperlinkBase);
   }
 
  private:
