@@ -1,4 +1,4 @@
-// What a picture, a page or a link to data says of its file, for those who look after paths.
+// What a picture, a page, a link to data or a text says of its file, for those who look after paths.
 #pragma once
 #include "core/rxobject.h"
 #include "core/text.h"

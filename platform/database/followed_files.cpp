@@ -9,6 +9,7 @@
 #include "database/external_references.h"
 #include "database/file_definition.h"
 #include "database/layout.h"
+#include "database/objects_of_class.h"
 #include "database/styles/text_style.h"
 #include "database/unrecorded.h"
 #include "graphics/font.h"
@@ -58,7 +59,7 @@ bool leadsTo(OdDbObjectId id, const OdString& file) {
 }
 
 OdResult storePath(OdDbObjectId id, const OdString& path) {
-  const auto object = open<OdDbObject>(id, OdDb::kForWrite);
+  const auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!object) return object.status();
   if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->setPathName(path), eOk;
   auto* definition = dynamic_cast<FileDefinition*>(object.get());
@@ -169,11 +170,36 @@ bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTable
   return file.empty() || there.empty() || isSameFile(file, there);
 }
 
+// ---- Out of references ----
+
+void FoundFiles::note(OdDbObjectId id, OdDbObjectId source) {
+  const OdString file = storedPath(source).empty() ? OdString() : fileBehind(source);
+  if (!file.empty()) files_.emplace_back(id, file);
+}
+
+static OdDbObjectIdArray remoteTexts(const OdDbDatabase& drawing) {
+  return objectsOfClass(drawing, OdRxClass::find(L"RText"));
+}
+
+void FoundFiles::noteTexts(const OdDbDatabase& drawing) {
+  for (OdDbObjectId id : remoteTexts(drawing))
+    if (isStoredElsewhere(*open<OdDbObject>(id))) note(id);
+}
+
+void FoundFiles::leadThere() const {
+  for (const auto& [id, file] : files_) {
+    if (storedPath(id).empty() || isStoredElsewhere(*open<OdDbObject>(id))) continue;  // bound along, or not at all
+    if (!leadsTo(id, file)) storePath(id, pathFrom(*id.database(), file));
+  }
+}
+
 // ---- Into another file ----
 
 // Those of the drawing itself, not of what its references show.
 static std::vector<OdDbObjectId> filesNamedBy(const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> found = referencesOf(drawing);
+  for (OdDbObjectId id : remoteTexts(drawing))
+    if (!isStoredElsewhere(*open<OdDbObject>(id))) found.push_back(id);
   for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
     const auto dictionary = open<OdDbDictionary>(id);
     if (!dictionary) continue;

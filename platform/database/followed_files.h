@@ -46,16 +46,10 @@ void followMoves(OdDbDatabase& drawing);
 // Files that are found now, through a reference that is about to be bound, are found afterwards too.
 class FoundFiles {
  public:
-  void note(OdDbObjectId id, OdDbObjectId source) {
-    if (OdString file = fileBehind(source); !file.empty()) files_.emplace_back(id, std::move(file));
-  }
+  void note(OdDbObjectId id, OdDbObjectId source);
   void note(OdDbObjectId id) { note(id, id); }
-  void leadThere() const {
-    for (const auto& [id, file] : files_) {
-      if (storedPath(id).empty()) continue;  // a reference that was bound along
-      if (!leadsTo(id, file)) storePath(id, pathFrom(*id.database(), file));
-    }
-  }
+  void noteTexts(const OdDbDatabase& drawing);  // of its references, which may become its own
+  void leadThere() const;
 
  private:
   std::vector<std::pair<OdDbObjectId, OdString>> files_;
