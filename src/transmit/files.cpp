@@ -252,7 +252,7 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
   constexpr int named = PackageFile::kDrawing | PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn |
                         PackageFile::kPdf | PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
                         PackageFile::kWebFile | PackageFile::kShapeFont | PackageFile::kOutlineFont |
-                        PackageFile::kOther;
+                        PackageFile::kPlotStyle | PackageFile::kOther;
   std::vector<NamedFile> files;
   for (const PackageFile* file : all()) {
     const bool isAtWork = !file->parent && !file->isAdded;  // the user sees it
