@@ -383,13 +383,6 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
   if (told) kvutPrintf(fonts, all);
 }
 
-// Saved elsewhere it goes on with them.
-static std::vector<NamedFile> filesThatMayBeUsed(OdDbDatabase& drawing) {
-  std::vector<NamedFile> files = filesNamedIn(drawing);
-  std::erase_if(files, [&](const NamedFile& one) { return one.work != nameOfWork(drawing) || !mayUse(one); });
-  return files;
-}
-
 void tellOfReferences(bool isPersonThere) {
   OdDbXrefGraph graph;
   if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
@@ -559,7 +552,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);
   const bool isSameFile = isSamePath(path, document->fileName());
-  letAloneUse(path, filesThatMayBeUsed(*drawing));
+  letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
   updateTextFields(*drawing, kWhenSaved);  // they may show the name of the file
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));

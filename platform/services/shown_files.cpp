@@ -2,6 +2,7 @@
 
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
+#include "core/path.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -75,7 +76,7 @@ std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
     files.push_back({id, {nameOfWork(drawing), fileBehind(id)}});
-  std::erase_if(files, [](const ShownFile& one) { return one.named.file.empty(); });  // it is missing
+  std::erase_if(files, [](const ShownFile& one) { return !pathExists(one.named.file); });
   return files;
 }
 
@@ -190,7 +191,14 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing) {
   return ids;
 }
 
-void letUseHere(const OdString& file) { letUse({nameOfWork(*workingDatabase()), file}); }
+void letUseHere(const OdString& file) { letUse({{nameOfWork(*workingDatabase()), file}}); }
+
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing) {
+  std::vector<NamedFile> files = filesNamedIn(drawing);
+  std::erase_if(files, [&](const NamedFile& one) { return one.work != nameOfWork(drawing) || !mayUse(one); });
+  for (NamedFile& one : files) one.work = copy;
+  letUse(files);
+}
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
     : drawing_(drawing), source_(source), first_(drawing.handseed()) {
@@ -201,15 +209,20 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& sour
 }
 
 void FilesBroughtAlong::askToUse() const {
+  const OdString work = nameOfWork(drawing_);
   std::vector<ShownFile> files = namedFiles(drawing_);
+  std::vector<NamedFile> usable;
   std::erase_if(files, [&](ShownFile& one) {
     const auto before = fromReferences_.find(one.id);
-    const bool isNamedHere = one.named.work == nameOfWork(drawing_);  // and not by a reference that came along
+    const bool isNamedHere = one.named.work == work;  // and not by a reference that came along
     const bool hasCome = isNamedHere && (one.id.handle() >= first_ || before != fromReferences_.end());
-    const bool isHeldHere = hasCome && !isStoredElsewhere(*open<OdDbObject>(one.id)) && mayUse(one.named);
+    if (!hasCome || isStoredElsewhere(*open<OdDbObject>(one.id))) return true;
+    const NamedFile here = one.named;
     one.named.work = before == fromReferences_.end() ? source_ : before->second;
-    return !isHeldHere || belongsTo(nameOfWork(drawing_), one.named);
+    if (mayUse(one.named)) usable.push_back(here);
+    return !mayUse(here) || belongsTo(work, one.named);
   });
+  letUse(usable);
   if (::askToUse(namesOf(files))) return;
   for (const ShownFile& one : files)
     if (!mayUse(one.named)) leaveOut(one.id);

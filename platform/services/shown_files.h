@@ -19,8 +19,8 @@ OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& tes
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
 // agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
-// What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It gets none
-// that its source may not use, unless the user agrees.
+// What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
+// with those that its source may use, and gets no others unless the user agrees.
 class FilesBroughtAlong {
  public:
   FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source);  // before it comes
@@ -32,7 +32,8 @@ class FilesBroughtAlong {
   const OdDbHandle first_;                           // of what comes
   std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
 };
-void letUseHere(const OdString& file);  // the user has chosen it for the current drawing
+void letUseHere(const OdString& file);                         // the user has chosen it for the current drawing
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest.

@@ -40,16 +40,17 @@ bool liesIn(const fs::path& place, const fs::path& path) {
          std::none_of(rest, path.end(), [](const fs::path& name) { return name.native().starts_with('.'); });
 }
 
-// Things of all kinds come together in the home folder, in what holds it, and in the folders that the desktop gives
-// every user: downloads, documents … Programs put what they open for a moment, like mail its attachments, among the
-// temporary files or into one folder there.
+fs::path temporaryFiles() {
+  std::error_code none;
+  return realPath(fs::temp_directory_path(none));
+}
+
+// Things of all kinds come together among the temporary files, in the home folder, in what holds it, and in the folders
+// that the desktop gives every user: downloads, documents …
 bool holdsAllKinds(const fs::path& folder) {
   const char *given = std::getenv("HOME"), *settings = std::getenv("XDG_CONFIG_HOME");
   const std::string home = given ? given : "";
-  std::error_code none;
-  const fs::path passing = realPath(fs::temp_directory_path(none));
-  if (folder.empty() || liesIn(folder, realPath(home)) || folder == passing || folder.parent_path() == passing)
-    return true;
+  if (folder.empty() || liesIn(folder, realPath(home)) || folder == temporaryFiles()) return true;
   std::ifstream chosen((settings ? fs::path(settings) : fs::path(home) / ".config") / "user-dirs.dirs");
   std::istringstream usual(R"("$HOME/Desktop"
 "$HOME/Documents"
@@ -69,10 +70,11 @@ bool holdsAllKinds(const fs::path& folder) {
   return false;
 }
 
-// What belongs to the work in any case lies here.
+// What belongs to the work in any case lies here. Programs put what they open for a moment, like mail its attachments,
+// into one folder among the temporary files: that may become a project, but isn't one by itself.
 fs::path placeOf(const fs::path& work) {
   const fs::path folder = work.parent_path();
-  return holdsAllKinds(folder) ? work : folder;
+  return holdsAllKinds(folder) || folder.parent_path() == temporaryFiles() ? work : folder;
 }
 
 fs::path folderAround(const fs::path& a, const fs::path& b) {
@@ -163,11 +165,6 @@ OdString listOf(const std::vector<NamedFile>& files) {
   return files.size() > mostShown ? text + L"\n" + formatText(more, int(files.size() - mostShown)) : text;
 }
 
-// Scripts that start beside this window go by it, too, once the profile is saved.
-void allow(const NamedFile& named) {
-  if (!named.file.empty() && !mayUse(named)) agreements().add(placeOf(pathOfWork(named.work)), pathOf(named.file));
-}
-
 void ask(const Question& asked, std::vector<NamedFile> files) {
   OdString question = OdString(asked.text) + listOf(files);
   files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
@@ -179,7 +176,8 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
   constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION;
   if (KvUiMessageBox(nullptr, question.c_str(), form, {asked.yes, asked.no}) != IDYES) return;
   for (const fs::path& folder : folders) agreements().add(folder, folder);
-  for (const NamedFile& one : files) allow(one);
+  for (const NamedFile& one : files)
+    if (!mayUse(one)) agreements().add(placeOf(pathOfWork(one.work)), pathOf(one.file));
   saveProfile();
 }
 
@@ -201,12 +199,10 @@ bool isUsable(const NamedFile& named) {
 
 bool mayUse(const NamedFile& named) { return agreements().recall(named, isUsable); }
 
-void letUse(const NamedFile& named) { allow(named), saveProfile(); }
-
-void letAloneUse(const OdString& work, const std::vector<NamedFile>& files) {
+void letUse(const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files)
-    if (!mayUse({work, one.file})) agreements().add(pathOfWork(work), pathOf(one.file));
-  saveProfile();
+    if (!one.file.empty() && !mayUse(one)) agreements().add(pathOfWork(one.work), pathOf(one.file));
+  saveProfile();  // scripts that start beside this window go by it, too
 }
 
 static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }

@@ -18,9 +18,8 @@ bool mayUse(const NamedFile& named);  // asks nobody: texts are read while they 
 // fail by it.
 bool askToUse(const std::vector<NamedFile>& files);
 bool askToSend(const std::vector<NamedFile>& files);  // in a page or a package, which somebody else may get
-void letUse(const NamedFile& named);                  // the user has chosen it himself, for all that lies beside the work
-// The work has been saved elsewhere, among other people's perhaps: it alone goes on with them.
-void letAloneUse(const OdString& work, const std::vector<NamedFile>& files);
+// The user has chosen them himself, for this work alone: others may put theirs beside it.
+void letUse(const std::vector<NamedFile>& files);
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const OdString& work, const NamedFile& named);
 void openProject(const OdString& folder);  // until the program ends

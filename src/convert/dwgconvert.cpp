@@ -157,8 +157,8 @@ bool CKvDwgConvertDlg::saveList() {
   listFile_ = path, isChanged_ = false;
   std::vector<NamedFile> chosen;
   for (const auto& file : files_.roots)
-    if (const NamedFile one{file->namedBy, file->path}; file->isChecked && mayUse(one)) chosen.push_back(one);
-  letAloneUse(path, chosen);
+    if (file->isChecked && mayUse({file->namedBy, file->path})) chosen.push_back({path, file->path});
+  letUse(chosen);
   return true;
 }
 

@@ -188,7 +188,7 @@ void CKvTableDataLinkNewDlg::showDetails() {
 
 // Takes the file, with its first sheet, when it has any.
 bool CKvTableDataLinkNewDlg::loadSpreadsheetFile(const OdString& path) {
-  letUse(namedHere(path));
+  letUse({namedHere(path)});
   std::vector<DataLinkSheet> sheets = loadSheetList(path);
   if (sheets.empty()) return false;
   knownFiles_[path] = sheets;

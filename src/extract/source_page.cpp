@@ -95,6 +95,7 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   std::vector<OdString> sourceFiles() const;
   // Which file names the drawings.
   const OdString& work() const { return data_.useTemplate ? data_.templatePath : data_.dxeFilePath; }
+  void letUseChosen(const OdString& path) const { letUse({{work(), path}, {data_.dxeFilePath, path}}); }
 
   HTREEITEM folders_ = nullptr, drawings_ = nullptr;
   std::map<HTREEITEM, FolderOptions> sourceFolders_;
@@ -219,7 +220,7 @@ std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
 
 void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
   if (!chooseFolder(folderOptions_, this)) return;
-  letUse({work(), folderOptions_.folder});
+  letUseChosen(folderOptions_.folder);
   if (instead) sourceFolders_.erase(instead), tree().DeleteItem(instead);
   const HTREEITEM folder = addFolderItem(folderOptions_);
   for (const OdString& file : folderOptions_.files(work())) addItem(file, folder, true);
@@ -239,7 +240,7 @@ void CKvEattextCmdDefdatasrcPage::addDrawings() {
     for (const OdResBuf& file : files) {
       const OdString path = shownPath(file.text());
       if (std::ranges::any_of(there, [&](const OdString& other) { return isSamePath(other, path); })) continue;
-      letUse({work(), path});
+      letUseChosen(path);
       const bool isOpen = isSamePath(path, current());
       addItem(isOpen ? OdString(current() + OdString(isCurrent)) : path, drawings_);
       if (isOpen) CheckDlgButton(kWithCurrent, 1);

@@ -76,7 +76,7 @@ OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
 // The title stays as it is when the data change.
 void linkToExtraction(OdDbObjectId id, const OdString& file) {
   const OdDbObjectId link = createDataExtractionLink(file);
-  letUse(namedHere(file));
+  letUse({namedHere(file)});
   auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);  // the current one may be
   if (link && table) table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
 }

@@ -107,7 +107,7 @@ HostStatus editSource(RText& text) {
   while (!readTextFile(file, lines, &encoding)) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
-    letUse({drawing, file});
+    letUse({{drawing, file}});
     contents = file;
   }
   const bool endsLine = lines.ends_with(L'\n');

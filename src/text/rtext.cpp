@@ -141,7 +141,7 @@ int KvRtext::execute() {
   text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   if (id.isNull()) return RTERROR;
-  if (!isExpression_) letUse(open<RText>(id)->file());
+  if (!isExpression_) letUse({open<RText>(id)->file()});
   HostStatus status = place(id);
   if (status == RTNORM) status = editRemoteText(id);
   if (status != RTNORM) {

@@ -101,6 +101,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto drawing = id.database()->wblock(id);
   if (!small || !drawing) return false;
   drawing->setFilename(id.database()->getFilename());  // relative paths start there
+  letCopyUse(file, *drawing);
   MovedDrawing(*drawing, file).keep();
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
   blockName_ = block->getName(), sourceFile_ = file;

@@ -78,7 +78,7 @@ TEST(RemoteText, ShowsTheFileOrItsSource) {
   text.setStringContents(path);
   writeFile(path, "one\ntwo");
   EXPECT_EQ(text.shownText(), path);
-  letUse({{}, path});
+  letUse({{{}, path}});
   EXPECT_EQ(text.shownText(), L"one\ntwo");
   OdGeExtents3d box;
   ASSERT_EQ(text.getGeomExtents(box), eOk);

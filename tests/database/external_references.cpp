@@ -232,7 +232,7 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
       {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
   const OdString layers = L"Part|Walls 5 Inner|Walls 1 ";
   for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part " + layers) << utf8(name);
-  letUse({host.getFilename(), part.path});  // but not what that shows
+  letUse({{host.getFilename(), part.path}});  // but not what that shows
   for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part Inner " + layers) << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
   EXPECT_TRUE(host.getBlockTable()->has(L"Inner"));

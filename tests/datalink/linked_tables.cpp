@@ -18,7 +18,7 @@ struct LinkedTables : testing::Test {
     removeFile(file), createFolder(file);
     file = joinPath(file, L"parts.xlsx");
     fill({{L"Name", L"Price"}, {L"Bolt", L"12.5"}, {L"Nut", L"3"}});
-    letUse({{}, file});
+    letUse({{{}, file}});
     DataLinkRecord record;
     record.name = L"Parts", record.sourcePath = file, record.sheetName = L"Parts";
     saveDataLinkRecords({record});

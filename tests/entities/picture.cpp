@@ -52,7 +52,7 @@ struct Picture : testing::Test {
                         const OdGeVector3d& v) {
     auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
     auto definition = images->setAt(L"image", std::make_unique<OdDbRasterImageDef>());
-    letUse({{}, fromUtf8(file)});
+    letUse({{{}, fromUtf8(file)}});
     EXPECT_EQ(definition->setSourceFileName(fromUtf8(file)), eOk);
     auto image = std::make_unique<OdDbRasterImage>();
     EXPECT_EQ(image->setImageDefId(definition->objectId()), eOk);

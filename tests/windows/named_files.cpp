@@ -61,8 +61,8 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   answerWindows({L"Read"});  // a folder for things of all kinds never is a project
   EXPECT_TRUE(askToUse({{news, passwords}}));
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
-  letUse({plan, pay});
-  EXPECT_TRUE(mayUse({plan, link}) && !mayUse({roof, pay}));
+  letUse({{plan, pay}});  // others put theirs into the same folder
+  EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf"), pay}));
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
@@ -93,7 +93,7 @@ TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
 
 TEST_F(NamedFiles, ThatTheUserHasChosenAreKnownToScriptsBesideTheWindow) {
   ASSERT_TRUE(openProfile(joinPath(home.path(), L"settings")));
-  letUse({make(L"plans\\plan.dxf"), make(L"tables\\rooms.csv")});
+  letUse({{make(L"plans\\plan.dxf"), make(L"tables\\rooms.csv")}});
   std::string kept;
   EXPECT_TRUE(readFile(joinPath(profileFolder(), L"settings.txt"), kept));
   EXPECT_NE(kept.find("rooms.csv"), kept.npos);
@@ -114,4 +114,11 @@ TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
   EXPECT_TRUE(isProject(L"unpacked\\house\\"));
   unsetenv("HOME");
   EXPECT_FALSE(isProject(L"mail_ann\\"));
+
+  const PassingFolder unpacked(L"house");  // one question makes it a project all the same
+  const OdString plan = joinPath(unpacked.path(), L"plan.dxf"), rooms = joinPath(unpacked.path(), L"rooms.csv");
+  EXPECT_TRUE(writeFile(plan, "x") && writeFile(rooms, "x"));
+  answerWindows({L"Read"});
+  EXPECT_TRUE(askToUse({{plan, rooms}}));
+  EXPECT_TRUE(mayUse({joinPath(unpacked.path(), L"roof.dxf"), joinPath(unpacked.path(), L"areas.csv")}));
 }
