@@ -83,6 +83,7 @@ TextEncoding decodeText(const std::string& bytes, OdString& text) {
     }
   }
   text.replace(L"\r\n", L"\n");
+  text.erase(text.find_last_not_of(L'\x1A') + 1);  // old editors end files so
   return found;
 }
 

@@ -131,9 +131,8 @@ void EditedList::type(int row, int column, const OdString& shown) {
     // A refused text that is left as it is has been spoken of.
     if (!text || before == text || (shown == text && !edit_->endedByEnter())) return;
     const bool mayCorrect = comesBack();
-    give(row, column, text);
-    const bool isRefused = GetItemText(row, column) == before && before != OdString(text).trim();
-    if (isRefused && mayCorrect) type(row, column, text);
+    const bool isTaken = give(row, column, text) || before == OdString(text).trim();
+    if (!isTaken && mayCorrect) type(row, column, text);
   });
 }
 
@@ -169,8 +168,7 @@ void EditedList::endNames(bool accept, bool byEnter) {
   // A refused text that is left as it is has been spoken of.
   if (!accept || text == before || (!refused.empty() && text == refused && !byEnter)) return;
   const bool mayCorrect = comesBack();
-  give(row, column, text);
-  if (mayCorrect && GetItemText(row, column) == before) showNames(row, column, refusedName_ = text);
+  if (!give(row, column, text) && mayCorrect) showNames(row, column, refusedName_ = text);
 }
 
 BOOL EditedList::PreTranslateMessage(MSG* message) {
@@ -181,13 +179,20 @@ BOOL EditedList::PreTranslateMessage(MSG* message) {
   return TRUE;
 }
 
-void EditedList::give(int row, int column, const OdString& text) {
+bool EditedList::give(int row, int column, const OdString& text) {
   const Editor& editor = editors_[size_t(column)];
   std::vector<int> rows{row};
   const std::vector<int> selected = GetSelectedItems();
   if (!editor.onlyThisRow && std::find(selected.begin(), selected.end(), row) != selected.end()) rows = selected;
-  for (int each : rows)
-    if (editor.put(GetItemData(each), text)) SetItemText(each, column, text);
+  bool isTaken = false;
+  for (int each : rows) {
+    const OdString before = GetItemText(each, column);
+    SetItemText(each, column, text);
+    const bool takesIt = editor.put(GetItemData(each), text);
+    if (!takesIt) SetItemText(each, column, before);
+    isTaken |= takesIt;
+  }
+  return isTaken;
 }
 
 void EditedList::OnLButtonDown(UINT flags, CPoint at) {

@@ -9,8 +9,8 @@
 //   list_.AddColumn(L"Uses", 50);                                   // can only be read
 //   list_.KeepWidths();                                             // where the dialog keeps its place
 //
-// put(row, text) gets the data of each row that takes the value; false leaves its cell as it was. A text that changes
-// nothing can be corrected then.
+// put(row, text) gets the data of each row that takes the value, and may write the row anew. False refuses the value:
+// the cell gets back its own, and a typed text can be corrected.
 #pragma once
 #include "windows/list_view.h"
 
@@ -63,7 +63,7 @@ class EditedList : public CListCtrl {
 
  private:
   void type(int row, int column, const OdString& text);
-  void give(int row, int column, const OdString& text);
+  bool give(int row, int column, const OdString& text);  // false: refused by all rows
   void chooseName(int row, int column, const std::vector<OdString>& names);
   void showNames(int row, int column, const OdString& text);
   void endNames(bool accept, bool byEnter = false);

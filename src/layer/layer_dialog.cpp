@@ -204,7 +204,7 @@ bool LayersDialog::nameNew(LayerInState& layer, const OdArray<OdString>& names) 
       AfxMessageBox(formatText(isThere ? isTaken : noName, names[i]).c_str());
   }
   fill(names[0]);
-  return false;  // the rows are written already
+  return true;
 }
 
 // Like the selected one. Its name can be typed at once.

@@ -192,7 +192,7 @@ LayerTable::Editor LayerTable::asked(int column, std::function<Change(const Laye
     change_(layers[size_t(layer)]);
     if (onChange) onChange(layers[size_t(layer)]);
     Show(FindItemData(layer));
-    return false;  // the row is written already
+    return true;
   });
 }
 

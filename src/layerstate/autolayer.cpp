@@ -121,8 +121,7 @@ void AutoLayerDialog::addColumns() {
 
 EditedList::Editor AutoLayerDialog::typed(bool (AutoLayerDialog::*put)(AutoLayerRule&, const OdString&)) {
   EditedList::Editor editor = EditedList::typed([this, put](LPARAM rule, const OdString& text) {
-    if ((this->*put)(rules_[size_t(rule)], OdString(text).trim())) show();
-    return false;
+    return (this->*put)(rules_[size_t(rule)], OdString(text).trim()) && (show(), true);
   });
   editor.onlyThisRow = true;
   return editor;
@@ -139,7 +138,7 @@ EditedList::Editor AutoLayerDialog::asked(int column, Value AutoLayer::*value, b
   return EditedList::asked(begin, [this, value](LPARAM rule, const OdString&) {
     rules_[size_t(rule)].layer.get()->*value = chosen_.*value;
     show();
-    return false;
+    return true;
   });
 }
 

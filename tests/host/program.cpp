@@ -253,7 +253,7 @@ TEST(Program, FailsWhenWorkIsIncomplete) {
   EXPECT_FALSE(fails("FILEDIA 0\n-WBLOCK e.dxf\n16\n*\n"));
   EXPECT_TRUE(fails("CIRCLE 0,0\n"));  // no radius comes
   EXPECT_TRUE(fails("CIRCLE 0,0 5\r; all that a terminal shows of this line\n"));
-  EXPECT_FALSE(fails("LINE 0,0 5,5\n"));
+  EXPECT_FALSE(fails("LINE 0,0 5,5\n\x1A"));  // as old editors end files
 }
 
 TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
