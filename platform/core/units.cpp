@@ -311,6 +311,12 @@ bool distanceFromText(std::wstring_view text, double& value) {
   return true;
 }
 
+bool ratioFromText(std::wstring_view text, double& value) {
+  OdString fraction = text;
+  fraction.replace(L":", L"/");
+  return distanceFromText(fraction, value);
+}
+
 bool angleFromText(std::wstring_view text, int unit, double& radians) {
   NumberReader in(text);
   double sign, degrees = 0;

@@ -27,6 +27,7 @@ OdString distanceText(double value, const NumberStyle& style);
 OdString angleText(double radians, const NumberStyle& style);
 // Accept whatever the functions above write in any unit; false for anything else, the value untouched.
 bool distanceFromText(std::wstring_view text, double& value);
+bool ratioFromText(std::wstring_view text, double& value);  // a number, also as scales are written: 1:75
 bool angleFromText(std::wstring_view text, int unit, double& radians);
 
 // With the drawing's settings. DIMZIN is read at each call.

@@ -179,7 +179,7 @@ HostStatus kvedGetReal(const OdString& text, double& value) {
   Prompt prompt(text);
   while (prompt.ask()) {
     double number;
-    if (distanceFromText(prompt.answer().text, number)) {
+    if (ratioFromText(prompt.answer().text, number)) {
       if (!prompt.allows(number)) continue;
       value = number;
       return prompt.accept();

@@ -161,7 +161,8 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     case PropertyKind::kArea: {
       double number = 0;
       constexpr double largest = 1e99;  // what is worked out with it stays a number
-      return kvdbDisToF(text, -1, number) == RTNORM && std::abs(number) <= largest && (value = number, true);
+      const auto read = kind == PropertyKind::kNumber ? ratioFromText : distanceFromText;
+      return read(text, number) && std::abs(number) <= largest && (value = number, true);
     }
     case PropertyKind::kAngle:
     case PropertyKind::kIncludedAngle: {

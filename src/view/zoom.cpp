@@ -48,7 +48,7 @@ std::optional<ZoomScale> parseZoomScale(const OdString& text) {
   ZoomScale scale;
   if (text.empty() || OdString(L"0123456789-.").find(text[0]) == OdString::npos ||
       suffix.find_first_not_of(L"XP") != OdString::npos ||
-      kvdbDisToF(OdString(text.substr(0, end)), kDecimal, scale.factor) != RTNORM)
+      !ratioFromText(text.substr(0, end), scale.factor))
     return {};
   if (suffix == L"X") scale.form = ZoomScale::kToView;
   if (suffix == L"XP") scale.form = ZoomScale::kToPaper;
