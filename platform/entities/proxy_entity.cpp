@@ -94,18 +94,19 @@ std::vector<uint8_t> pictureOf(const OdDbProxyEntity& entity) {
 
 bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   // A damaged file may put an entity into its own block.
-  static thread_local int depth = 0;
-  constexpr int deepest = 8;
-  const OwnBlock own = depth < deepest ? ownBlock(*this) : OwnBlock();
-  if (const auto block = open<OdDbBlockTableRecord>(own.id)) {
-    ++depth;
+  static thread_local std::vector<OdDbObjectId> underway;
+  constexpr size_t deepest = 8;
+  const OwnBlock own = ownBlock(*this);
+  const bool isDrawn = underway.size() < deepest && std::ranges::find(underway, own.id) == underway.end();
+  if (const auto block = open<OdDbBlockTableRecord>(isDrawn ? own.id : OdDbObjectId())) {
+    underway.push_back(own.id);
     draw->geometry().pushModelTransform(own.place * OdGeMatrix3d::translation(OdGePoint3d::kOrigin - block->origin()));
     for (OdDbObjectId id : block->newIterator()) {
       const auto entity = open<OdDbEntity>(id);
       if (entity && entity->isA()->dxfName() != L"ATTDEF") draw->geometry().draw(entity.get());
     }
     draw->geometry().popModelTransform();
-    --depth;
+    underway.pop_back();
     return true;
   }
   drawProxyPicture(pictureOf(*this), database(), *draw);

@@ -100,6 +100,10 @@ TEST(Proxies, LookLikeTheirBlocks) {
   EXPECT_EQ(extentsOf(block + end), "20,30 23,34");
   EXPECT_EQ(extentsOf(block + "41\n2\n42\n3\n50\n90\n" + end), "8,30 20,36");
   EXPECT_EQ(extentsOf(block + "210\n0\n220\n0\n230\n-1\n" + end), "-23,30 -20,34");
+  std::string inItself = block;  // damaged; drawn over and over this would never end
+  for (int i = 0; i < 40; ++i)
+    inItself.insert(inItself.find("0\nENDBLK"), "0\nWIDGET\n8\n0\n100\nAcDbBlockReference\n2\n*T1\n");
+  EXPECT_EQ(extentsOf(inItself + end), "20,30 23,34");
 }
 
 // Files of other programs call them proxies, keep the picture elsewhere and name the class by its place.

@@ -168,17 +168,18 @@ enum Group { kKind = 1, kVersion = 90, kIsCurrent = 290, kName = 300, kExpressio
 OdLyLayerFilterManager odlyGetLayerFilterManager(OdDbDatabase* database) { return OdLyLayerFilterManager(database); }
 
 struct StoredFilters {
-  // A damaged file may hang a record below itself.
+  // A damaged file may hang a record below itself, and in several places.
   static constexpr int deepest = 32;
 
-  static void read(const OdDbObject& holder, OdLyLayerFilter& parent, OdLyLayerFilter*& current, int depth = 0) {
+  static void read(const OdDbObject& holder, OdLyLayerFilter& parent, OdLyLayerFilter*& current,
+                   std::set<OdDbObjectId>& known, int depth = 0) {
     const auto extension = open<OdDbDictionary>(holder.extensionDictionary());
     const auto records = open<OdDbDictionary>(extension ? extension->getAt(filterKey) : OdDbObjectId());
     if (!records || depth > deepest) return;
     for (const auto& entry : records->entries()) {
       const auto record = open<OdDbXrecord>(entry.id);
       std::unique_ptr<OdLyLayerFilter> filter = record ? one(record->rbChain()) : nullptr;
-      if (!record) continue;
+      if (!record || !known.insert(entry.id).second) continue;
       const bool isBuiltIn = filter && !parent.parent() && filter->name() == usedLayers;  // there already
       OdLyLayerFilter* added = isBuiltIn ? parent.getNestedFilters().front().get() : filter.get();
       if (!isBuiltIn && parent.addNested(std::move(filter)) != eOk) {
@@ -188,7 +189,7 @@ struct StoredFilters {
       for (const OdResBuf& item : record->rbChain()) {
         if (item.type == kIsCurrent && item.integer()) current = added;
       }
-      read(*record, *added, current, depth + 1);
+      read(*record, *added, current, known, depth + 1);
     }
   }
 
@@ -255,7 +256,8 @@ OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& ro
   used->name_ = usedLayers, used->expression_ = L"USED==\"True\"", used->builtIn_ = true;
   root->addNested(std::move(used));
   current = root.get();
-  StoredFilters::read(*database_->getLayerTable(), *root, current);
+  std::set<OdDbObjectId> known;
+  StoredFilters::read(*database_->getLayerTable(), *root, current, known);
   return eOk;
 }
 
