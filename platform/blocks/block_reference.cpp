@@ -502,8 +502,36 @@ OdGeExtents3d OdDbBlockReference::measuredBox() const {
   return box;
 }
 
+// Asks all that shows, in the space of the block: nothing is copied.
+void OdDbBlockReference::forEachInPlace(
+    const std::function<void(const OdDbEntity&, const OdGeMatrix3d& toWorld)>& ask) const {
+  const BlockPlaces places = instancesIn(askedRegion);
+  const Level level;
+  const SeenLayers seen(*this);
+  for (const OdGeMatrix3d& place : places) {
+    if (!walkGoesOn() || !SnapsOnlyIn::goesOn()) break;
+    const ViewPrism inBlock = askedRegion ? askedRegion->within(place) : ViewPrism();
+    forEachWithin(block_, place, [&](const OdDbEntity& entity) {
+      if (!isShown(entity) || !SnapsOnlyIn::goesOn()) return;
+      const OnlyContentsIn region(askedRegion ? &inBlock : nullptr);
+      const SnapsOnlyIn near(place);
+      const auto value = constantValue(entity);
+      ask(value ? *value : entity, place);
+    });
+  }
+}
+
+static void addBoundariesOf(const OdDbEntity& entity, const OdGeMatrix3d& toWorld,
+                            OdArray<std::unique_ptr<OdGeCurve3d>>& curves) {
+  OdArray<std::unique_ptr<OdGeCurve3d>> own;
+  entity.addBoundaries(own, false);
+  for (const auto& curve : own)
+    if (auto placed = curve->transformed(toWorld)) curves.append(std::move(placed));
+}
+
 void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
-  forEachShown([&](const OdDbEntity& entity) { entity.addBoundaries(curves, false); });
+  forEachInPlace(
+      [&](const OdDbEntity& entity, const OdGeMatrix3d& place) { addBoundariesOf(entity, place, curves); });
 }
 
 OdResult OdDbBlockReference::getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const {
@@ -573,38 +601,20 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
   }
   const size_t before = points.size();
   std::vector<OdArray<std::unique_ptr<OdGeCurve3d>>> crossed;
-  if (mode == OdDb::kSnapEnd || mode == OdDb::kSnapNode) {
-    // They stay what they are however the block is turned and stretched, also where its objects can't be.
-    const BlockPlaces places = instancesIn(askedRegion);
-    const Level level;
-    const SeenLayers seen(*this);
-    for (const OdGeMatrix3d& place : places) {
-      if (!walkGoesOn()) break;
-      const OdGeMatrix3d toBlock = place.inverse();
-      const ViewPrism inBlock = askedRegion ? askedRegion->within(place) : ViewPrism();
-      OdGePoint3dArray found;
-      forEachWithin(block_, place, [&](const OdDbEntity& entity) {
-        if (!isShown(entity)) return;
-        const OnlyContentsIn region(askedRegion ? &inBlock : nullptr);
-        const SnapsOnlyIn near(place);
-        const auto value = constantValue(entity);
-        (value ? *value : entity)
-            .getOsnapPoints(mode, marker, toBlock * pickPoint, toBlock * lastPoint, worldToEye * place, found);
-      });
-      for (const OdGePoint3d& point : found) points.append(place * point);
-    }
-  } else {
-    forEachShown([&](const OdDbEntity& entity) {
-      entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
-      if (mode != OdDb::kSnapIntersection || !askedRegion) return;
-      static const OdRxClass* const hatch = OdRxClass::find(L"AcDbHatch");
-      if (entity.isA()->isDerivedFrom(hatch)) return;  // nobody means the lines of a pattern
-      entity.addBoundaries(crossed.emplace_back(), false);
-    });
-    keepToCross(crossed);
-    for (size_t i = 0; i < crossed.size(); ++i)
-      for (size_t k = 0; k < i; ++k) addMeetings(crossed[i], crossed[k], nullptr, points);
-  }
+  forEachInPlace([&](const OdDbEntity& entity, const OdGeMatrix3d& place) {
+    const OdGeMatrix3d toBlock = place.inverse();
+    OdGePoint3dArray found;
+    entity.getOsnapPoints(mode, marker, toBlock * pickPoint, toBlock * lastPoint, worldToEye * place, found);
+    SnapsOnlyIn::goesOn(found.size());
+    for (const OdGePoint3d& point : found) points.append(place * point);
+    if (mode != OdDb::kSnapIntersection || !askedRegion) return;
+    static const OdRxClass* const hatch = OdRxClass::find(L"AcDbHatch");
+    if (entity.isA()->isDerivedFrom(hatch)) return;  // nobody means the lines of a pattern
+    addBoundariesOf(entity, place, crossed.emplace_back());
+  });
+  keepToCross(crossed);
+  for (size_t i = 0; i < crossed.size(); ++i)
+    for (size_t k = 0; k < i; ++k) addMeetings(crossed[i], crossed[k], nullptr, points);
   removeClippedAway(*this, points, before);
   return eOk;
 }

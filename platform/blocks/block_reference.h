@@ -74,6 +74,7 @@ class OdDbBlockReference : public OdDbEntity {
   OdDbObjectId clipId() const;
   BlockPlaces instancesIn(const ViewPrism* region, const OdGeMatrix3d& toWorld = {}) const;
   void drawContents(OdGiWorldDraw* draw) const;
+  void forEachInPlace(const std::function<void(const OdDbEntity&, const OdGeMatrix3d& toWorld)>& ask) const;
   OdGeExtents3d contentBox() const;
   OdGeExtents3d measuredBox() const;
 

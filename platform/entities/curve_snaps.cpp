@@ -7,6 +7,7 @@
 #include "geometry/corners.h"
 #include "geometry/edge_tree.h"
 #include "geometry/ellipse3d.h"
+#include "geometry/enlargement.h"
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/plane.h"
@@ -15,7 +16,8 @@
 namespace {
 using Pieces = OdArray<OdGeCurve3dPtr>;
 
-// Lines, arcs and what of a spline lies between its corners, as far as they offer snaps.
+// Lines, arcs and what of a spline lies between its corners, as far as they offer snaps. In the world: middles, right
+// angles and quadrants are those of what a block shows, however it is turned and stretched.
 Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
   Pieces curves, pieces;
   entity.addBoundaries(curves, false);
@@ -28,6 +30,10 @@ Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
     std::ranges::move(parts, std::back_inserter(pieces));
   }
   areToCross ? keepToCross({&pieces, 1}) : keepUnderCursor({&pieces, 1});
+  const OdGeMatrix3d& toWorld = SnapsOnlyIn::toWorld();
+  if (toWorld == OdGeMatrix3d()) return pieces;
+  for (OdGeCurve3dPtr& piece : pieces) piece = piece->transformed(toWorld);
+  std::erase(pieces, nullptr);
   return pieces;
 }
 
@@ -176,13 +182,25 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
 }
 }  // namespace
 
+static OdResult nearestAsSeen(const OdDbCurve& curve, const OdGePoint3d& point, const OdGeMatrix3d& worldToEye,
+                              OdGePoint3d& nearest) {
+  const OdGeVector3d sight(worldToEye[2][0], worldToEye[2][1], worldToEye[2][2]);
+  if (worldToEye.isUniScaledOrtho(OdGeTol(1e-9 * greatestScale(worldToEye))))
+    return curve.getClosestPointTo(point, sight, nearest);
+  std::unique_ptr<OdDbEntity> seen;  // in a block that is stretched unevenly
+  if (const OdResult result = curve.getTransformedCopy(worldToEye, seen)) return result;
+  const OdResult result =
+      castTo<OdDbCurve>(seen.get())->getClosestPointTo(worldToEye * point, OdGeVector3d::kZAxis, nearest);
+  nearest.transformBy(worldToEye.inverse());
+  return result;
+}
+
 OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d& pickPoint,
                                    const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
                                    OdGePoint3dArray& points) const {
   if (mode == OdDb::kSnapNearest) {
-    const OdGeVector3d sight(worldToEye[2][0], worldToEye[2][1], worldToEye[2][2]);
     OdGePoint3d nearest;
-    if (!getClosestPointTo(pickPoint, sight, nearest)) points.append(nearest);
+    if (!nearestAsSeen(*this, pickPoint, worldToEye, nearest)) points.append(nearest);
     return eOk;
   }
   OdGePoint3d start;
@@ -194,6 +212,8 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
     return eOk;
   }
   const Pieces pieces = piecesOf(*this, mode == OdDb::kSnapIntersection);
+  const OdGeMatrix3d& toWorld = SnapsOnlyIn::toWorld();
+  const OdGePoint3d picked = toWorld * pickPoint, last = toWorld * lastPoint;
   OdGePoint3dArray found;
   if (mode == OdDb::kSnapIntersection) addOwnCrossings(pieces, found);
   for (const OdGeCurve3dPtr& piece : pieces) {
@@ -211,10 +231,10 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
         addQuadrants(*piece, found);
         break;
       case OdDb::kSnapPerpendicular:
-        addPerpendicular(*piece, lastPoint, pickPoint, found);
+        addPerpendicular(*piece, last, picked, found);
         break;
       case OdDb::kSnapTangent:
-        addTangent(*piece, lastPoint, found);
+        addTangent(*piece, last, found);
         break;
       default:
         break;
@@ -222,9 +242,11 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   }
   // Whoever takes the first one gets the one that was meant.
   std::stable_sort(found.begin(), found.end(), [&](const OdGePoint3d& a, const OdGePoint3d& b) {
-    return a.distanceTo(pickPoint) < b.distanceTo(pickPoint) - 1e-9;
+    return a.distanceTo(picked) < b.distanceTo(picked) - 1e-9;
   });
-  for (const OdGePoint3d& point : found) {
+  const OdGeMatrix3d toOwn = toWorld.inverse();
+  for (OdGePoint3d& point : found) {
+    point.transformBy(toOwn);
     if (points.isEmpty() || !points.last().isEqualTo(point)) points.append(point);
   }
   return eOk;

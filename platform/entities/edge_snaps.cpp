@@ -55,6 +55,7 @@ OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d
   const OdGiContextForDbDatabase context(database());
   StraightEdges drawn(view, &context);
   drawn.draw(this);
+  const OdGeMatrix3d& toWorld = SnapsOnlyIn::toWorld();
   for (const auto& [a, b] : drawn.edges) {
     const OdGePoint3d ends[] = {a, b};
     if (!offersSnaps(ends)) continue;
@@ -66,7 +67,7 @@ OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d
         points.append(a + (b - a) / 2);
         break;
       case OdDb::kSnapPerpendicular:
-        points.append(a + (b - a) * place(a, b, last));
+        points.append(a + (b - a) * place(toWorld * a, toWorld * b, toWorld * last));
         break;
       default: {  // nearest as it looks
         auto flat = [&](const OdGePoint3d& p) { return (toDisplay * p).convert2d(); };

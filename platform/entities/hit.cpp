@@ -120,7 +120,15 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool picturesWithin = true;               // pictures are met between their edges, too
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
+  static constexpr int enough = 20000;  // under a pick box: parts, and places for them
+  int most = enough, parts = 0;
+
+  void pushModelTransform(const OdGeMatrix3d& toParent) override {
+    ++parts;
+    OdGiBaseVectorizer::pushModelTransform(toParent);
+  }
   void draw(const OdGiDrawable* drawable) override {
+    ++parts;
     const OdGeMatrix3d outer = toWorld_;
     const auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
     if (object && !object->objectId().isNull()) toWorld_ = getModelToWorldTransform();
@@ -140,8 +148,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   // Under a pick box there may be all parts of a block, far away: nobody could aim at one of them. Nor does anybody
   // who drags a window ask which part was met.
   int mostNested() const override {
-    constexpr int pickBox = 100, enough = 20000;  // pixels, parts
-    return best || size_ < pickBox * viewport().pixelSize() ? enough : OdGiBaseVectorizer::mostNested();
+    constexpr int pickBox = 100;  // pixels
+    return best || size_ < pickBox * viewport().pixelSize() ? most : OdGiBaseVectorizer::mostNested();
   }
 
   void lineOut(Points points, bool) override {
@@ -379,13 +387,20 @@ void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)
               const OdGiContext& context, const ViewPrism& region,
               const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin) {
   if (region.polygon.size() < 2) return;
+  int parts = 0;
+  const auto draw = [&](const OdDbEntity& entity, HitTester& tester) {
+    constexpr int few = 1000;  // after others that have taken long
+    tester.most = std::max(few, HitTester::enough - parts);
+    tester.isPick = true, tester.picturesWithin = picturesWithin;
+    tester.draw(&entity);
+    parts += tester.parts;
+  };
   if (!view.faces) {
     return forEach([&](OdDbObjectId id) {
       const auto entity = open<OdDbEntity>(id);
       if (!entity) return;
       HitTester tester(view, &context, region, true);
-      tester.isPick = true, tester.picturesWithin = picturesWithin;
-      tester.draw(entity.get());
+      draw(*entity, tester);
       if (tester.best) found(id, std::move(*tester.best));
     });
   }
@@ -395,8 +410,8 @@ void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)
     auto entity = open<OdDbEntity>(id);
     if (!entity) return;
     auto tester = std::make_unique<HitTester>(view, &context, region, true);
-    tester->cover = &cover, tester->isPick = true, tester->picturesWithin = picturesWithin;
-    tester->draw(entity.get());
+    tester->cover = &cover;
+    draw(*entity, *tester);
     if (!tester->offers.empty()) testers.emplace_back(id, std::move(tester));
   });
   for (const auto& [id, tester] : testers) {

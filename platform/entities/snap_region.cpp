@@ -7,9 +7,13 @@ SnapsOnlyIn::Asked& SnapsOnlyIn::asked() {
   static Asked now;
   return now;
 }
+size_t SnapsOnlyIn::looks = 0;
 SnapsOnlyIn::SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden)
-    : before_(std::exchange(asked(), Asked{&region, std::move(isHidden)})) {}
+    : before_(std::exchange(asked(), Asked{&region, std::move(isHidden), {}})) {
+  looks = 0;
+}
 SnapsOnlyIn::SnapsOnlyIn(const OdGeMatrix3d& toWorld) : before_(asked()) {
+  asked().toWorld = before_.toWorld * toWorld;
   if (!before_.region) return;
   inBlock_ = before_.region->within(toWorld);
   asked().region = &inBlock_;
@@ -41,7 +45,7 @@ static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d&
 }
 
 std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line) {
-  const auto& [region, isHidden] = SnapsOnlyIn::asked();
+  const auto& [region, isHidden, toWorld] = SnapsOnlyIn::asked();
   if (!region || line.empty()) return 0;
   const OdGeExtents2d box = boxOf(*region);
   const OdGePoint2d middle = lerp(box.minPoint, box.maxPoint, 0.5);
@@ -53,6 +57,7 @@ std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line) {
     const double distance = at ? lerp(a, b, *at).distanceTo(middle) : 0;
     if (at && (!least || distance < *least) && (!isHidden || !isHidden(lerp(from, to, *at)))) least = distance;
   }
+  if (least) SnapsOnlyIn::goesOn();
   return least;
 }
 

@@ -16,17 +16,22 @@ class SnapsOnlyIn {
   explicit SnapsOnlyIn(const OdGeMatrix3d& toWorld);  // where they did before, in the space of a block
   ~SnapsOnlyIn();
   SnapsOnlyIn(const SnapsOnlyIn&) = delete;
+  static const OdGeMatrix3d& toWorld() { return asked().toWorld; }  // from there
+  // Counts what is looked at. False: it is more than anybody waits for, and blocks leave out the rest.
+  static bool goesOn(size_t more = 1) { return (looks += more) <= 10000 || !asked().region; }
 
  private:
   struct Asked {
     const ViewPrism* region = nullptr;
     IsHidden isHidden;
+    OdGeMatrix3d toWorld;
   };
   friend std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
   friend std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);
   friend void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
   friend void keepToCross(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
   static Asked& asked();
+  static size_t looks;
   Asked before_;
   ViewPrism inBlock_;
 };

@@ -238,6 +238,11 @@ OdResult BodyEntity::subExplode(OdDbEntityArray& pieces) const {
   return pieces.size() > before ? eOk : eInvalidInput;
 }
 
+void BodyEntity::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  if (!shape()) return;
+  for (const BodyParts::Edge& edge : modeller().parts(shape()).edges) curves.append(edge.curve->copy());
+}
+
 // ---- Where it is, how it looks ----
 
 OdResult BodyEntity::getGeomExtents(OdGeExtents3d& extents) const {

@@ -1,10 +1,14 @@
 #include "editor/snap.h"
 
+#include "blocks/minsert_block.h"
 #include "command_line.h"
+#include "database/block_record.h"
 #include "editor/current_space.h"
+#include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "solids/solid3d.h"
 
 class Snaps : public CommandLine {
  protected:
@@ -138,6 +142,36 @@ TEST_F(Snaps, LookNearTheCursorInAThicket) {
     ASSERT_EQ(kvedGetPoint(nullptr, L"", point), RTNORM);
     EXPECT_LT(std::abs(point.distanceTo({300, 0, 0}) - (*snap == L'e' ? 3 : 0)), 0.1) << utf8(snap);
   }
+}
+
+// Zoomed out, thousands of solids lie under the cursor.
+TEST_F(Snaps, LookNearTheCursorInRowsOfSolids) {
+  auto pallet = std::make_unique<OdDb3dSolid>();
+  pallet->createBox(1, 1, 1);
+  std::unique_ptr<OdDbEntity> inner = std::move(pallet);
+  for (const wchar_t* name : {L"PALLET", L"RACK", L"HALL"}) {
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(name);
+    const OdDbObjectId id = document->database()->getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
+    open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->appendOdDbEntity(std::move(inner));
+    auto rows = std::make_unique<OdDbMInsertBlock>();
+    rows->setBlockTableRecord(id);
+    const double step = *name == L'P' ? 2 : 60;
+    rows->setNumRows(30), rows->setRowSpacing(step), rows->setNumColumns(30), rows->setColumnSpacing(step);
+    inner = std::move(rows);
+  }
+  lmutads::postToDb(std::move(inner));
+  ViewState view;
+  view.center = {900, 900}, view.height = 1e5;
+  setCurrentView(view);
+  OdGePoint3d point;
+  const auto start = std::clock();
+  for (const wchar_t* snap : {L"end,mid,cen,int 900.4,900.4\n", L"per 900,900\n", L"nea 900,900\n"}) {
+    type(snap);
+    ASSERT_EQ(kvedGetPoint(nullptr, L"", point), RTNORM) << utf8(snap);
+    EXPECT_LT(point.distanceTo({900, 900, 0}), 200) << utf8(snap) << "two pixels";
+  }
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 TEST_F(Snaps, FindTheMiddleOfAnArea) {
