@@ -1,5 +1,7 @@
 #include "long_waits.h"
 
+#include <chrono>
+
 #include "core/network_disk.h"
 #include "core/text.h"
 #include "core/translation.h"
@@ -30,10 +32,12 @@ void tellAtOnce(const OdString& text) {
   keepWindowsShown();
 }
 
-void tellThatItTakesLong(double seconds) {
-  static double last = 0;
-  if (seconds < last || last == 0) tell(formatText(Text{0, L"\nThis takes a while. %s ends it."}, endKey()));
-  last = seconds;
+// Once for all that follows without a pause, however it is divided.
+void tellThatItTakesLong(double) {
+  using Clock = std::chrono::steady_clock;
+  static Clock::time_point last;
+  if (Clock::now() - std::exchange(last, Clock::now()) > std::chrono::seconds(1))
+    tell(formatText(Text{0, L"\nThis takes a while. %s ends it."}, endKey()));
   keepWindowsShown();
 }
 

@@ -149,7 +149,7 @@ void DimensionDrawing::extensionLine(int which, OdGePoint2d from, OdGePoint2d fo
   const OdDbDimension& d = dimension_;
   if (which ? d.dimse2() : d.dimse1()) return;
   const double reach = from.distanceTo(foot);
-  if (reach > 1e-9) along = (foot - from) / reach;
+  if (!isSamePlace(from, foot)) along = (foot - from) / reach;
   const OdGePoint2d end = foot + along * (extensionBeyond + extraExtension_[which]);
   double start = extensionOffset;
   if (d.dimfxlenOn()) start = std::max(start, reach - d.dimfxlen() * scale_);

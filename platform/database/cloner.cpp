@@ -76,6 +76,12 @@ const T* objectAs(OdDbObjectId id) {
   return castTo<T>(static_cast<const OdRxObject*>(objectOf(id)));
 }
 
+// That "reference|name" came with.
+OdDbObjectId referenceBehind(const OdDbSymbolTableRecord& symbol) {
+  const OdString& name = symbol.getName();
+  return symbol.database()->getBlockTable()->getAt(OdString(name.substr(0, name.find(L'|'))));
+}
+
 // "*U12": the number is dealt out anew.
 OdString letterOfUnnamed(const OdString& name) {
   return name.size() > 2 && name[0] == L'*' && std::iswdigit(name[2]) ? name.left(2) : OdString();
@@ -238,6 +244,8 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   // its name there.
   const auto* block = castTo<OdDbBlockTableRecord>(source);
   const bool isRenamed = prefix_.empty() && block && block->isFromExternalReference() && job.name != block->getName();
+  if (block && block->isDependent() && prefix_.empty() && from_ != &to_)
+    co_yield before(bring(referenceBehind(*block)));  // which fills it whenever the drawing is opened
   if (withContents && isContainer && !isRenamed)
     for (OdDbObjectId part : contentsOf(id)) co_yield before(plan(part, job.place, false));
   for (const auto& [reference, kind] : ReferencesOf(*source).items) {
@@ -470,9 +478,9 @@ void Cloner::keepDrawOrder(const Job& job) {
 // Those of references that neither come along nor are there have nothing to freeze.
 void Cloner::planFrozenLayers() {
   for (OdDbObjectId id : std::exchange(frozenLayers_, {})) {
-    const OdString& name = static_cast<const OdDbSymbolTableRecord*>(objectOf(id))->getName();
-    const OdDbObjectId reference = from_->getBlockTable()->getAt(OdString(name.substr(0, name.find(L'|'))));
-    if (mapping_.find(reference) || existing(to_.getLayerTableId(), Home::kTable, name)) counterpart(id);
+    const auto& layer = *static_cast<const OdDbSymbolTableRecord*>(objectOf(id));
+    const bool isThere = !existing(to_.getLayerTableId(), Home::kTable, layer.getName()).isNull();
+    if (isThere || mapping_.find(referenceBehind(layer))) counterpart(id);
   }
 }
 

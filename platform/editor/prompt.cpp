@@ -108,6 +108,8 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
     }
     session.isPointing = answer.fromUser && (answer.kind == Answer::kMove || answer.isPoint());
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
+    // Typed while the program followed the mouse, it was taken from the keyboard already.
+    if (answer.kind == Answer::kMove && userBreak) return userBreak = 0, cancelled(session, true);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
     session.wasLeftOpen = answer.isEnter() || answer.kind == Answer::kEscape;

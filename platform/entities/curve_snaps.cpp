@@ -155,7 +155,7 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
     for (int i = 0; i < crossings.numIntPoints(); ++i) {
       const OdGePoint3d& point = crossings.intPoint(i);
       const auto isThere = [&](const OdGePoint3d& joint) { return point.isEqualTo(joint); };
-      if (std::none_of(joints.begin(), joints.end(), isThere) && !points.contains(point)) points.append(point);
+      if (std::none_of(joints.begin(), joints.end(), isThere)) points.append(point);
     }
   };
   std::vector<EdgeTree::Entry> boxes;

@@ -22,8 +22,6 @@ class OdGeCircArc3d : public OdGeCurve3d {
   // The circle of this radius that touches two lines, circles or ellipses, taken whole, nearest to the parameters,
   // which come back as those of the points of tangency.
   bool set(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, double radius, double& t1, double& t2);
-  bool set(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, const OdGeCurve3d& curve3, double& t1, double& t2,
-           double& t3);
 
   const OdGePoint3d& center() const { return center_; }
   const OdGeVector3d& normal() const { return normal_; }

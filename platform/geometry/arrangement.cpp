@@ -841,10 +841,11 @@ OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
       continue;
     }
     Piece& last = merged.back();
+    const auto turnsBetween = [](double a, double b) { return Oda2PI * std::round((a - b) / Oda2PI); };  // of a ring
     if (last.reversed)
-      last.from -= piece.to - piece.from;
+      last.from = piece.from + turnsBetween(last.from, piece.to);
     else
-      last.to += piece.to - piece.from;
+      last.to = piece.to + turnsBetween(last.to, piece.from);
     last.end = piece.end;
   }
 

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <set>
 
+#include "core/long_work.h"
 #include "core/user_break.h"
 #include "geometry/arc3d.h"
 #include "geometry/bezier.h"
@@ -61,6 +62,15 @@ class AcrossIndex {
   double widest_ = 0;
 };
 
+// Parts of it that hardly bend, in small boxes.
+void addStraightParts(const Bezier& piece, int depth, const std::function<void(const OdGeExtents3d&)>& add) {
+  constexpr double hardlyBent = 0.995;
+  if (depth == 0 || piece.turning() > hardlyBent) return add(piece.box());
+  Bezier first, second;
+  piece.halve(first, second);
+  addStraightParts(first, depth - 1, add), addStraightParts(second, depth - 1, add);
+}
+
 // Curves, of which long ones count piece by piece: most of these lie far from a point.
 class SourceIndex {
  public:
@@ -76,7 +86,11 @@ class SourceIndex {
         continue;
       }
       const OdGeNurbsData& spline = static_cast<const OdGeNurbCurve3d&>(*curves[i]).data();
-      for (const Bezier& piece : spline.beziers()) add(piece.box(), {i, curves[i], &spline, (piece.lo + piece.hi) / 2});
+      for (const Bezier& piece : spline.beziers()) {
+        addStraightParts(piece, 5, [&](const OdGeExtents3d& box) {
+          add(box, {i, curves[i], &spline, (piece.lo + piece.hi) / 2});
+        });
+      }
     }
     tree_ = EdgeTree(std::move(boxes));
   }
@@ -299,7 +313,9 @@ class ChainOffset {
   }
 
   bool runRound(OdArray<OdGeCurve3dPtr>& curves) const {
-    return ChainOffset(chain_, distance_, normal_, OdGeOffsetCorner::fillet, tol_).run(curves);
+    ChainOffset round(chain_, distance_, normal_, OdGeOffsetCorner::fillet, tol_);
+    round.work_ = work_;
+    return round.run(curves);
   }
 
   // Corners that can't be led on stay round, or make it false. So does an outline that had no narrow part.
@@ -420,7 +436,7 @@ class ChainOffset {
     for (size_t i = 0; i < sources_.size(); ++i) boxes.push_back({sources_[i]->extents(), i});
     std::sort(boxes.begin(), boxes.end(),
               [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
-    for (size_t i = 0; i < boxes.size() && !isEscTyped(); ++i) {
+    for (size_t i = 0; i < boxes.size() && !work_.isEnded(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x; ++k) {
         const OdGeExtents3d &a = boxes[i].box, &b = boxes[k].box;
         if (a.minPoint.y > b.maxPoint.y || b.minPoint.y > a.maxPoint.y) continue;
@@ -531,7 +547,7 @@ class ChainOffset {
         cuts[i].append(once);
       }
     }
-    for (size_t i = 0; i < boxes.size() && !isEscTyped(); ++i) {
+    for (size_t i = 0; i < boxes.size() && !work_.isEnded(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x + tol_; ++k) {
         const Box &a = boxes[i], &b = boxes[k];
         if ((a.rank < 0 && b.rank < 0) || a.box.minPoint.y > b.box.maxPoint.y + tol_ ||
@@ -552,13 +568,15 @@ class ChainOffset {
     const SourceIndex sources(sources_);
     const double least = std::abs(distance_) - slack_;
     Pieces left;
-    for (int i = 0; i < raw_.length() && !isEscTyped(); ++i) {
+    for (int i = 0; i < raw_.length(); ++i) {
       OdGeDoubleArray& at = cuts[i];
       const OdGeInterval range = raw_[i]->getInterval();
       at.append({range.lowerBound(), range.upperBound()});
       std::sort(at.begin(), at.end());
       for (size_t k = 1; k < at.size(); ++k) {
-        if (raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
+        if (work_.isEnded()) return left;
+        const bool isLong = raw_[i]->evalPoint(at[k - 1]).distanceTo(raw_[i]->evalPoint(at[k])) > tol_;
+        if (!isLong && raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
         const auto counts = [&](size_t source) {
           const auto [before, behind] = owners_[size_t(i)];
@@ -680,6 +698,7 @@ class ChainOffset {
   std::vector<std::pair<size_t, size_t>> owners_;  // of each raw piece: the sources that it runs along, or joins
   std::set<std::pair<size_t, size_t>> crossings_;  // of sources that cross each other
   OdGePoint3dArray chamfered_;                     // corners
+  LongWork work_;
 };
 }  // namespace
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <chrono>
 
-#include "core/user_break.h"
+#include "core/long_work.h"
 #include "geometry/hatch_builder.h"
 
 struct Interrupted {};  // thrown to leave the evaluation from wherever it is
@@ -10,25 +10,19 @@ struct Interrupted {};  // thrown to leave the evaluation from wherever it is
 class InterruptPoll {
  public:
   explicit InterruptPoll(OdGeHatchInterrupt* asked) : asked_(asked) {}
-  // Cheap enough for every edge: asks about once a millisecond.
-  void operator()() {
-    const Clock::time_point now = Clock::now();
-    if (now < next_) return;
-    if (asked_ ? asked_->isInterrupted(0) : isEndedByEsc(now)) throw Interrupted();
-    next_ = Clock::now() + (asked_ ? std::chrono::milliseconds(1) : betweenLooks);
+  void operator()() {  // cheap enough for every edge
+    if (asked_ ? isInterrupted() : work_.isEnded()) throw Interrupted();
   }
 
  private:
-  using Clock = std::chrono::steady_clock;
-  static constexpr std::chrono::milliseconds betweenLooks{150};  // at the keyboard
-
-  bool isEndedByEsc(Clock::time_point now) const {
-    if (isEscTyped()) return true;  // what is told below lets windows take the key
-    const double seconds = std::chrono::duration<double>(now - start_).count();
-    if (seconds > 1 && tellOfLongWork) tellOfLongWork(seconds);
-    return false;
+  bool isInterrupted() {  // asks about once a millisecond
+    if (std::chrono::steady_clock::now() < next_) return false;
+    const bool ends = asked_->isInterrupted(0);
+    next_ = std::chrono::steady_clock::now() + std::chrono::milliseconds(1);
+    return ends;
   }
 
   OdGeHatchInterrupt* asked_;
-  Clock::time_point start_ = Clock::now(), next_ = asked_ ? start_ : start_ + betweenLooks;
+  LongWork work_;
+  std::chrono::steady_clock::time_point next_;
 };

@@ -1,5 +1,7 @@
 #include "geometry/intersect3d.h"
 
+#include "geometry/interrupt_poll.h"
+#include "geometry/same_place.h"
 #include "geometry/shadow.h"
 
 namespace {
@@ -77,7 +79,7 @@ void sortOnce(OdArray<Common>& points) {
 }
 
 void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& normal, const OdGeTol& tol,
-                OdArray<Common>& out) {
+                const MeetingsSoFar& look, OdArray<Common>& out) {
   OdGePlane plane;
   OdGePoint3d base;
   bool coplanar = true;
@@ -92,7 +94,7 @@ void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   OdArray<OdGeMeeting2d> found;
   bool overlap = false;
   double near = attainable(tolerance(tol, plane.pointOnPlane()), shadowA.shape, shadowB.shape);
-  meet(shadowA.shape, shadowB.shape, near, found, overlap);
+  meet(shadowA.shape, shadowB.shape, near, found, overlap, look);
   for (auto& m : found) {
     if (!coplanar) approach(a, b, m.t1, m.t2);
     OdGePoint3d p = a.evalPoint(m.t1);
@@ -144,9 +146,9 @@ OdArray<OdGeExtents3d> boxesOf(const OdGeCurve3d& curve) {
 }
 
 void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& normal, const OdGeTol& tol,
-                OdArray<Common>& out) {
+                const MeetingsSoFar& look, OdArray<Common>& out) {
   auto compositeA = asComposite(a), compositeB = asComposite(b);
-  if (!compositeA && !compositeB) return meetSingle(a, b, normal, tol, out);
+  if (!compositeA && !compositeB) return meetSingle(a, b, normal, tol, look, out);
   auto global = [](const OdGeCompositeCurve3d* whole, int i, double t) {
     return whole ? whole->localToGlobalParam(i, t) : t;
   };
@@ -154,12 +156,13 @@ void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   double margin = tolerance(tol, a.extents().maxPoint);
   eachNearPair(boxesOf(a), boxesOf(b), margin, [&](int i, int k) {
     found.clear();
-    meetSingle(compositeA ? compositeA->piece(i) : a, compositeB ? compositeB->piece(k) : b, normal, tol, found);
+    look(out.size());
+    meetSingle(compositeA ? compositeA->piece(i) : a, compositeB ? compositeB->piece(k) : b, normal, tol, look, found);
     for (const auto& c : found) out.append({global(compositeA, i, c.t1), global(compositeB, k, c.t2), c.point});
   });
 }
 
-void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& out) {
+void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFar& look, OdArray<Common>& out) {
   auto addBothWays = [&](double s, double t, const OdGePoint3d& p) { out.append({s, t, p}), out.append({t, s, p}); };
   if (curve.type() == OdGeType::nurbCurve) {
     OdGePlane plane;
@@ -168,7 +171,7 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& o
     if (plane.normal().isZeroLength()) return;
     Shadow shadow(curve, plane);
     OdArray<OdGeMeeting2d> found;
-    ::meetItself(shadow.shape, attainable(tol.equalPoint(), shadow.shape, shadow.shape), found);
+    ::meetItself(shadow.shape, attainable(tol.equalPoint(), shadow.shape, shadow.shape), found, look);
     for (auto& m : found) {
       if (!planar) descend(curve, curve, m.t1, m.t2);
       OdGePoint3d p = curve.evalPoint(m.t1);
@@ -180,19 +183,27 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& o
   if (!composite) return;
   int n = composite->numPieces();
   bool closed = curve.isClosed(tol);
+  std::vector<double> starts{0};  // along the whole
+  for (int i = 0; i < n; ++i) starts.push_back(starts.back() + composite->piece(i).length());
   OdArray<Common> found;
   OdArray<OdGeExtents3d> boxes = boxesOf(curve);
   eachNearPair(boxes, boxes, tolerance(tol, curve.extents().maxPoint), [&](int i, int k) {
     if (k < i) return;
     found.clear();
+    look(out.size());
     if (k == i) {
-      meetItself(composite->piece(i), tol, found);
+      meetItself(composite->piece(i), tol, look, found);
     } else {
-      meetSingle(composite->piece(i), composite->piece(k), OdGeVector3d::kIdentity, tol, found);
+      meetSingle(composite->piece(i), composite->piece(k), OdGeVector3d::kIdentity, tol, look, found);
     }
     for (const auto& c : found) {
       double s = composite->localToGlobalParam(i, c.t1), t = composite->localToGlobalParam(k, c.t2);
-      bool joint = std::abs(t - s) <= 1e-7 || (closed && std::abs(t - s) >= n - 1e-7);
+      // Between neighbours there may be some without length.
+      const auto placeOf = [&](int piece, double param) {
+        return std::lerp(starts[piece], starts[piece + 1], param - piece);
+      };
+      const double apart = std::abs(placeOf(k, t) - placeOf(i, s)), slack = slackAt(c.point);
+      const bool joint = apart <= slack || (closed && apart >= starts.back() - slack);
       if (!joint) addBothWays(s, t, c.point);
     }
   });
@@ -202,9 +213,15 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, OdArray<Common>& o
 
 OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                                          const OdGeVector3d& planeNormal, const OdGeTol& tol) {
-  if (&curve1 == &curve2)
-    meetItself(curve1, tol, points_);
-  else
-    meetCurves(curve1, curve2, planeNormal, tol, points_);
+  InterruptPoll poll(nullptr);
+  const MeetingsSoFar look = [&](size_t) { poll(); };
+  try {
+    if (&curve1 == &curve2)
+      meetItself(curve1, tol, look, points_);
+    else
+      meetCurves(curve1, curve2, planeNormal, tol, look, points_);
+  } catch (const Interrupted&) {
+    points_.clear();
+  }
   sortOnce(points_);
 }

@@ -4,7 +4,8 @@
 
 // Points within the bounds of both, in ascending order on the first curve. Touching within the tolerance gives one
 // point, a common stretch none. A curve with itself: each crossing counts twice, the seam of a closed one too,
-// neighbouring segments don't cross at their common vertex.
+// neighbouring segments don't cross at their common vertex. Esc ends a search that takes more than a moment: then none
+// is found, and isEscTyped().
 class OdGeCurveCurveInt3d {
  public:
   struct Common {

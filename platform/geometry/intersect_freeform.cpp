@@ -292,7 +292,14 @@ struct FreeformFinder {
       OdGePoint2d between = b.evaluate((m.t2 + n.t2) / 2);
       return sameBranch(m, n, 1e-3) || (sameBranch(m, n, 0.25) && ofA.paramAt(between));
     }
-    return sameBranch(m, n, 0.25) && sideBySide(m.t1, n.t1);
+    return sameBranch(m, n, 0.25) && !partBetween(m, n) && sideBySide(m.t1, n.t1);
+  }
+  // Curves that cross at a clear angle are soon too far apart.
+  bool partBetween(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
+    OdGeVector2d alongA, alongB;
+    a.evaluate(m.t1, &alongA, 1), b.evaluate(m.t2, &alongB, 1);
+    const double clear = 0.05 + 4 * tol / m.point.distanceTo(n.point);
+    return std::abs(alongA.crossProduct(alongB)) > clear * alongA.length() * alongB.length();
   }
   bool togetherOverSeam(const OdGeMeeting2d& last, const OdGeMeeting2d& first) const {
     return sameBranch(last, first, 0.25) && sideBySide(last.t1, a.hi) && sideBySide(a.lo, first.t1);

@@ -358,7 +358,6 @@ struct NearestSearch {
   void search(const Bezier& piece, int depth) {
     OdGeExtents3d box = piece.box();
     if (!canImprove(box) || isBeside(piece)) return;
-    offer(piece.lo), offer(piece.hi);
     if (depth > 0 && piece.turning() < 0.97 && box.maxPoint.distanceTo(box.minPoint) > 1e-13) {
       Bezier first, second;
       piece.halve(first, second);
@@ -366,6 +365,7 @@ struct NearestSearch {
       search(secondNearer ? second : first, depth - 1), search(secondNearer ? first : second, depth - 1);
       return;
     }
+    offer(piece.lo), offer(piece.hi);
     // Nearly straight: the distance falls and rises a few times at most.
     constexpr int steps = 4;
     double t1 = piece.lo, s1 = slope(t1);

@@ -3,6 +3,7 @@
 #include "editor/coordinates.h"
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
+#include "geometry/same_place.h"
 
 OdGePoint2d FlatCurve::touch(OdGePoint2d center, double touchingRadius) const {
   if (isLine()) return origin + direction * (center - origin).dotProduct(direction);
@@ -76,12 +77,11 @@ bool solve(Condition (&rows)[3], double (&start)[4], double (&way)[4]) {
   return true;
 }
 
-OdGeDoubleArray roots(double a, double b, double c) {
+OdGeDoubleArray roots(double a, double b, double c, double slack) {
   if (std::abs(a) < 1e-12) return std::abs(b) < 1e-12 ? OdGeDoubleArray{} : OdGeDoubleArray{-c / b};
-  double inside = b * b - 4 * a * c;
-  if (std::abs(inside) < 1e-12 * (b * b + std::abs(4 * a * c))) inside = 0;
-  if (inside < 0) return {};
-  const double sum = -(b + std::copysign(std::sqrt(inside), b)) / 2;
+  const double inside = b * b - 4 * a * c;
+  if (inside < -slack * (b * b + std::abs(4 * a * c))) return {};
+  const double sum = -(b + std::copysign(std::sqrt(std::max(inside, 0.0)), b)) / 2;
   if (sum == 0) return {0.0};
   return {sum / a, c / sum};
 }
@@ -105,6 +105,7 @@ std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
   for (const CirclePick& pick : picks)
     size = std::max({size, (pick.point - shift).asVector().length(), pick.curve.radius});
   if (size == 0) return {};
+  const double slack = slackAt(kvdbUcs2Wcs(picks[0].point)) / size;
   CirclePick scaled[3];
   for (int i = 0; i < 3; ++i) {
     scaled[i] = picks[i];
@@ -120,9 +121,9 @@ std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
     if (!solve(rows, v, w)) continue;
     for (const double t :
          roots(w[0] * w[0] + w[1] * w[1] - w[2] * w[2], 2 * (v[0] * w[0] + v[1] * w[1] - v[2] * w[2]) - w[3],
-               v[0] * v[0] + v[1] * v[1] - v[2] * v[2] - v[3])) {
+               v[0] * v[0] + v[1] * v[1] - v[2] * v[2] - v[3], slack)) {
       const FlatCircle found{{v[0] + t * w[0], v[1] + t * w[1]}, v[2] + t * w[2]};
-      if (found.radius < 1e-9 || found.radius > 1e7) continue;  // so large is what only rounding bends
+      if (found.radius < slack || found.radius > 1 / slack) continue;  // so large is what only rounding bends
       if (!best || wayFromPicks(found, scaled) < wayFromPicks(*best, scaled) - 1e-6) best = found;
     }
   }

@@ -170,7 +170,7 @@ LineCmd::Next LineCmd::continueFromLast() {
 }
 
 LineCmd::Next LineCmd::close() {
-  addSegment(points_.last(), points_.first());
+  if (!isSamePlace(points_.last(), points_.first())) addSegment(points_.last(), points_.first());
   return Next::kFinish;
 }
 

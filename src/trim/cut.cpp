@@ -19,6 +19,7 @@
 #include "entities/polyline.h"
 #include "entities/ray.h"
 #include "entities/xline.h"
+#include "geometry/intersect3d.h"
 
 namespace {
 
@@ -41,9 +42,15 @@ void addParamsAt(const OdDbCurve& curve, const OdGePoint3d& point, OdGeDoubleArr
 
 // Where a curve runs through itself it is cut as well, if it is an edge.
 void addOwnCrossings(const OdDbCurve& curve, OdGeDoubleArray& params) {
-  OdGePoint3dArray points;
-  curve.getOsnapPoints(OdDb::kSnapIntersection, 0, {}, {}, {}, points);
-  for (const OdGePoint3d& point : points) addParamsAt(curve, point, params);
+  const OdGeCurve3dPtr shape = curve.getGeCurve();
+  if (!shape) return;
+  const OdGeCurveCurveInt3d crossings(*shape, *shape);
+  for (int i = 0; i < crossings.numIntPoints(); ++i) {
+    double param, other;
+    crossings.getIntParams(i, param, other);
+    const bool isSeam = std::abs(param - other) >= shape->getInterval().length();  // of a closed one
+    if (!isSeam) params.append(param);
+  }
 }
 
 // A stretch of a curve. Whole segments of a polyline are crossed for themselves, their parameters begin anew.

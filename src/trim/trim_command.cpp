@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -45,10 +46,10 @@ constexpr Keywords extendOptions{L"Fence Project Edge Undo Crossing"};
 constexpr Keywords projections{L"None Ucs View"};
 constexpr Keywords edgeModes{L"Extend Noextend"};
 
-// The same reason once, however many objects it holds for.
+// The same reason once, however many objects it holds for. None when Esc ended the search.
 TellReason sayOnce() {
   return [said = std::set<int>()](const Text& text) mutable {
-    if (said.insert(text.number).second) kvutPrintf(text);
+    if (!isEscTyped() && said.insert(text.number).second) kvutPrintf(text);
   };
 }
 
@@ -61,7 +62,7 @@ bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules&
   for (const SelectedObject& object : objects) {
     if (auto record = planTrim(object, edges, rules, say)) records.push_back(std::move(*record));
   }
-  if (records.empty()) return false;
+  if (records.empty() || isEscTyped()) return false;
   if (beforeChange) beforeChange();
   for (const TrimRecord& record : records) {
     const OdDbObjectIdArray pieces = applyTrim(record);
@@ -139,6 +140,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
       if (status == RTERROR) continue;
     }
     lmedIsPressShift() == trims ? extend(objects) : trim(objects);
+    if (isEscTyped()) break;
   }
   endUndoGroup();
   kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
@@ -156,7 +158,7 @@ void CKvTrimCmd::extend(const SelectionSet& objects) {
   for (const SelectedObject& object : objects) {
     if (auto record = planExtension(object, edges_, rules(), say)) records.push_back(*record);
   }
-  if (records.empty()) return noteRefusal();
+  if (records.empty() || isEscTyped()) return noteRefusal();
   mark(Step::kOperation);
   for (const ExtendRecord& record : records) applyExtension(record);
 }

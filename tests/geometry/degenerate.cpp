@@ -59,9 +59,9 @@ TEST(Degenerate, CurvesWithoutSizeOrSense) {
     spline.insertKnot(t), spline.elevateDegree(5), spline.makeClosed(), spline.makeOpen(), spline.joinWith(spline);
     for (const auto& other : curves) {
       OdGeCurveCurveInt3d(*curve, *other), OdGeCurveCurveInt3d(*curve, *other, up);
-      double t1 = 0, t2 = 0, t3 = 0;
+      double t1 = 0, t2 = 0;
       OdGeCircArc3d circle;
-      circle.set(*curve, *other, 2, t1, t2), circle.set(*curve, *other, *curves.last(), t1, t2, t3);
+      circle.set(*curve, *other, 2, t1, t2);
     }
     curve->reverseParam();
   }

@@ -53,32 +53,3 @@ TEST(TangentCircles, OfARadius) {
   EXPECT_FALSE(circle.set(floor, floor, 0, t1, t2));
   EXPECT_EQ(circle.radius(), 1);
 }
-
-TEST(TangentCircles, OfThreeCurves) {
-  OdGeLineSeg3d a = line(0, 0, 4, 0), b = line(4, 0, 0, 3), c = line(0, 3, 0, 0);
-  OdGeCircArc3d one({0, 0, 0}, kUp, 1), two({4, 0, 0}, kUp, 1), three({0, 4, 0}, kUp, 1);
-  OdGeEllipArc3d egg({0, 9, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, 3, 2);
-  double root = 2 * std::sqrt(2.0);
-  struct {
-    const char* what;
-    const OdGeCurve3d &a, &b, &c;
-    double t[3], radius;
-  } cases[] = {
-      {"inside a triangle", a, b, c, {0.4, 0.5, 0.5}, 1},
-      {"outside, beside the long edge", a, b, c, {1.5, 0.5, -1}, 6},
-      {"between circles", one, two, three, {0.8, 2.4, 5.5}, root - 1},
-      {"round circles", one, two, three, {3.9, 5.5, 2.4}, root + 1},
-      {"lines and a circle", line(0, -1, 9, -1), line(0, 1, 9, 1), two, {0.3, 0.3, OdaPI}, 1},
-      {"with an ellipse", one, two, egg, {1, 2, 4.7}, 0},
-  };
-  for (auto& x : cases) {
-    SCOPED_TRACE(x.what);
-    OdGeCircArc3d circle;
-    ASSERT_TRUE(circle.set(x.a, x.b, x.c, x.t[0], x.t[1], x.t[2]));
-    expectTouches(circle, x.a, x.t[0]), expectTouches(circle, x.b, x.t[1]), expectTouches(circle, x.c, x.t[2]);
-    EXPECT_TRUE(x.radius == 0 || std::abs(circle.radius() - x.radius) <= 1e-9) << circle.radius();
-  }
-  OdGeCircArc3d circle;
-  double t[3] = {};
-  EXPECT_FALSE(circle.set(a, line(0, 1, 4, 1), line(0, 2, 4, 2), t[0], t[1], t[2])) << "parallels";
-}

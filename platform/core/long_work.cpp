@@ -1,0 +1,13 @@
+#include "core/long_work.h"
+
+#include "core/user_break.h"
+
+bool LongWork::isEnded() {
+  const Clock::time_point now = Clock::now();
+  if (now < next_) return false;
+  if (isEscTyped()) return true;  // what is told below lets windows take the key
+  const double seconds = std::chrono::duration<double>(now - start_).count();
+  if (seconds > 1 && tellOfLongWork) tellOfLongWork(seconds);
+  next_ = Clock::now() + betweenLooks;
+  return false;
+}
