@@ -79,7 +79,6 @@ class DrawingState {
 
   uint64_t changes_ = 0, layersAsOf_ = uint64_t(-1);
   std::unordered_set<OdDbObjectId> layersInUse_;
-  static constexpr size_t manyChanged_ = 200;
-  std::vector<OdDbStub*> changed_ = std::vector<OdDbStub*>(manyChanged_);   // as many: everything may have
   std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> insertions_;  // erased ones too, and some of other blocks
+  std::optional<std::vector<OdDbStub*>> changed_;                           // since then; none: everything may have
 };

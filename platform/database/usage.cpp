@@ -8,7 +8,9 @@
 
 void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
-  if (slot && changed_.size() < manyChanged_) changed_.push_back(slot);
+  if (!slot || !changed_) return;
+  changed_->push_back(slot);
+  if (changed_->size() > slots.count()) changed_.reset();  // to look through all is quicker
 }
 
 const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {
@@ -25,14 +27,14 @@ OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
   const auto shownBy = [](const OdDbStub* slot) {
     return slot->object ? slot->object->blockTableRecord() : OdDbObjectId();
   };
-  if (changed_.size() == manyChanged_) {
+  if (!changed_) {
     insertions_.clear();
     slots.forEach([&](OdDbStub& slot) {
       if (OdDbObjectId shown = shownBy(&slot)) insertions_[shown].push_back(OdDbObjectId(&slot));
     });
   } else {
     std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> changed;
-    for (OdDbStub* slot : changed_)
+    for (OdDbStub* slot : *changed_)
       if (const OdDbObjectId shown = shownBy(slot)) changed[shown].push_back(OdDbObjectId(slot));
     for (const auto& [shown, insertions] : changed) {
       std::vector<OdDbObjectId>& known = insertions_[shown];
@@ -46,7 +48,7 @@ OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
       }
     }
   }
-  changed_.clear();
+  changed_.emplace();
   OdDbObjectIdArray ids;
   if (const auto found = insertions_.find(block); found != insertions_.end()) {
     for (OdDbObjectId id : found->second)

@@ -69,8 +69,9 @@ LRESULT EditWindow::respond(UINT message, WPARAM w, LPARAM l) {
 OdString EditWindow::state() const { return style & ES_READONLY ? L"read only" : L""; }
 
 OdString EditWindow::tipAt(CPoint) const {
-  const bool isCutOff = !isMultiline() && textWidth(0, text_.getLength()) > frame.Width() - 2 * padding;
-  return !isCutOff ? tip : tip.empty() ? OdString(shown()) : OdString(shown() + L"\n" + tip);
+  const int size = text_.getLength();
+  const bool isCutOff = !isMultiline() && textWidth(0, size) > frame.Width() - 2 * padding;
+  return !isCutOff ? tip : tip.empty() ? shown(0, size) : OdString(shown(0, size) + L"\n" + tip);
 }
 
 void EditWindow::setTextSilently(std::wstring_view text) {
@@ -201,10 +202,13 @@ void EditWindow::press(int key) {
   }
 }
 
-OdString EditWindow::shown() const { return style & ES_PASSWORD ? OdString(std::wstring(text_.size(), L'•')) : text_; }
+OdString EditWindow::shown(int start, int end) const {
+  const OdString part = text_.mid(start, std::max(end - start, 0));
+  return style & ES_PASSWORD ? OdString(std::wstring(part.size(), L'•')) : part;
+}
 
 int EditWindow::textWidth(int start, int end) const {
-  const OdString part = shown().mid(start, std::max(end - start, 0));
+  const OdString part = shown(start, end);
   if (looks.empty()) return textExtent(font, part).cx;
   int width = 0;
   for (int i = 0; i < part.getLength(); ++i)
@@ -281,7 +285,6 @@ void EditWindow::paint(CDC& dc) {
 
   const int saved = dc.SaveDC();
   dc.IntersectClipRect({padding - 1, 1, frame.Width() - padding + 1, frame.Height() - 1});
-  const OdString text = shown();
   const int from = focused ? selectionStart() : 0, to = focused ? selectionEnd() : 0;
   for (int i = firstLine_; i < int(lines().size()); ++i) {
     const Line& line = lines()[size_t(i)];
@@ -304,7 +307,7 @@ void EditWindow::paint(CDC& dc) {
         if (look & kFaultText) dc.SetTextColor(faultColor());
         if (selected) dc.SetTextColor(GetSysColor(COLOR_HIGHLIGHTTEXT));
         dc.SelectObject(look & kBoldText ? font.bold() : font);
-        dc.TextOut(x, at.y, text.mid(s, e - s));
+        dc.TextOut(x, at.y, shown(s, e));
         dc.SetTextColor(old);
         s = e;
       }

@@ -52,7 +52,7 @@ class EditWindow : public Window {
   int textWidth(int start, int end) const;
   uint8_t lookAt(int character) const { return size_t(character) < looks.size() ? looks[size_t(character)] : 0; }
   int lineHeight() const { return fontMetrics(font).height; }
-  OdString shown() const;
+  OdString shown(int start, int end) const;
 
   int anchor_ = 0, caret_ = 0;
   int firstLine_ = 0, scrolled_ = 0;  // what is scrolled out of sight

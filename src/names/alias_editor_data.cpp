@@ -31,14 +31,22 @@ std::vector<OdString> fieldsOf(OdString line) {
 
 OdString withoutStar(const OdString& text) { return text.starts_with(L'*') ? text.mid(1) : text; }
 
+// The first entry of each name.
+using Places = std::map<OdString, size_t, LessNoCase>;
 template <class T>
-void put(std::vector<T>& entries, T entry, bool merge) {
-  const auto same = [&](const T& other) { return equalNoCase(other.name, entry.name); };
-  const auto at = merge ? std::ranges::find_if(entries, same) : entries.end();
-  if (at == entries.end()) {
+Places placesOf(const std::vector<T>& entries) {
+  Places places;
+  for (size_t i = 0; i < entries.size(); ++i) places.emplace(entries[i].name, i);
+  return places;
+}
+
+template <class T>
+void put(std::vector<T>& entries, Places& places, T entry, bool merge) {
+  const auto [place, isNew] = places.emplace(entry.name, entries.size());
+  if (isNew || !merge) {
     entries.push_back(std::move(entry));
   } else {
-    *at = std::move(entry);
+    entries[place->second] = std::move(entry);
   }
 }
 
@@ -92,6 +100,7 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
     if (isOwn) shellCommands.clear();
     aliasFilePath = isOwn ? writablePath(path) : newOwnFile(fileName(path));
   }
+  Places ofAliases = placesOf(aliases), ofShellCommands = placesOf(shellCommands);
   bool namesPrograms = false;
   OdString section;
   for (OdString& line : linesOf(text)) {
@@ -111,9 +120,9 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
     }
     namesPrograms |= isShellCommand;
     if (isShellCommand && isOwn) {
-      put(shellCommands, {fields[0], fields[1], fields[2], withoutStar(fields[3])}, merge);
+      put(shellCommands, ofShellCommands, {fields[0], fields[1], fields[2], withoutStar(fields[3])}, merge);
     } else if (!isShellCommand) {
-      put(aliases, {fields[0], withoutStar(fields[1]), section}, merge);
+      put(aliases, ofAliases, {fields[0], withoutStar(fields[1]), section}, merge);
     }
   }
   if (namesPrograms && !isOwn) tell(ownPrograms);
