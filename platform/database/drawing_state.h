@@ -5,6 +5,7 @@
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/id_set.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_settings.h"
@@ -79,6 +80,6 @@ class DrawingState {
 
   uint64_t changes_ = 0, layersAsOf_ = uint64_t(-1);
   std::unordered_set<OdDbObjectId> layersInUse_;
-  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> insertions_;  // erased ones too, and some of other blocks
-  std::optional<std::vector<OdDbStub*>> changed_;                           // since then; none: everything may have
+  std::unordered_map<OdDbObjectId, IdSet> insertions_;  // erased ones too, and some of other blocks
+  std::optional<std::vector<OdDbStub*>> changed_;       // since then; none: everything may have
 };

@@ -24,35 +24,23 @@ const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {
 }
 
 OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
-  const auto shownBy = [](const OdDbStub* slot) {
-    return slot->object ? slot->object->blockTableRecord() : OdDbObjectId();
+  const auto shownBy = [](const OdDbStub& slot) {
+    return slot.object ? slot.object->blockTableRecord() : OdDbObjectId();
   };
-  if (!changed_) {
-    insertions_.clear();
-    slots.forEach([&](OdDbStub& slot) {
-      if (OdDbObjectId shown = shownBy(&slot)) insertions_[shown].push_back(OdDbObjectId(&slot));
-    });
+  const auto look = [&](OdDbStub& slot) {
+    if (const OdDbObjectId shown = shownBy(slot)) insertions_[shown].add(OdDbObjectId(&slot));
+  };
+  if (changed_) {
+    for (OdDbStub* slot : *changed_) look(*slot);
   } else {
-    std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> changed;
-    for (OdDbStub* slot : *changed_)
-      if (const OdDbObjectId shown = shownBy(slot)) changed[shown].push_back(OdDbObjectId(slot));
-    for (const auto& [shown, insertions] : changed) {
-      std::vector<OdDbObjectId>& known = insertions_[shown];
-      constexpr size_t few = 10;
-      std::unordered_set<OdDbObjectId> all;
-      if (insertions.size() > few) all.insert(known.begin(), known.end());
-      for (OdDbObjectId id : insertions) {
-        const bool isNew =
-            insertions.size() > few ? all.insert(id).second : std::ranges::find(known, id) == known.end();
-        if (isNew) known.push_back(id);
-      }
-    }
+    insertions_.clear();
+    slots.forEach(look);
   }
   changed_.emplace();
   OdDbObjectIdArray ids;
   if (const auto found = insertions_.find(block); found != insertions_.end()) {
-    for (OdDbObjectId id : found->second)
-      if (!id.stub()->isErased() && shownBy(id.stub()) == block) ids.push_back(id);
+    for (OdDbObjectId id : found->second.all())
+      if (!id.stub()->isErased() && shownBy(*id.stub()) == block) ids.push_back(id);
   }
   return ids;
 }
