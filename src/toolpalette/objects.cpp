@@ -155,7 +155,11 @@ void YbTcCategory::renewRepeatedIds() {
 
 YbTcObject* YbTcCategory::insertItem(int index, std::unique_ptr<YbTcObject>&& item) {
   const bool isThere = item && std::ranges::any_of(items_, [&](const Item& i) { return i.object->id() == item->id(); });
-  if (!item || isThere || !canOwn(*item) || levelOf(*this) + levelsIn(*item) > deepestNesting) return nullptr;
+  return isThere ? nullptr : insertNew(index, std::move(item));
+}
+
+YbTcObject* YbTcCategory::insertNew(int index, std::unique_ptr<YbTcObject>&& item) {
+  if (!item || !canOwn(*item) || levelOf(*this) + levelsIn(*item) > deepestNesting) return nullptr;
   YbTcObject* object = item.get();
   insert(index, {object, std::move(item)});
   return object;
@@ -212,15 +216,17 @@ void YbTcCategory::sortItems(bool byKind) {
 }
 
 void YbTcCategory::takeNew(const YbTcCategory& other, const std::set<OdString>& known) {
+  std::map<OdString, YbTcObject*> own;
+  for (const Item& item : items_) own.emplace(item.object->id(), item.object);
   for (const Item& item : other.items_) {
-    const auto present = std::ranges::find(items_, item.object->id(), [](const Item& own) { return own.object->id(); });
-    if (present == items_.end()) {
+    const auto present = own.find(item.object->id());
+    if (present == own.end()) {
       if (known.contains(item.object->id())) continue;  // it has left this list since
       if (canOwn(*item.object))
-        insertItem(-1, clone(*item.object, scheme(), true));
+        insertNew(-1, clone(*item.object, scheme(), true));
       else if (YbTcObject* shown = importReference(*item.object))
         insertReference(-1, *shown);
-    } else if (auto* inner = dynamic_cast<YbTcCategory*>(present->object); inner && present->owned) {
+    } else if (auto* inner = dynamic_cast<YbTcCategory*>(present->second); inner && inner->parent() == this) {
       inner->takeNew(static_cast<const YbTcCategory&>(*item.object), known);
     }
   }
@@ -240,7 +246,7 @@ bool YbTcCategory::copyFrom(const YbTcObject& other) {
   for (const Item& item : source->items_) {
     YbTcObject* copied = nullptr;
     if (canOwn(*item.object)) {
-      copied = insertItem(-1, clone(*item.object, scheme(), true));
+      copied = insertNew(-1, clone(*item.object, scheme(), true));
     } else {
       copied = &scheme() == &source->scheme() ? item.object : importReference(*item.object);
       if (!copied || !insertReference(-1, *copied)) continue;
@@ -267,10 +273,12 @@ bool YbTcCategory::readXml(ElementReader& element) {
   if (!YbTcObject::readXml(element)) return false;
   clear();
   if (levelOf(*this) > deepestNesting) return false;
+  std::set<OdString> known;
   while (const XmlElement* child = element.next(L"Item")) {
     if (const OdString* reference = child->find(L"REFID")) {
       YbTcObject* object = scheme().findById(reference->upper());
       if (!object || !canReference(*object)) return false;
+      known.insert(object->id());
       insertReference(-1, *object);
     } else {
       std::unique_ptr<YbTcObject> object = scheme().createByClassId(child->get(L"CLSID"));
@@ -278,7 +286,7 @@ bool YbTcCategory::readXml(ElementReader& element) {
       object->parent_ = this;
       ElementReader inner(*child);
       if (!object->readXml(inner)) return false;
-      insertItem(-1, std::move(object));
+      if (known.insert(object->id()).second) insertNew(-1, std::move(object));
     }
     const OdString* last = child->find(L"EOL");
     if (!last) return false;

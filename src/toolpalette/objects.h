@@ -117,6 +117,7 @@ class YbTcCategory : public YbTcObject {
     std::unique_ptr<YbTcObject> owned;  // null: it lives elsewhere
   };
   bool insert(int index, Item item);
+  YbTcObject* insertNew(int index, std::unique_ptr<YbTcObject>&& item);  // insertItem of one that isn't there
 
   std::vector<Item> items_;
   YbTcObject* active_ = nullptr;
