@@ -62,11 +62,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
-  // Beside the file itself, wherever a link to it lies.
-  const OdString own = realPath(file.path);
-  OdString backup = withExtension(own, L".bak");
-  // Of "plan.dwg" and "plan.dxf" each keeps its own.
-  if (!result.backups.insert(OdString(backup).upper()).second) backup = own + L".bak";
+  const OdString backup = backupOf(realPath(file.path));  // beside the file itself, wherever a link to it lies
   OdString problem;
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
   addScalesWhereNoneWere(drawing);

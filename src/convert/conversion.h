@@ -12,7 +12,6 @@ struct ConversionResult {
   std::vector<OdString> readOnly, notSaved, missing;
   std::vector<std::pair<OdString, OdString>> lossy;    // left as they were, and what they would have lost
   std::vector<std::pair<OdString, OdString>> simpler;  // converted, and what became of them
-  std::set<OdString> backups;                          // in capitals
   OdString output;                                     // the folder or the package; empty in place
   bool isRenamed = false;                              // it got a number
   bool isReplaced = false;                             // there was another of its name

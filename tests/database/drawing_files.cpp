@@ -616,6 +616,17 @@ TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 2);  // nothing is left lying about
 }
 
+TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
+  const auto drawing = sampleDrawing();
+  int leftOut = 0;
+  for (const char* name : {"a.dwg", "a.dxf"}) {
+    write(name, name);
+    ASSERT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk);
+  }
+  EXPECT_EQ(read("a.bak"), "a.dwg");
+  EXPECT_EQ(read("a.dxf.bak"), "a.dxf");
+}
+
 TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
   auto drawing = sampleDrawing();
   const auto entitiesOf = [](const OdDbDatabase& from) {
