@@ -438,7 +438,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   cloner.setPrefix(block->getName() + L"|");
   for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.clone(ids, id)) return result;
-  for (const OdDbIdPair& pair : mapping) followFonts(pair);
+  for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file);
   std::unordered_set<OdDbObjectId> current;
   for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
@@ -824,7 +824,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     if (OdResult result = cloner.clone(ids, id)) return result;
     copyGroups(mapping, &host);
     for (const OdDbIdPair& pair : mapping) {
-      followFonts(pair);
+      followNames(pair);
       if (!pair.isCloned) continue;
       host.state().references[id].originals.emplace(pair.value, pair.key.handle());
       files.note(pair.value, pair.key);
@@ -1103,7 +1103,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   FoundFiles files;
   std::vector<OdDbObjectId> references;
   for (const OdDbIdPair& pair : mapping) {
-    followFonts(pair);
+    followNames(pair);
     if (!pair.isCloned) continue;
     files.note(pair.value, pair.key);
     const auto block = open<OdDbBlockTableRecord>(pair.value);

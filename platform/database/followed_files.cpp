@@ -139,8 +139,11 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
   return files;
 }
 
-void followFonts(const OdDbIdPair& pair) {
+void (*leaveOutRefusedFiles)(OdDbObjectId, const OdDbDatabase&) = nullptr;
+
+void followNames(const OdDbIdPair& pair) {
   using Style = OdDbTextStyleTableRecord;
+  if (pair.isCloned && leaveOutRefusedFiles) leaveOutRefusedFiles(pair.value, *pair.key.database());
   if (pair.value.objectClass() != Style::desc()) return;
   const auto from = open<Style>(pair.key);
   auto to = open<Style>(pair.value);

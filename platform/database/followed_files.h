@@ -18,9 +18,10 @@ OdResult storePath(OdDbObjectId id, const OdString& path);
 // of its parts elsewhere remember it. Empty when there is none.
 OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing);
 void bringFile(OdDbDatabase& drawing, const OdString& file);  // unless the drawing has one of that name
-// A text style, or the nameless one of shapes, that came from another drawing or stands in for it, writes with the same
-// fonts.
-void followFonts(const OdDbIdPair& style);
+// What came from another drawing, or stands in for it: texts and shapes keep their fonts, and nothing gets a file that
+// its source may not use.
+void followNames(const OdDbIdPair& copy);
+extern void (*leaveOutRefusedFiles)(OdDbObjectId copy, const OdDbDatabase& source);
 bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTableRecord& other);
 
 // A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own file

@@ -61,21 +61,28 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
   return files;
 }
 
+// What names files and doesn't show them.
+const OdRxClass* const naming[] = {OdDbLight::desc(), OdDbMaterial::desc(), OdDbDataLink::desc()};
+
+std::vector<OdString> filesOf(OdDbObjectId id) {
+  const auto object = open<OdDbObject>(id);
+  std::vector<OdString> names;
+  if (const auto* light = castTo<OdDbLight>(object.get())) names = {light->webFile()};
+  if (const auto* link = castTo<OdDbDataLink>(object.get())) names = {link->sourceFileName()};
+  if (const auto* material = castTo<OdDbMaterial>(object.get())) {
+    OdDbMaterial::Settings look = material->settings();
+    for (const OdGiMaterialMap* texture : look.maps()) names.push_back(texture->sourceFileName);
+  }
+  for (OdString& name : names)
+    if (!name.empty()) name = findFileOf(*object, name);
+  return names;
+}
+
 std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
   std::vector<ShownFile> files = shownFiles(drawing);
-  const auto add = [&](const OdDbObject& object, const OdString& name) {
-    const OdString file = name.empty() ? OdString() : findFileOf(object, name);
-    if (!file.empty()) files.push_back({object.objectId(), {nameOfWork(drawing), file}});
-  };
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbLight::desc()))
-    if (const auto light = open<OdDbLight>(id)) add(*light, light->webFile());
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbMaterial::desc())) {
-    const auto material = open<OdDbMaterial>(id);
-    OdDbMaterial::Settings look = material->settings();
-    for (const OdGiMaterialMap* texture : look.maps()) add(*material, texture->sourceFileName);
-  }
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDataLink::desc()))
-    files.push_back({id, {nameOfWork(drawing), fileBehind(id)}});
+  for (const OdRxClass* type : naming)
+    for (OdDbObjectId id : objectsOfClass(drawing, type))
+      for (const OdString& file : filesOf(id)) files.push_back({id, {nameOfWork(drawing), file}});
   std::erase_if(files, [](const ShownFile& one) { return !pathExists(one.named.file); });
   return files;
 }
@@ -136,8 +143,21 @@ std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
   return refused;
 }
 
+int beingBrought = 0;  // the user will be asked
+
+// The drawing may use them, but not the one that has named them until now.
+void leaveOutUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
+  if (beingBrought || std::ranges::find(naming, copy.objectClass()) == std::end(naming)) return;
+  const OdString work = nameOfWork(*copy.database());
+  const auto isRefused = [&](const OdString& file) {
+    const NamedFile named{nameOfWork(source), file};
+    return !file.empty() && mayUse({work, file}) && !mayUse(named) && !belongsTo(work, named);
+  };
+  if (!isStoredElsewhere(*open<OdDbObject>(copy)) && std::ranges::any_of(filesOf(copy), isRefused)) leaveOut(copy);
+}
+
 [[maybe_unused]] const bool isInstalled = (
-    refusedReferences = findRefused,
+    refusedReferences = findRefused, leaveOutRefusedFiles = leaveOutUnasked,
     mayTakeIn =
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
@@ -202,11 +222,14 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing) {
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
     : drawing_(drawing), source_(source), first_(drawing.handseed()) {
+  ++beingBrought;
   for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
       if (const auto object = open<OdDbObject>(id); isStoredElsewhere(*object))
         fromReferences_.emplace(id, nameOfWork(*drawingBehind(*object)));
 }
+
+FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
 void FilesBroughtAlong::askToUse() const {
   const OdString work = nameOfWork(drawing_);

@@ -20,11 +20,14 @@ OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& tes
 // agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
-// with those that its source may use, and gets no others unless the user agrees.
+// with those that its source may use, and gets no others unless the user agrees. Where nobody asks him, materials and
+// the like come without these.
 class FilesBroughtAlong {
  public:
   FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source);  // before it comes
-  void askToUse() const;                                             // once it is there
+  ~FilesBroughtAlong();
+  FilesBroughtAlong(const FilesBroughtAlong&) = delete;
+  void askToUse() const;  // once it is there
 
  private:
   OdDbDatabase& drawing_;

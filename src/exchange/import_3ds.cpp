@@ -27,6 +27,7 @@
 #include "exchange/scene_3ds.h"
 #include "layer/layers.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "solids/polyface_mesh.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -117,7 +118,9 @@ int CKV3dSinCmd::execute() {
   if (selected.isEmpty()) return RTNORM;
   layers_ = dialog.layers(), materials_ = dialog.materials();
   lastLayerChoice.set(dialog.layerChoice()), lastMaterialChoice.set(dialog.materialChoice());
+  const FilesBroughtAlong brought(*curDatabase(), file);
   importSelected(selected);
+  brought.askToUse();
   if (scene_.isCutOff) tellCutOff(file, selected.length());
   return RTNORM;
 }
