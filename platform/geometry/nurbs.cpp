@@ -285,7 +285,7 @@ static void grow(const Bezier& piece, double size, int depth, OdGeExtents3d& box
   OdGeExtents3d hull = piece.box(), joined = box;
   joined.addExt(hull);
   double beyond = (box.minPoint - joined.minPoint).length() + (joined.maxPoint - box.maxPoint).length();
-  if (depth == 0 || beyond <= 1e-14 * size) return;
+  if (depth == 0 || !(beyond > 1e-14 * size)) return;  // also where extreme weights leave no number
   Bezier first, second;
   piece.halve(first, second);
   grow(first, size, depth - 1, box), grow(second, size, depth - 1, box);

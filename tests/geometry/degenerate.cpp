@@ -33,6 +33,7 @@ TEST(Degenerate, CurvesWithoutSizeOrSense) {
   add(OdGeNurbCurve3d(3, knots, {{1, 1, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}}));
   add(OdGeNurbCurve3d(3, knots, {{1, 1, 1}, {1, nan, 1}, {inf, 1, 1}, {2, 1, 1}}));
   add(OdGeNurbCurve3d(3, knots, {{0, 0, 0}, {1, 2, 0}, {2, 3, 0}, {4, 4, 4}}, {1, -1, 1, 0}));
+  add(OdGeNurbCurve3d(3, knots, {{0, 0, 0}, {1, 5, 0}, {4, 4, 0}, {8, 0, 0}}, {1, 2, 3, -1e308}));
   add(OdGePolyline3d());
   add(OdGePolyline3d({{1, 1, 1}}, true));
   add(OdGePolyline3d({{1, 1, 1}, {1, 1, 1}, {1, nan, 1}, {5, 5, 5}}, {1, 1, nan, 1e300}, up, true));
