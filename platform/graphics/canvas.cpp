@@ -13,53 +13,10 @@
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
 #include "graphics/hairline.h"
+#include "graphics/in_sight.h"
 #include "graphics/metafile_writer.h"
 #include "graphics/pdf_writer.h"
 #include "graphics/truetype.h"
-
-namespace {
-// A clip of a file. Metafiles have none that every reader knows: there what is written is cut.
-struct Cut {
-  std::vector<OdGePoint2dArray> loops;
-  bool isInverted;
-
-  bool shows(const OdGePoint2d& point) const {
-    return std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, point); }) % 2 != isInverted;
-  }
-
-  // None: a part of the area.
-  std::optional<bool> shows(const OdGePoint2dArray& area) const {
-    const SegmentParts whole{{0, 1}};
-    for (size_t i = 0; i < area.size(); ++i)
-      if (const auto seen = shownParts(area[i], area[(i + 1) % area.size()]); !seen.empty() && seen != whole)
-        return std::nullopt;
-    const auto liesWithin = [&](const OdGePoint2dArray& loop) { return !loop.empty() && isInside(area, loop[0]); };
-    if (std::ranges::any_of(loops, liesWithin)) return std::nullopt;
-    return shows(area[0]);
-  }
-
-  SegmentParts shownParts(const OdGePoint2d& from, const OdGePoint2d& to) const {
-    const SegmentParts inside = partsInside(loops, from, to);
-    return isInverted ? othersThan(inside) : inside;
-  }
-
-  std::vector<OdGePoint2dArray> piecesOf(const OdGePoint2dArray& line) const {
-    std::vector<OdGePoint2dArray> pieces;
-    bool goesOn = false;
-    for (size_t i = 0; i + 1 < line.size(); ++i) {
-      double seenTo = 0;
-      for (const auto& [from, to] : shownParts(line[i], line[i + 1])) {
-        if (from > 0 || !goesOn) pieces.push_back({lerp(line[i], line[i + 1], from)});
-        pieces.back().push_back(lerp(line[i], line[i + 1], to));
-        seenTo = to;
-      }
-      goesOn = seenTo == 1;
-    }
-    if (line.size() == 1 && shows(line[0])) pieces.push_back(line);
-    return pieces;
-  }
-};
-}  // namespace
 
 template <class Loops>
 static size_t cornersOf(const Loops& loops) {
@@ -182,6 +139,14 @@ struct Canvas::Surface {
     for (const auto& [font, face] : faces) cairo_font_face_destroy(face);
     cairo_surface_destroy(surface);
   }
+  bool isPage() const { return pdf || eps; }
+  // In files the areas keep only what shows. It lies in what is returned.
+  std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
+    const auto isWhole = [&](const OdGePoint2dArray& loop) { return showsAll(cuts, loop, 0); };
+    std::vector<OdGePoint2dArray> seen;
+    if (!pixels && !std::ranges::all_of(loops, isWhole)) seen = areasInSight(cuts, loops), loops = seen;
+    return seen;
+  }
   void strokeJoined() {
     if (!std::exchange(joined, 0)) return;
     cairo_set_line_width(context, joinedWidth);
@@ -244,7 +209,10 @@ struct Canvas::Surface {
   }
 };
 
-static Cut pageOf(double width, double height) { return {{{{0, 0}, {width, 0}, {width, height}, {0, height}}}, false}; }
+static Cut pageOf(double width, double height) {
+  const OdGePoint2dArray page{{0, 0}, {width, 0}, {width, height}, {0, height}};
+  return cutWithin({}, {&page, 1}, false);
+}
 
 Canvas::Canvas(std::unique_ptr<Surface> surface) : surface_(std::move(surface)) {}
 Canvas::~Canvas() = default;
@@ -283,7 +251,8 @@ std::unique_ptr<Canvas> Canvas::metafile(const std::string& nativePath, int widt
   surface->metafile = std::make_unique<MetafileWriter>(CSize{width * metafileUnits, height * metafileUnits});
   surface->file = nativePath;
   constexpr double most = 32767 / metafileUnits;  // its numbers go no further
-  surface->cuts.push_back({{{{-most, -most}, {most, -most}, {most, most}, {-most, most}}}, false});
+  const OdGePoint2dArray all{{-most, -most}, {most, -most}, {most, most}, {-most, most}};
+  surface->cuts = {cutWithin({}, {&all, 1}, false)};
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 
@@ -381,9 +350,17 @@ void Canvas::line(Line points, double width) {
   if (mustWait(std::span(&points, 1)))
     return wait(
         Outlines(points), [=, this](Loops part) { line(part[0], width); }, width / 2 + 2);
-  if (surface_->pdf) return surface_->pdf->line(points, width, surface_->color);
+  std::span<const Line> seen(&points, 1);
+  std::vector<OdGePoint2dArray> pieces;
+  std::vector<Line> inSight;
+  if (surface_->isPage() && !showsAll(surface_->cuts, points, width / 2)) {
+    pieces = lineInSight(surface_->cuts, points, width / 2);
+    if (pieces.empty()) return;
+    inSight.assign(pieces.begin(), pieces.end()), seen = inSight;
+  }
+  if (surface_->pdf) return surface_->pdf->line(seen, width, surface_->color);
   if (surface_->metafile) {
-    std::vector<OdGePoint2dArray> pieces{OdGePoint2dArray(points.begin(), points.end())};
+    pieces = {OdGePoint2dArray(points.begin(), points.end())};
     for (const Cut& cut : surface_->cuts) {
       std::vector<OdGePoint2dArray> left;
       for (const OdGePoint2dArray& piece : pieces) std::ranges::move(cut.piecesOf(piece), std::back_inserter(left));
@@ -412,10 +389,13 @@ void Canvas::line(Line points, double width) {
   cairo_t* c = surface_->context;
   const bool goesOn = surface_->joined && surface_->knowsColor && width == surface_->joinedWidth;
   if (!goesOn) surface_->ready(), cairo_new_path(c);
-  cairo_move_to(c, points[0].x, points[0].y);
-  for (OdGePoint2d p : points.subspan(1)) cairo_line_to(c, p.x, p.y);
-  if (points.size() == 1) cairo_close_path(c);  // a dot
-  surface_->joined += int(points.size()), surface_->joinedWidth = width;
+  for (const Line& piece : seen) {
+    cairo_move_to(c, piece[0].x, piece[0].y);
+    for (OdGePoint2d p : piece.subspan(1)) cairo_line_to(c, p.x, p.y);
+    if (piece.size() == 1) cairo_close_path(c);  // a dot
+    surface_->joined += int(piece.size());
+  }
+  surface_->joinedWidth = width;
   constexpr int most = 1000;                         // old printers take no more
   const bool addsUp = surface_->color >> 24 != 255;  // where half transparent ones cross
   if (surface_->pixels || addsUp || surface_->joined >= most) surface_->strokeJoined();
@@ -423,6 +403,8 @@ void Canvas::line(Line points, double width) {
 
 void Canvas::fill(Loops loops, bool nonZero) {
   if (mustWait(loops)) return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
+  const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
+  if (loops.empty()) return;
   if (surface_->pdf) return surface_->pdf->fill(loops, nonZero, surface_->color);
   if (surface_->metafile) {
     std::vector<std::vector<CPoint>> figures;
@@ -449,6 +431,8 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
     return wait(Outlines(loops), [=, this, stops = std::vector(stops.begin(), stops.end())](Loops part) {
       fillGradient(part, from, to, radius, stops);
     });
+  const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
+  if (loops.empty()) return;
   if (surface_->pdf) return surface_->pdf->fillGradient(loops, from, to, radius, stops);
   if (surface_->metafile && !stops.empty()) {  // in one colour
     surface_->color = 0xFF000000 | mixed(stops.front().argb & 0xFFFFFF, stops.back().argb & 0xFFFFFF, 0.5);
@@ -496,9 +480,8 @@ static OdGeExtents2d inkOf(FT_Face face, const Canvas::Letter& letter) {
 }
 
 // Nobody shall find in a file what its clips hide.
-static std::vector<Canvas::Letter> lettersInSight(std::span<const Cut> cuts, FT_Face face,
-                                                  std::span<const Canvas::Letter> letters, OdGeVector2d right,
-                                                  OdGeVector2d up) {
+static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, FT_Face face, std::span<const Canvas::Letter> letters,
+                                                  OdGeVector2d right, OdGeVector2d up) {
   OdGeExtents2d all;
   for (const Canvas::Letter& letter : letters) all.addPoint(letter.at);
   const double most = 2 * (right.length() + up.length());
@@ -593,8 +576,8 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
 }
 
 // Metafiles know upright images only: this one is drawn as it is seen, between its clips.
-static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const std::shared_ptr<const Pixels>& pixels,
-                     OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+static void addImage(MetafileWriter& file, Cuts cuts, const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin,
+                     OdGeVector2d u, OdGeVector2d v) {
   constexpr double mostPixels = 4000;
   const auto sides = [&](double OdGePoint2d::*at, double by, double orBy) {
     const double from = origin.*at;
@@ -633,11 +616,18 @@ void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d ori
   const Pixels& pixels = *picture;
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
   if (mustWait(Loops())) return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
-  if (surface_->pdf) return surface_->pdf->image(picture, origin, u, v);
   if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
+  Pixels seen;
+  if (surface_->isPage()) {
+    const PixelRuns inSight = pixelsInSight(surface_->cuts, pixels, origin, u, v);
+    if (inSight.empty()) return;
+    if (surface_->pdf) return surface_->pdf->image(picture, inSight, origin, u, v);
+    if (!isWhole(pixels, inSight)) seen = pixelsOf(pixels, inSight);
+  }
+  const std::vector<uint32_t>& argb = seen.isEmpty() ? pixels.argb : seen.argb;
   cairo_t* c = surface_->ready();
   cairo_surface_t* source =
-      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pixels.argb.data())),
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(argb.data())),
                                           CAIRO_FORMAT_ARGB32, pixels.width, pixels.height, pixels.width * 4);
   OdGePoint2d top = origin + v;
   double w = pixels.width, h = pixels.height;
@@ -658,12 +648,8 @@ void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d ori
 
 // The part of the box that a level rectangle leaves; none for any other clip.
 static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas::Loops loops, bool inverted) {
-  if (!box || inverted || loops.size() != 1 || loops[0].size() != 4) return std::nullopt;
+  if (!box || inverted || !isLevelBox(loops)) return std::nullopt;
   const OdGePoint2dArray& p = loops[0];
-  auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
-  bool isLevel = (same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x)) ||
-                 (same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y));
-  if (!isLevel) return std::nullopt;
   // Lines that run along the edge show.
   auto pixel = [](double value) { return int(std::floor(std::clamp(value, -1e6, 1e6))); };
   constexpr double hair = 1e-6;
@@ -683,7 +669,7 @@ void Canvas::keepTo(const PixelBox& box) {
 void Canvas::pushClip(Loops loops, bool inverted) {
   if (mustWait(Loops()))
     return wait({}, [=, this, clip = std::vector(loops.begin(), loops.end())](Loops) { pushClip(clip, inverted); });
-  if (!surface_->pixels) surface_->cuts.push_back({{loops.begin(), loops.end()}, inverted});
+  if (!surface_->pixels) surface_->cuts.push_back(cutWithin(surface_->cuts, loops, inverted));
   if (surface_->pdf) return surface_->pdf->pushClip(loops, inverted);
   cairo_t* c = surface_->ready();
   surface_->clips.push_back({within(surface_->clips.back().box, loops, inverted)});

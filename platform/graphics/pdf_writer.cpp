@@ -12,6 +12,7 @@
 
 #include "core/path.h"
 #include "graphics/image_file.h"
+#include "graphics/in_sight.h"
 #include "graphics/truetype.h"
 
 // Objects that are written last have their numbers from the beginning.
@@ -166,11 +167,14 @@ void PdfWriter::path(Canvas::Loops loops) {
   }
 }
 
-void PdfWriter::line(Canvas::Line points, double width, uint32_t argb) {
+void PdfWriter::line(std::span<const Canvas::Line> pieces, double width, uint32_t argb) {
   setColor(argb, false);
   if (std::exchange(states_.back().width, width) != width) number(width), content_ += "w ";
-  for (size_t i = 0; i < points.size(); ++i) number(points[i].x), number(points[i].y), content_ += i ? "l " : "m ";
-  put(points.size() == 1 ? "h S\n" : "S\n");  // a dot closes
+  for (const Canvas::Line& points : pieces) {
+    for (size_t i = 0; i < points.size(); ++i) number(points[i].x), number(points[i].y), content_ += i ? "l " : "m ";
+    if (points.size() == 1) content_ += "h ";  // a dot
+  }
+  put("S\n");
 }
 
 void PdfWriter::fill(Canvas::Loops loops, bool nonZero, uint32_t argb) {
@@ -222,14 +226,18 @@ void PdfWriter::fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d 
   popClip();
 }
 
-int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool isSmooth) {
-  const Pixels& pixels = *picture;
-  const std::string size = joined("/Type /XObject /Subtype /Image /Width ", pixels.width, " /Height ", pixels.height,
-                                  isSmooth ? " /Interpolate true" : "", " /BitsPerComponent 8 /ColorSpace ");
-  if (const JpegFile* file = jpegOf(picture)) {
+int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, const PixelRuns& seen, bool isSmooth) {
+  const bool isAll = isWhole(*picture, seen);
+  const std::string size =
+      joined("/Type /XObject /Subtype /Image /Width ", picture->width, " /Height ", picture->height,
+             isSmooth ? " /Interpolate true" : "", " /BitsPerComponent 8 /ColorSpace ");
+  const JpegFile* const file = jpegOf(picture);
+  if (const std::string jpeg = !file ? "" : isAll ? file->bytes : partOfJpeg(file->bytes, seen); !jpeg.empty()) {
     return addObject(joined("<< ", size, file->isGray ? "/DeviceGray" : "/DeviceRGB", " /Filter /DCTDecode /Length ",
-                            file->bytes.size(), " >>\nstream\n", file->bytes, "\nendstream"));
+                            jpeg.size(), " >>\nstream\n", jpeg, "\nendstream"));
   }
+  const Pixels part = isAll ? Pixels() : pixelsOf(*picture, seen);
+  const Pixels& pixels = isAll ? *picture : part;
   std::string colors, alphas;
   colors.reserve(pixels.argb.size() * 3), alphas.reserve(pixels.argb.size());
   bool isOpaque = true;
@@ -246,10 +254,16 @@ int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool is
   return addStream(size + "/DeviceRGB" + mask, colors);
 }
 
-void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, OdGePoint2d origin,
+                      OdGeVector2d u, OdGeVector2d v) {
   const bool isEnlarged = u.length() > pixels->width * 2;  // its pixels keep their edges
-  const auto [known, isNew] = written_[isEnlarged].try_emplace(pixels, imageCount_ + 1);
-  if (isNew) images_ += joined("/i", ++imageCount_, " ", imageObject(pixels, !isEnlarged), " 0 R ");
+  auto& written = written_[isEnlarged][pixels];
+  auto known = std::ranges::find_if(written, [&](const auto& one) { return isWhole(*pixels, one.first); });
+  if (known == written.end()) known = written.try_emplace(seen).first;
+  if (!known->second) {
+    known->second = ++imageCount_;
+    images_ += joined("/i", imageCount_, " ", imageObject(pixels, seen, !isEnlarged), " 0 R ");
+  }
   setAlpha(0xFF000000);
   put("q ");
   for (double value : {u.x, u.y, v.x, v.y, origin.x, origin.y}) number(value);

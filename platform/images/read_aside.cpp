@@ -64,7 +64,7 @@ ReadPicture readPicture(const OdString& path) {
   if (info.format == L"jpeg") readFile(path, bytes);
   FileStatus after;
   const bool isSame = fileStatus(path, after) && after.modifiedNanoseconds == file.modifiedNanoseconds;
-  const ReadPicture read{withJpegFile(std::move(pixels), isSame ? std::move(bytes) : ""), info.depth == 1};
+  const ReadPicture read{withJpegFile(std::move(pixels), isSame ? bytes : ""), info.depth == 1};
   inUse().add(path, file, read);
   return read;
 }

@@ -453,6 +453,13 @@ TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
     const Canvas::Stop stops[] = {{1, 0xFFFF0000}, {0, 0xFF0000FF}};
     canvas->fillGradient({&shaded, 1}, {300, 0}, {380, 0}, 0, stops);
     canvas->image(halves, {150, 230}, {80, 0}, {0, -80});
+    const OdGePoint2dArray triangle{{250, 250}, {390, 250}, {250, 390}}, beyond = box(280, 180, 300);
+    canvas->pushClip({&triangle, 1});
+    canvas->image(halves, {230, 320}, {120, 0}, {0, -60});
+    canvas->setColor(0x80FF0000);
+    canvas->line(OdGePoint2dArray{{-50, 200}, {330, 330}, {330, 230}, {270, 600}}, 12);
+    canvas->fill({&beyond, 1});
+    canvas->popClip();
     canvas->setColor(0xFF000000);
     const Canvas::Letter word[] = {{U'A', {30, 350}}, {U'V', {130, 350}}, {U'A', {200, 350}}};
     EXPECT_TRUE(canvas->letters(font, word, {em, 0}, {0, -em}));
@@ -509,6 +516,7 @@ TEST(Drawing, PdfFilesHoldAPhotographOnceAndAsItWas) {
   page->nextPage(100, 100);
   page->image(picture, {0, 100}, {100, 0}, {0, -100});
   ASSERT_TRUE(page->finish() && readFile(path, file));
+  bytes.erase(0, bytes.find("\xFF\xDB"));  // behind remarks
   const size_t at = file.find(bytes);
   EXPECT_NE(at, file.npos);
   EXPECT_EQ(file.find(bytes, at + 1), file.npos);

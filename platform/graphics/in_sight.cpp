@@ -1,0 +1,209 @@
+#include "graphics/in_sight.h"
+
+#include "geometry/clip_boundary.h"
+
+static constexpr double unseen = 1;  // from the edge of a clip on, whatever the reader of a file makes of that
+
+static OdGePoint2dArray cornersOf(const OdGeExtents2d& box) {
+  const auto& [low, high] = box;
+  return {low, {high.x, low.y}, high, {low.x, high.y}};
+}
+
+static OdGeExtents2d around(std::span<const OdGePoint2d> points, double reach) {
+  OdGeExtents2d box;
+  for (const OdGePoint2d& p : points) box.addPoint(p);
+  const OdGeVector2d more(reach, reach);
+  return {box.minPoint - more, box.maxPoint + more};
+}
+
+bool Cut::shows(const OdGePoint2d& point) const {
+  return std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, point); }) % 2 != isInverted;
+}
+
+std::optional<bool> Cut::shows(const OdGePoint2dArray& area) const {
+  const SegmentParts whole{{0, 1}};
+  for (size_t i = 0; i < area.size(); ++i)
+    if (const auto seen = shownParts(area[i], area[(i + 1) % area.size()]); !seen.empty() && seen != whole)
+      return std::nullopt;
+  const auto liesWithin = [&](const OdGePoint2dArray& loop) { return !loop.empty() && isInside(area, loop[0]); };
+  if (std::ranges::any_of(loops, liesWithin)) return std::nullopt;
+  return shows(area[0]);
+}
+
+SegmentParts Cut::shownParts(const OdGePoint2d& from, const OdGePoint2d& to) const {
+  const SegmentParts inside = partsInside(loops, from, to);
+  return isInverted ? othersThan(inside) : inside;
+}
+
+std::vector<OdGePoint2dArray> Cut::piecesOf(std::span<const OdGePoint2d> line) const {
+  std::vector<OdGePoint2dArray> pieces;
+  bool goesOn = false;
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    double seenTo = 0;
+    for (const auto& [from, to] : shownParts(line[i], line[i + 1])) {
+      if (from > 0 || !goesOn) pieces.push_back({lerp(line[i], line[i + 1], from)});
+      pieces.back().push_back(lerp(line[i], line[i + 1], to));
+      seenTo = to;
+    }
+    goesOn = seenTo == 1;
+  }
+  if (line.size() == 1 && shows(line[0])) pieces.push_back({line[0]});
+  return pieces;
+}
+
+bool isLevelBox(std::span<const OdGePoint2dArray> loops) {
+  if (loops.size() != 1 || loops[0].size() != 4) return false;
+  const OdGePoint2dArray& p = loops[0];
+  const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+  return (same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x) && same(p[3].y, p[0].y)) ||
+         (same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y) && same(p[3].x, p[0].x));
+}
+
+Cut cutWithin(Cuts cuts, std::span<const OdGePoint2dArray> loops, bool isInverted) {
+  OdGeExtents2d room;
+  for (const OdGePoint2dArray& loop : loops) room.addExt(around(loop, 0));
+  if (!cuts.empty()) {
+    const auto& [low, high] = cuts.back().room;
+    if (isInverted) room = cuts.back().room;
+    room = {{std::max(room.minPoint.x, low.x), std::max(room.minPoint.y, low.y)},
+            {std::min(room.maxPoint.x, high.x), std::min(room.maxPoint.y, high.y)}};
+  }
+  return {{loops.begin(), loops.end()}, isInverted, room, !isInverted && isLevelBox(loops)};
+}
+
+static bool holds(const OdGeExtents2d& room, const OdGeExtents2d& box) {
+  return box.minPoint.x >= room.minPoint.x && box.minPoint.y >= room.minPoint.y && box.maxPoint.x <= room.maxPoint.x &&
+         box.maxPoint.y <= room.maxPoint.y;
+}
+
+bool showsAll(Cuts cuts, std::span<const OdGePoint2d> points, double reach) {
+  const OdGeExtents2d box = around(points, reach);
+  return holds(cuts.back().room, box) &&
+         std::ranges::all_of(cuts, [&](const Cut& cut) { return cut.isBox || cut.shows(cornersOf(box)) == true; });
+}
+
+static bool showsNothing(Cuts cuts, std::span<const OdGePoint2d> points, double reach) {
+  const OdGePoint2dArray area = cornersOf(around(points, reach));
+  return std::ranges::any_of(cuts, [&](const Cut& cut) { return !cut.isBox && cut.shows(area) == false; });
+}
+
+std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d> line, double reach) {
+  reach += unseen;
+  const OdGeExtents2d& room = cuts.back().room;
+  if (!room.isValid()) return {};
+  const Cut box{{cornersOf(around(std::array{room.minPoint, room.maxPoint}, reach))}, false};
+  std::vector<OdGePoint2dArray> seen;
+  for (const OdGePoint2dArray& piece : box.piecesOf(line)) {
+    bool goesOn = false;
+    for (size_t i = 0; i == 0 || i + 1 < piece.size(); ++i) {
+      const std::span<const OdGePoint2d> segment = std::span(piece).subspan(i, std::min<size_t>(piece.size(), 2));
+      if (showsNothing(cuts, segment, reach)) {
+        goesOn = false;
+        continue;
+      }
+      if (!std::exchange(goesOn, true)) seen.push_back({segment[0]});
+      if (segment.size() > 1) seen.back().push_back(segment[1]);
+    }
+  }
+  return seen;
+}
+
+std::vector<OdGePoint2dArray> areasInSight(Cuts cuts, std::span<const OdGePoint2dArray> loops) {
+  std::vector<OdGePoint2dArray> seen;
+  const OdGeExtents2d& room = cuts.back().room;
+  if (!room.isValid()) return seen;
+  const OdGeClipBoundary2d box(cornersOf(around(std::array{room.minPoint, room.maxPoint}, unseen)));
+  for (const OdGePoint2dArray& loop : loops) {
+    OdGePoint2dArray left;
+    if (box.clipPolyline(loop, left) == eOk && !left.empty() && !showsNothing(cuts, left, unseen))
+      seen.push_back(std::move(left));
+  }
+  return seen;
+}
+
+// Both run from zero to one.
+static SegmentParts unitedParts(SegmentParts parts) {
+  std::ranges::sort(parts);
+  SegmentParts united;
+  for (const auto& [from, to] : parts) {
+    if (united.empty() || united.back().second < from)
+      united.emplace_back(from, to);
+    else
+      united.back().second = std::max(united.back().second, to);
+  }
+  return united;
+}
+
+PixelRuns pixelsInSight(Cuts cuts, const Pixels& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+  const double width = picture.width, height = picture.height, area = u.crossProduct(v);
+  const auto place = [&](double x, double y) { return origin + u * x + v * (1 - y / height); };
+  const auto pixelAt = [&](const OdGePoint2d& p) {
+    const OdGeVector2d from = p - origin;
+    return OdGePoint2d(from.crossProduct(v) / area * width, (1 - u.crossProduct(from) / area) * height);
+  };
+  std::vector<SegmentParts> rows(size_t(picture.height), SegmentParts{{0, 1}});
+  for (const Cut& cut : cuts) {
+    if (cut.shows({place(0, 0), place(1, 0), place(1, height), place(0, height)}) == true) continue;
+    std::vector<SegmentParts> parts(rows.size());
+    for (size_t y = 0; y < rows.size(); ++y)
+      parts[y] = cut.shownParts(place(0, double(y) + 0.5), place(1, double(y) + 0.5));
+    // Whatever an edge touches shows, too: a window may be smaller than a pixel.
+    for (const OdGePoint2dArray& loop : cut.loops) {
+      for (size_t i = 0; i < loop.size(); ++i) {
+        const OdGePoint2d a = pixelAt(loop[i]), b = pixelAt(loop[(i + 1) % loop.size()]);
+        const double top = std::min(a.y, b.y), bottom = std::max(a.y, b.y);
+        const auto xAt = [&](double y) {
+          return a.y == b.y ? a.x : lerp(a, b, (std::clamp(y, top, bottom) - a.y) / (b.y - a.y)).x;
+        };
+        for (double y = std::max(std::floor(top) - 1, 0.0); y < std::min(bottom + 1, height); ++y) {
+          const auto [left, right] = a.y == b.y ? std::minmax({a.x, b.x}) : std::minmax({xAt(y - 1), xAt(y + 2)});
+          if (right + 1 > 0 && left - 1 < width)
+            parts[size_t(y)].emplace_back(std::max(left - 1, 0.0) / width, std::min(right + 1, width) / width);
+        }
+      }
+    }
+    for (size_t y = 0; y < rows.size(); ++y) rows[y] = commonParts(rows[y], unitedParts(std::move(parts[y])));
+  }
+  PixelRuns runs;
+  for (size_t y = 0; y < rows.size(); ++y) {
+    for (const auto& [from, to] : rows[y]) {
+      constexpr double rounding = 1e-6;
+      const int left = int(from * width + rounding), right = int(std::ceil(to * width - rounding));
+      if (!runs.empty() && runs.back().row == int(y) && runs.back().to >= left)
+        runs.back().to = std::max(runs.back().to, right);
+      else if (left < right)
+        runs.push_back({int(y), left, right});
+    }
+  }
+  return runs;
+}
+
+bool isWhole(const Pixels& picture, const PixelRuns& seen) {
+  const auto isRow = [&](const PixelRun& run) { return run.from == 0 && run.to == picture.width; };
+  return seen.size() == size_t(picture.height) && std::ranges::all_of(seen, isRow);
+}
+
+Pixels pixelsOf(const Pixels& picture, const PixelRuns& seen) {
+  Pixels left(picture.width, picture.height);
+  if (seen.empty()) return left;
+  const auto rowAt = [&](int y) { return left.argb.begin() + ptrdiff_t(y) * left.width; };
+  int row = -1, reached = 0;
+  const auto fillUp = [&](int to) { std::fill(rowAt(row) + reached, rowAt(row) + to, *(rowAt(row) + reached - 1)); };
+  for (const PixelRun& run : seen) {
+    const auto from = picture.argb.begin() + ptrdiff_t(run.row) * picture.width;
+    if (run.row != row) {
+      if (row >= 0) fillUp(left.width);
+      for (int y = row + 1; row >= 0 && y < run.row; ++y) std::copy_n(rowAt(row), left.width, rowAt(y));
+      row = run.row, reached = 0;
+      std::fill_n(rowAt(row), run.from, from[run.from]);
+    } else {
+      fillUp(run.from);
+    }
+    std::copy(from + run.from, from + run.to, rowAt(row) + run.from);
+    reached = run.to;
+  }
+  fillUp(left.width);
+  for (int y = row + 1; y < left.height; ++y) std::copy_n(rowAt(row), left.width, rowAt(y));
+  for (int y = 0; y < seen[0].row; ++y) std::copy_n(rowAt(seen[0].row), left.width, rowAt(y));
+  return left;
+}

@@ -1,0 +1,99 @@
+// What files hold of pictures and lines that are clipped.
+#include "graphics/in_sight.h"
+
+#include <gtest/gtest.h>
+
+#include "core/path.h"
+#include "graphics/canvas.h"
+#include "graphics/image_file.h"
+
+namespace {
+OdGePoint2dArray box(double left, double top, double right, double bottom) {
+  return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+}
+
+std::vector<Cut> onPage(std::initializer_list<std::pair<OdGePoint2dArray, bool>> clips) {
+  const OdGePoint2dArray page = box(0, 0, 100, 100);
+  std::vector<Cut> cuts{cutWithin({}, {&page, 1}, false)};
+  for (const auto& [outline, isInverted] : clips) cuts.push_back(cutWithin(cuts, {&outline, 1}, isInverted));
+  return cuts;
+}
+}  // namespace
+
+TEST(InSight, PicturesKeepThePixelsThatShowAndThoseBesideThem) {
+  const Pixels picture(8, 6);  // each is ten units wide and high
+  const auto shown = [&](const std::vector<Cut>& cuts, OdGePoint2d origin = {0, 60}, OdGeVector2d u = {80, 0},
+                         OdGeVector2d v = {0, -60}) {
+    std::string rows(8 * 6, '.');
+    for (const PixelRun& run : pixelsInSight(cuts, picture, origin, u, v))
+      std::fill(rows.begin() + run.row * 8 + run.from, rows.begin() + run.row * 8 + run.to, '#');
+    for (size_t at = 40; at; at -= 8) rows.insert(at, "/");
+    return rows;
+  };
+  const std::string all = "########/########/########/########/########/########";
+  EXPECT_EQ(shown(onPage({})), all);
+  EXPECT_EQ(shown(onPage({{box(0, 0, 80, 60), false}})), all) << "the clip runs along its edges";
+  EXPECT_EQ(shown(onPage({}), {0, 170}), "......../......../......../......../......../........");
+  EXPECT_EQ(shown(onPage({}), {70, 60}), "####..../####..../####..../####..../####..../####....") << "beyond the page";
+  EXPECT_EQ(shown(onPage({{box(33, 23, 34, 24), false}})), "......../..###.../..###.../..###.../......../........")
+      << "a window within a pixel";
+  EXPECT_EQ(shown(onPage({{box(11, 11, 69, 59), true}})), "########/########/########/###..###/########/########");
+  EXPECT_EQ(shown(onPage({{box(1, 1, 79, 29), false}, {box(51, 1, 79, 59), false}})),
+            "....####/....####/....####/....####/......../........");
+  EXPECT_EQ(shown(onPage({{box(1, 1, 9, 9), false}}), {60, 0}, {-60, 0}, {0, 60}).find('#'), 4u * 9 + 5) << "turned";
+}
+
+TEST(InSight, HiddenPixelsTakeTheColourOfTheNearest) {
+  Pixels picture(4, 3);
+  for (size_t i = 0; i < picture.argb.size(); ++i) picture.argb[i] = uint32_t(i);
+  EXPECT_EQ(pixelsOf(picture, {{1, 0, 1}, {1, 2, 3}}).argb,
+            std::vector<uint32_t>({4, 4, 6, 6, 4, 4, 6, 6, 4, 4, 6, 6}));
+}
+
+TEST(InSight, LinesAndAreasEndWhereNobodySeesIt) {
+  const OdGePoint2dArray triangle{{10, 10}, {90, 10}, {10, 90}},
+      line{{-500, 50}, {20, 50}, {20, 20}, {80, 80}, {99, 99}};
+  const auto boxed = onPage({{box(10, 10, 90, 90), false}}), cornered = onPage({{triangle, false}});
+  const auto inBox = lineInSight(boxed, line, 4), inTriangle = lineInSight(cornered, line, 0);
+  ASSERT_EQ(inBox.size(), 1u);
+  EXPECT_NEAR(inBox[0].first().x, 5, 1e-9);
+  EXPECT_NEAR(inBox[0].last().x, 95, 1e-9);
+  ASSERT_EQ(inTriangle.size(), 1u);
+  EXPECT_EQ(inTriangle[0].last().x, 80) << "the last piece lies beyond the slanted side";
+  EXPECT_TRUE(lineInSight(boxed, box(200, 0, 300, 9), 4).empty());
+  const OdGePoint2dArray areas[] = {box(-500, 20, 20, 30), box(70, 70, 80, 80)};
+  const auto areasInTriangle = areasInSight(cornered, areas);
+  ASSERT_EQ(areasInTriangle.size(), 1u);
+  EXPECT_NEAR(areasInTriangle[0].first().x, 9, 1e-9);
+}
+
+// Where it was taken, a small picture of all of it, what somebody has hung on behind.
+TEST(InSight, PagesTakeThePictureAloneFromPhotographs) {
+  const OdString photograph = makeTemporaryFile(L"photo") + L".jpg", path = makeTemporaryFile(L"page.pdf");
+  Pixels picture(64, 48);
+  for (int y = 0; y < 48; ++y)
+    for (int x = 0; x < 64; ++x) picture.at(x, y) = 0xFF000000 | uint32_t((x * 37 + y * 91) % 64 * 0x30201);
+  std::string bytes, part, page;
+  ASSERT_TRUE(saveImage(photograph, picture) && readFile(photograph, bytes));
+  bytes.insert(2, std::string("\xFF\xE1\0\x0ESecretPlace\0\xFF\xFE\0\x08Secret", 26));
+  bytes += "SecretEnd";
+  ASSERT_TRUE(writeFile(photograph, bytes));
+  Pixels whole, half;
+  ImageInfo info;
+  ASSERT_TRUE(loadImage(photograph, whole, info));
+  const auto read = withJpegFile(Pixels(whole), bytes);
+  const auto canvas = Canvas::pdf(nativePath(path), 64, 48);
+  canvas->image(read, {0, 48}, {64, 0}, {0, -48});
+  ASSERT_TRUE(canvas->finish() && readFile(path, page));
+  EXPECT_NE(page.find(bytes.substr(bytes.find("\xFF\xDB"), 500)), page.npos) << "as it was otherwise";
+  EXPECT_EQ(page.find("Secret"), page.npos);
+
+  PixelRuns left;
+  for (int y = 0; y < 48; ++y) left.push_back({y, 0, 30});
+  ASSERT_TRUE(writeFile(photograph, partOfJpeg(jpegOf(read)->bytes, left)) && loadImage(photograph, half, info));
+  for (int y = 0; y < 48; ++y) {
+    EXPECT_TRUE(std::equal(&whole.at(0, y), &whole.at(30, y), &half.at(0, y))) << y;
+    EXPECT_EQ(half.at(50, y / 16 * 16 + 8), half.at(63, y / 16 * 16 + 8)) << "plain";
+  }
+  removeFile(path), removeFile(photograph);
+}
