@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "core/date.h"
-#include "core/profile.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -202,7 +201,7 @@ class Evaluation {
     if (name == L"eval") return needs(1, 1), inner(v[1]);
     if (name == L"fix") return needs(1, 1), shown(std::trunc(number(v[1])));
     if (name == L"getvar") return needs(1, 1), variableText(OdString(v[1]).trim());
-    if (name == L"getenv") return needs(1, 1), environmentText(OdString(v[1]).trim());
+    if (name == L"getenv") return needs(1, 1), OdString();  // settings are none of the drawing's business
     if (name == L"index") return needs(2, 2), partOf(v[2], std::max(whole(v[1]), 0));
     if (name == L"nth") {
       needs(2, 9);
@@ -231,10 +230,6 @@ class Evaluation {
   OdString inner(const OdString& text) {
     if (depth_ + 1 > deepest) return L"$?";
     return Evaluation(text, letters_, depth_ + 1).read(false);
-  }
-
-  static OdString environmentText(const OdString& name) {
-    return (currentProfile() / L"General").text(name);  // not those of the system: drawings may come from anywhere
   }
 
   const std::wstring_view text_;

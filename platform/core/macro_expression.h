@@ -1,5 +1,4 @@
-// Texts with expressions that are worked out when they are shown, as in fields, remote texts, menus and the status
-// line:
+// Texts of drawings with expressions that are worked out when they are shown, as in fields and remote texts:
 //
 //   evaluateMacro(L"Layer: $(getvar,clayer)")             "Layer: Walls"
 //   evaluateMacro(L"$(if,$(=,$(getvar,orthomode),1),on,off)")
@@ -18,5 +17,6 @@ inline OdString evaluateMacro(std::wstring_view text) {
   return evaluateMacro(text, letters);
 }
 
-// For texts of drawings. Somebody else may have written them: what was measured or chosen in other drawings is unknown.
+// For texts of drawings. Somebody else may have written them, and gets the drawing back: they know what belongs to it,
+// and the user's name for title blocks.
 bool getVariableForText(const OdString& name, OdResBuf& value);

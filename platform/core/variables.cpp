@@ -176,8 +176,8 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
 
 bool getVariableForText(const OdString& name, OdResBuf& value) {
   const SystemVariable* variable = findVariable(name);
-  const bool isKeptAside = variable && variable->home == VariableHome::kSession && !computedVariables().count(variable);
-  return !isKeptAside && getVariable(name.c_str(), value);
+  const bool isOfDrawing = variable && variable->home == VariableHome::kDrawing;
+  return (isOfDrawing || equalNoCase(name, L"LOGINNAME")) && getVariable(name.c_str(), value);
 }
 
 static bool store(const SystemVariable& variable, const OdResBuf& value) {

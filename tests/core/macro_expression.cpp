@@ -16,7 +16,9 @@ TEST(MacroExpression, WorksOutItsFunctions) {
       {L"$(eval,\"$(+,1,\"\"2\"\")\")", L"3"},
       {L"$(rtos,1.26,2,1) $(angtos,3.141592653589793,0,0)", L"1.3 180"},
       {L"$(edtime,2460311.5,\"D MONTH YYYY\")", L"1 January 2024"},
-      {L"$(getvar,area)", L"$(getvar,?\?)"},  // it was measured in another drawing, perhaps
+      // Whoever wrote the text gets the drawing back, and nothing of the user's with it.
+      {L"$(getvar,area)$(getvar,inetlocation)$(getvar,tempprefix)", L"$(getvar,?\?)$(getvar,?\?)$(getvar,?\?)"},
+      {L"$(getenv,TemplatePath)", L""},
       {L"$(foo,1)", L"$(foo)??"},
       {L"$(/,1,0)$(+,a,1)$(getvar,nothing)", L"$(/,?\?)$(+,?\?)$(getvar,?\?)"},
       {L"$(+,1,2", L"$?"},
@@ -26,7 +28,8 @@ TEST(MacroExpression, WorksOutItsFunctions) {
 
 // A few letters would be worked out for years.
 TEST(MacroExpression, EndsWhateverItMakesOfItself) {
-  const TemporaryVariable twice(L"DIMPOST", OdResBuf(RTSTR, OdString(L"$(if,0,$(eval,$(getvar,DIMPOST))$(eval,$(getvar,DIMPOST)))")));
+  const TemporaryVariable twice(
+      L"DIMPOST", OdResBuf(RTSTR, OdString(L"$(if,0,$(eval,$(getvar,DIMPOST))$(eval,$(getvar,DIMPOST)))")));
   EXPECT_NE(evaluateMacro(L"$(eval,$(getvar,DIMPOST))x$(getvar,DIMPOST)").find(L"$?"), OdString::npos);
 }
 
