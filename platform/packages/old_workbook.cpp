@@ -2,7 +2,6 @@
 
 #include <fstream>
 #include <optional>
-#include <set>
 
 #include "core/bytes.h"
 #include "core/path.h"
@@ -213,7 +212,7 @@ class OldWorkbook {
  private:
   void readLooks(const Record& record);
   void setColor(XmlElement& element, int index) const;
-  XmlElement sheetAt(size_t at) const;
+  XmlElement takeSheet(size_t& at) const;
 
   std::string_view stream_;
   std::vector<uint32_t> palette_;
@@ -259,18 +258,21 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   };
   relate(L"styles", L"styles", L"styles.xml");
   relate(L"texts", L"sharedStrings", L"sharedStrings.xml");
-  std::set<uint32_t> begins;
+  size_t left = stream_.size();  // for the sheets: no record belongs to two of them
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
     if (record.type == kFilePass) return error = Text{0, L"The workbook is protected with a password."}, false;
     if (record.type == kDateMode && record.at(0)) book.children[0].set(L"date1904", L"1");
     if (record.type == kSheet && record.at<uint8_t>(5) == 0) {
-      // Many sheets in one place would grow without end.
-      if (!begins.insert(record.at<uint32_t>(0)).second) return error = Text{0, L"The workbook is damaged."}, false;
+      const size_t begin = record.at<uint32_t>(0);
+      size_t end = begin;
+      const XmlElement sheet = takeSheet(end);
+      if (end - begin > left) return error = Text{0, L"The workbook is damaged."}, false;
+      left -= end - begin;
       const OdString id = formatText(L"sheet%d", book.children[1].children.size() + 1);
       book.children[1].add(L"sheet").set(L"name", textIn(record, 6, 1)).set(L"r:id", id);
       relate(id, L"worksheet", L"worksheets/" + id + L".xml");
-      parts["xl/worksheets/" + utf8(id) + ".xml"] = xmlText(sheetAt(record.at<uint32_t>(0)));
+      parts["xl/worksheets/" + utf8(id) + ".xml"] = xmlText(sheet);
     }
     if (record.type == kSharedTexts) {
       std::vector<std::string_view> pieces{record.data.substr(std::min<size_t>(8, record.data.size()))};
@@ -320,7 +322,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   return true;
 }
 
-XmlElement OldWorkbook::sheetAt(size_t at) const {
+XmlElement OldWorkbook::takeSheet(size_t& at) const {
   XmlElement format{L"sheetFormatPr"}, columns{L"cols"}, merged{L"mergeCells"}, protection{L"sheetProtection"};
   std::map<int, XmlElement> rows;
   std::map<std::pair<int, int>, XmlElement> cells;
