@@ -148,8 +148,9 @@ void settle(EditorSession& session) {
   kvDocManagerPtr()->runWaitingWork();
 }
 
-Answer answerFor(const CommandAnswer& given) {
+Answer answerFor(const CommandAnswer& given, bool isLiteral) {
   Answer answer;
+  answer.isLiteral = isLiteral;
   std::visit(
       [&](const auto& value) {
         using T = std::decay_t<decltype(value)>;
@@ -182,21 +183,19 @@ CommandEnd runCommand(const OdEdCommand& command) {
   return end;
 }
 
-HostStatus runCommand(const std::vector<CommandAnswer>& answers) { return runCommandOfExpression(answers, false); }
-
-HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, bool staysOpen) {
+static HostStatus runWith(const std::vector<CommandAnswer>& answers, bool staysOpen, bool areLiteral) {
   EditorSession* where = &session();
   if (answers.empty()) {
     where->cancelRequested = !where->running.empty();
     return RTNORM;
   }
   if (staysOpen && !where->programs.empty() && where->programs.back()->staysOpen) {
-    for (const CommandAnswer& answer : answers) where->programs.back()->queue.add(answerFor(answer));
+    for (const CommandAnswer& answer : answers) where->programs.back()->queue.add(answerFor(answer, areLiteral));
     return RTNORM;
   }
   ProgramInput program;
   program.staysOpen = staysOpen;
-  for (const CommandAnswer& answer : answers) program.queue.add(answerFor(answer));
+  for (const CommandAnswer& answer : answers) program.queue.add(answerFor(answer, areLiteral));
   where->programs.push_back(&program);
   HostStatus status = RTNORM;
   while (status == RTNORM && !program.brokenOff) {
@@ -229,8 +228,14 @@ HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, boo
   return program.brokenOff ? RTERROR : status;
 }
 
+HostStatus runCommand(const std::vector<CommandAnswer>& answers) { return runWith(answers, false, true); }
+
+HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, bool staysOpen) {
+  return runWith(answers, staysOpen, false);
+}
+
 bool runInsidePrompt(EditorSession& session, const Answer& answer) {
-  if (!answer.isText() || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
+  if (!answer.isText() || answer.isLiteral || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
   const OdEdCommand* command = commandFor(answer.text);
   if (!command) {
     showPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, answer.text.mid(1)));

@@ -344,7 +344,8 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
 }
 
 bool evaluateAnswer(Answer& answer) {
-  if (answer.text[0] != L'(' && (answer.text[0] != L'!' || answer.text.size() < 2)) return true;
+  const bool isExpression = answer.text[0] == L'(' || (answer.text[0] == L'!' && answer.text.size() > 1);
+  if (answer.isLiteral || !isExpression) return true;
   OdResBufList value;
   if (!evaluateLisp(answer.text, value)) return false;
   value = withPoints(value);

@@ -154,9 +154,8 @@ void hyperlink() {
 static void goTo(const OdString& place) {
   const OdDbDatabase* drawing = curDatabase();
   const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
-  const bool isTyped = place.starts_with(L'(') || place.starts_with(L'!');  // would be an expression
   if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();   // what was selected doesn't show there
-  if (isView && !isTyped && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
+  if (isView && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
   kvedRefuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
 
