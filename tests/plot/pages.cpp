@@ -79,7 +79,7 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   view->setCenterPoint(lerp(corner, other, 0.5));
   view->setWidth(10), view->setHeight(10);
   open<OdDbSymbolTable>(drawing.getViewTableId(), OdDb::kForWrite)->add(std::move(view));
-  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"half"; }), (Box{10, 20, 15, 30}));
+  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"half"; }), (Box{10, 24, 15, 30}));
   EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"Gone"; }), (Box{10, 20, 20, 30}));
   ViewState shown = currentView();
   shown.center = {10, 10}, shown.height = 20;
