@@ -11,6 +11,7 @@
 #include "editor/views.h"
 #include "entities/display.h"
 #include "entities/entity.h"
+#include "entities/seen_extents.h"
 #include "entities/viewport.h"
 #include "windows/main_window.h"
 
@@ -43,7 +44,7 @@ class DrawingWatcher::Reactor final : OdDbDatabaseReactor, OdEditorReactor, KvAp
 
   static bool keepPlace(const OdDbEntity& entity) {
     OdGeExtents3d box;
-    if (entity.getGeomExtents(box) != eOk) return false;
+    if (entity.getGeomExtents(box) != eOk || showsBeyondBox(entity)) return false;
     constexpr size_t most = 5000;
     if (changed.size() > most) changed.clear();
     changed[entity.objectId()] = box;

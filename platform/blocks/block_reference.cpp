@@ -26,6 +26,7 @@
 #include "entities/parts_in_turn.h"
 #include "entities/planar_polyline.h"
 #include "entities/plane_image.h"
+#include "entities/seen_extents.h"
 #include "entities/segmented_curve.h"
 #include "entities/shared_measures.h"
 #include "entities/snap_region.h"
@@ -530,8 +531,7 @@ static void addBoundariesOf(const OdDbEntity& entity, const OdGeMatrix3d& toWorl
 }
 
 void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
-  forEachInPlace(
-      [&](const OdDbEntity& entity, const OdGeMatrix3d& place) { addBoundariesOf(entity, place, curves); });
+  forEachInPlace([&](const OdDbEntity& entity, const OdGeMatrix3d& place) { addBoundariesOf(entity, place, curves); });
 }
 
 OdResult OdDbBlockReference::getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const {
@@ -638,7 +638,8 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     geometry.pushModelTransform(places[i]);
     if (clipped) geometry.pushClipBoundary(clip);
     const auto parts = [&] { drawContents(draw); };
-    if (!display || !display->drawSpeck([&] { return extentsOf(block_); }, parts)) parts();
+    const auto box = [&] { return showsBeyondBox(*this) ? OdGeExtents3d() : extentsOf(block_); };
+    if (!display || !display->drawSpeck(box, parts)) parts();
     if (clipped) geometry.popClipBoundary();
     geometry.popModelTransform();
   }

@@ -9,3 +9,4 @@ class OdDbEntity;
 
 OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdGeMatrix3d& toView);  // what is thawed
 OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeMatrix3d& toView);
+bool showsBeyondBox(const OdDbEntity& entity);  // a reference to a block that holds construction lines, too
