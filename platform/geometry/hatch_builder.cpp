@@ -7,6 +7,7 @@
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 #include "geometry/point_in_loop.h"
+#include "geometry/same_place.h"
 
 struct OdGeHatchBuilder::Contents {
   bool planar;
@@ -43,7 +44,7 @@ static OdGeCurve2dPtr asRing(OdGeCurve2dPtr curve) {
   }
   if (curve->type() == OdGeType::ellipArc) {  // a round one is an arc like any other
     auto& arc = static_cast<const OdGeEllipArc2d&>(*curve);
-    if (std::abs(arc.majorRadius() - arc.minorRadius()) <= 1e-9 * arc.majorRadius()) {
+    if (std::abs(arc.majorRadius() - arc.minorRadius()) <= slackAt(OdGePoint3d(arc.center()))) {
       return asRing(std::make_unique<OdGeCircArc2d>(arc.center(), arc.majorRadius(), arc.startAng(), arc.endAng(),
                                                     arc.majorAxis(), arc.isClockWise()));
     }
