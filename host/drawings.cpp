@@ -252,7 +252,11 @@ static void openNew(std::unique_ptr<OdDbDatabase> drawing) {
   static int count = 0;
   followUpNow(drawing.get());
   drawing->clearUndo();
-  open(std::move(drawing), formatText(L"Drawing%d", ++count));
+  const OdString title = formatText(L"Drawing%d", ++count),
+                 work = joinPath(folderOf(drawing->originalFileName()), L"*" + title);
+  letCopyUse(work, *drawing);  // what its template may
+  drawing->setOriginalFile(work, drawing->originalFileVersion());
+  open(std::move(drawing), title);
 }
 
 static void showGrid(OdDbDatabase& drawing) {
@@ -553,6 +557,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);
   const bool isSameFile = isSamePath(path, document->fileName());
   letCopyUse(path, *drawing);
+  const RewrittenWork written(path);
   MovedDrawing moved(*drawing, path);
   updateTextFields(*drawing, kWhenSaved);  // they may show the name of the file
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));

@@ -91,7 +91,7 @@ bool isFileDefinition(const OdRxClass* type);
 bool isStoredElsewhere(const OdDbObject& object);
 // On the blocks of unloaded references, so that they stay so in DXF files.
 inline constexpr wchar_t unloadedReferenceData[] = L"TARN_UNLOADED";
-// The file that a drawing is in; while it has none, that which it began with.
+// The file that a drawing is in; while it has none, a name of its own beside its template.
 const OdString& nameOfWork(const OdDbDatabase& drawing);
 // The drawing that an object comes from: that of its reference while this is loaded, else its own.
 const OdDbDatabase* drawingBehind(const OdDbObject& object);

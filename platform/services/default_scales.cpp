@@ -2,6 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/multileader_style.h"
+#include "core/path.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "database/copy_filer.h"
@@ -115,7 +116,7 @@ static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
 // Nothing but lines was made, and whatever has a size on paper is as new drawings have it. What came from a file was
 // set by somebody.
 static bool isPaperUntouched(const OdDbDatabase& drawing) {
-  if (!drawing.originalFileName().empty()) return false;
+  if (isAbsolutePath(drawing.originalFileName())) return false;
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbEntity::desc())) {
     const auto entity = open<OdDbEntity>(id);
     const bool isNote = entity->isA()->getX(OdDbAnnotativeObjectPE::desc());

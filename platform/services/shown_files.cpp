@@ -83,7 +83,7 @@ std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
   for (const OdRxClass* type : naming)
     for (OdDbObjectId id : objectsOfClass(drawing, type))
       for (const OdString& file : filesOf(id)) files.push_back({id, {nameOfWork(drawing), file}});
-  std::erase_if(files, [](const ShownFile& one) { return !pathExists(one.named.file); });
+  std::erase_if(files, [](const ShownFile& one) { return !fileExists(one.named.file); });
   return files;
 }
 

@@ -3,7 +3,7 @@
 // makes the folder around both a project, whose works take in all that lies there. What is only shown on the screen,
 // like references, may lie anywhere.
 //
-// The work is the file with the name in it: a drawing by its path, or nothing while it has none. Links are works, too.
+// The work is the file with the name in it. Links are works, too.
 #pragma once
 #include <vector>
 
@@ -11,6 +11,7 @@
 
 struct NamedFile {
   OdString work, file;
+  bool isFolder = false;  // with all that lies in it: only lists of an extraction name folders
 };
 
 bool mayUse(const NamedFile& named);  // asks nobody: texts are read while they are drawn
@@ -18,8 +19,18 @@ bool mayUse(const NamedFile& named);  // asks nobody: texts are read while they 
 // fail by it.
 bool askToUse(const std::vector<NamedFile>& files);
 bool askToSend(const std::vector<NamedFile>& files);  // in a page or a package, which somebody else may get
-// The user has chosen them himself, for this work alone: others may put theirs beside it.
+// The user has chosen them himself, for this work alone: others may put theirs beside it, or in its place.
 void letUse(const std::vector<NamedFile>& files);
+// While it lives a work may be written here, and goes on with what it may use. What others write doesn't.
+class RewrittenWork {
+ public:
+  explicit RewrittenWork(const OdString& work);
+  ~RewrittenWork();
+  RewrittenWork(const RewrittenWork&) = delete;
+
+ private:
+  std::vector<NamedFile> files_;
+};
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const OdString& work, const NamedFile& named);
 void openProject(const OdString& folder);  // until the program ends

@@ -82,6 +82,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     return void(result.lossy.emplace_back(file.path, loss));
   }
   if (setup.makesBackup && !copyFile(file.path, backup)) return end(saveError, &result.notSaved);
+  const RewrittenWork written(file.path);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
   const auto [first, last] = files.equal_range(file.key);

@@ -93,7 +93,7 @@ struct Walk {
       if (folderExists(path)) {
         if (!options.withSubfolders) continue;
         const bool isElsewhere = std::filesystem::is_symlink(nativePath(path), error) && !mayUse({work, path});
-        isElsewhere ? elsewhere.push_back({work, path}) : enter(name);
+        isElsewhere ? elsewhere.push_back({work, path, true}) : enter(name);
         continue;
       }
       const OdString extension = fileExtension(path).lower();

@@ -95,7 +95,9 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   std::vector<OdString> sourceFiles() const;
   // Which file names the drawings.
   const OdString& work() const { return data_.useTemplate ? data_.templatePath : data_.dxeFilePath; }
-  void letUseChosen(const OdString& path) const { letUse({{work(), path}, {data_.dxeFilePath, path}}); }
+  void letUseChosen(const OdString& path, bool isFolder = false) const {
+    letUse({{work(), path, isFolder}, {data_.dxeFilePath, path, isFolder}});
+  }
 
   HTREEITEM folders_ = nullptr, drawings_ = nullptr;
   std::map<HTREEITEM, FolderOptions> sourceFolders_;
@@ -220,7 +222,7 @@ std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
 
 void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
   if (!chooseFolder(folderOptions_, this)) return;
-  letUseChosen(folderOptions_.folder);
+  letUseChosen(folderOptions_.folder, true);
   if (instead) sourceFolders_.erase(instead), tree().DeleteItem(instead);
   const HTREEITEM folder = addFolderItem(folderOptions_);
   for (const OdString& file : folderOptions_.files(work())) addItem(file, folder, true);
@@ -343,7 +345,7 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
   std::set<OdString> known;      // files of this folder
   std::vector<NamedFile> named;  // a stranger's file may send us through the whole disk
   for (const std::vector<OdString>& line : lines)
-    if (line[0] == L"folder") named.push_back({work(), line[1]});
+    if (line[0] == L"folder") named.push_back({work(), line[1], true});
   askToUse(named);
   const auto addNewFiles = [&] {
     if (!folder || !sourceFolders_[folder].followsNew || !mayUse({work(), sourceFolders_[folder].folder})) return;

@@ -149,6 +149,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
   if ((isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
+    const RewrittenWork written(data.dxeFilePath);
     if (data.keepsChoices && !data.saved.write(data.dxeFilePath)) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     }

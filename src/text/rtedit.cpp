@@ -98,16 +98,16 @@ HostStatus editSource(RText& text) {
     if (editLinesInDialog(contents)) text.setStringContents(contents);
     return RTNORM;
   }
-  auto [drawing, file] = text.file();
-  const bool isNew = !mayUse({drawing, file});
-  if (!askToUse({{drawing, file}})) return noteRefusal(), RTNORM;
+  const NamedFile named = text.file();
+  const bool isNew = !mayUse(named);
+  if (!askToUse({named})) return noteRefusal(), RTNORM;
   if (isNew) kvedPostRegen(kRegenEverything);  // others may show their texts now, too
-  OdString lines;
+  OdString file = named.file, lines;
   TextEncoding encoding = TextEncoding::kUtf8;
   while (!readTextFile(file, lines, &encoding)) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
-    letUse({{drawing, file}});
+    letUse({{named.work, file}});
     contents = file;
   }
   const bool endsLine = lines.ends_with(L'\n');

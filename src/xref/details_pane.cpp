@@ -279,9 +279,9 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {
-    for (const XrefTreeNode* node : missing()) {
-      changeReferencePath(*node, joinPath(folder, fileName(node->savedPath)));
-    }
+    for (const XrefTreeNode* node : missing())  // none of these is his choice: he is asked before they are sent
+      if (const OdString path = joinPath(folder, fileName(node->savedPath)); fileExists(path))
+        setReferencePath(*node, path);
   });
 }
 

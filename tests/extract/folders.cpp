@@ -22,9 +22,9 @@ TEST(ExtractedFolders, LinksAreEnteredOnceAndOnlyWhereTheUserAgrees) {
   options.folder = visiblePath(folder.string());
   options.withSubfolders = true;
   const OdString work = joinPath(options.folder, L"a.dxf");
-  letUse({{work, options.folder}});
+  letUse({{work, options.folder, true}});
   EXPECT_EQ(options.files(work), (std::vector<OdString>{L"a.dxf", L"sub\\b.dxf"}));
-  letUse({{work, elsewhere.path()}});
+  letUse({{work, elsewhere.path(), true}});
   EXPECT_EQ(options.files(work), (std::vector<OdString>{L"a.dxf", L"linked\\c.dxf", L"sub\\b.dxf"}));
   std::ofstream(folder / "c.dwg") << "x";
   options.withSubfolders = false, options.usesWildcard = true;

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
@@ -63,6 +64,31 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
   letUse({{plan, pay}});  // others put theirs into the same folder
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf"), pay}));
+}
+
+TEST_F(NamedFiles, AreNoFoldersUnlessAListOfFoldersNamesThem) {
+  const OdString plan = make(L"exchange\\plan.dxf"), notes = make(L"library\\notes.txt"),
+                 pay = make(L"library\\pay.csv"), library = folderOf(pay);
+  answerWindows({L"Read"});
+  EXPECT_TRUE(askToUse({{plan, notes}, {plan, library}, {plan, L"\\"}}));
+  letUse({{plan, library}});
+  EXPECT_TRUE(mayUse({plan, notes}) && !mayUse({plan, pay}));
+  answerWindows({L"Read"});
+  EXPECT_TRUE(askToUse({{plan, library, true}}));
+  EXPECT_TRUE(mayUse({plan, pay}));
+}
+
+TEST_F(NamedFiles, ThatTheUserHasChosenAreNoneForWhatOthersPutInPlaceOfHisWork) {
+  const OdString plan = make(L"exchange\\plan.dxf"), pay = make(L"pay.csv");
+  letUse({{plan, pay}});
+  {
+    const RewrittenWork written(plan);
+    make(L"exchange\\plan.dxf", "his own");
+  }
+  EXPECT_TRUE(mayUse({plan, pay}));
+  make(L"exchange\\plan.dxf", "a partner's");
+  beginSearchRound();
+  EXPECT_FALSE(mayUse({plan, pay}));
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
