@@ -28,9 +28,8 @@ static constexpr Text askBase{26266, L"\nSpecify insertion base point: "};
 
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {
   made.setFilename(curDatabase()->getFilename());  // relative paths start there
-  made.setOriginalFile(curDatabase()->originalFileName(), made.originalFileVersion());
   setThumbnailFromView(made, shownFromElsewhere(made));
-  letCopyUse(path, made);
+  letCopyUse(path, *curDatabase());
   const RewrittenWork written(path);
   MovedDrawing(made, path).keep();
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");

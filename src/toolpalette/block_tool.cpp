@@ -101,8 +101,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto drawing = id.database()->wblock(id);
   if (!small || !drawing) return false;
   drawing->setFilename(id.database()->getFilename());  // relative paths start there
-  drawing->setOriginalFile(id.database()->originalFileName(), drawing->originalFileVersion());
-  letCopyUse(file, *drawing);
+  letCopyUse(file, *id.database());
   const RewrittenWork written(file);
   MovedDrawing(*drawing, file).keep();
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
