@@ -279,8 +279,7 @@ std::vector<OdDbObjectId> Cloner::contentsOf(OdDbObjectId source) const {
   } else if (auto* dictionary = objectAs<OdDbDictionary>(source)) {
     for (const auto& [name, id] : dictionary->entries()) {
       // What a layer looks like in a viewport comes along with that.
-      const bool isOfViewports = name.starts_with(L"ADSK_XREC_LAYER_") && name.ends_with(L"_OVR");
-      if (!isOfViewports || from_ == &to_) contents.push_back(id);
+      if (!isLayerOverride(name) || from_ == &to_) contents.push_back(id);
     }
   }
   return contents;

@@ -90,15 +90,11 @@ OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
 }
 
-static OdResult reload(OdDbObjectId id, bool quiet) {
-  OdDbObjectIdArray loaded;
-  const OdResult result = OdDbXRefMan::load(id, &loaded);
+static void tellLoaded(OdDbObjectId id, OdResult result) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  const std::vector<ChangedFile> changed = followReferences(loaded);
-  if (quiet || !block) return result;
+  if (!block) return;
   if (!result) {
     kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), shownPath(oddbGetXrefActivePath(id)));
-    tellFollowed(changed);
   } else {
     const wchar_t* reason = result == eFileNotFound    ? Text{0, L"its file was not found"}
                             : result == eSelfReference ? Text{0, L"it leads back to this drawing"}
@@ -106,16 +102,16 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
     reportFailure(
         formatText(Text{0, L"\"%s\" is not loaded, %s: %s"}, block->getName(), reason, shownPath(block->pathName())));
   }
-  return result;
 }
 
 OdResult kvedXrefReload(const OdString& name, bool quiet, OdDbDatabase* drawing) {
-  return reload(blockNamed(drawing, name), quiet);
+  return kvdbReloadXrefs(drawing, {blockNamed(drawing, name)}, quiet);
 }
 
 // Nested ones are found through those around them. Who shows them is known once these are loaded.
 OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool quiet) {
   OdResult first = eOk;
+  OdDbObjectIdArray loaded;
   for (OdDbObjectIdArray left = blocks; !left.isEmpty();) {
     const auto isOutermost = [&](OdDbObjectId id) {
       const auto block = open<OdDbBlockTableRecord>(id);
@@ -124,10 +120,13 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
     };
     auto next = std::ranges::find_if(left, isOutermost);
     if (next == left.end()) next = left.begin();
-    const OdResult result = reload(*next, quiet);
+    const OdResult result = loaded.contains(*next) ? eOk : OdDbXRefMan::load(*next, &loaded);
+    if (!quiet) tellLoaded(*next, result);
     if (!first) first = result;
     left.erase(next);
   }
+  const std::vector<ChangedFile> changed = followReferences(loaded);
+  if (!quiet) tellFollowed(changed);
   return first;
 }
 

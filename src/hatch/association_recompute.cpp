@@ -111,6 +111,12 @@ Sides sidesOf(const OdGeHatchLoop& loop, const OdGeVector3d& normal, bool before
   return sides;
 }
 
+// Of coincident edges the first one counts: the oldest object's.
+OdDbObjectIdArray oldestFirst(OdDbObjectIdArray ids) {
+  std::ranges::sort(ids, {}, [](OdDbObjectId id) { return id.handle(); });
+  return ids;
+}
+
 // Those that run along all of the objects, counter-clockwise.
 OdArray<OdGeHatchLoop> cellsAlong(const OdDbObjectIdArray& ids, const CKvBoundLoopBuilder& builder) {
   OdArray<OdGeHatchLoop> cells = builder.hatchBuilder()->getLoops();
@@ -123,7 +129,7 @@ OdArray<OdGeHatchLoop> cellsAlong(const OdDbObjectIdArray& ids, const CKvBoundLo
 OdArray<OdGeHatchLoop> cellsBefore(const OdDbObjectIdArray& ids, const OdGeVector3d& normal) {
   CKvBoundLoopBuilder before(false, true);
   before.prepare(normal);
-  for (OdDbObjectId id : ids)
+  for (OdDbObjectId id : oldestFirst(ids))
     if (const auto entity = open<OdDbEntity>(id)) before.addEntity(*entityBefore(id, *entity), id);
   before.evaluateHatch();
   return cellsAlong(ids, before);
@@ -418,11 +424,9 @@ bool HatchAssocRecompute::processChangedObject(OdDbObjectId changed) {
   return true;
 }
 
-void HatchAssocRecompute::take(CKvBoundLoopBuilder& builder, OdDbObjectIdArray ids) const {
-  // Of coincident edges the first one counts: the oldest object's.
-  std::ranges::sort(ids, {}, [](OdDbObjectId id) { return id.handle(); });
+void HatchAssocRecompute::take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids) const {
   builder.prepare(hatch_.normal());
-  builder.addObjects(ids);
+  builder.addObjects(oldestFirst(ids));
   builder.evaluateHatch();
 }
 
@@ -441,12 +445,17 @@ std::unique_ptr<HatchLoopInfo> HatchAssocRecompute::findArea(const OldLoop& old,
     return std::move(around[0]);
   if (!showOthers) {
     OdArray<OdGeHatchLoop> now = cellsAlong(ids, builder), before;
-    if (!isNewInCommand(hatch_.objectId())) before = cellsBefore(ids, hatch_.normal());
+    const auto isOwn = [&](const OdGeHatchLoop& cell) {
+      return OdGeHatchBuilder::pointOnFace(old.seedBefore, cell.edges) == OdGeLocation::inside;
+    };
+    if (!isNewInCommand(hatch_.objectId())) {
+      before = cellsBefore(ids, hatch_.normal());
+      if (std::ranges::none_of(before, isOwn)) now.clear();  // it has lain there since insertions showed its room
+    }
     if (now.size() > 1 || before.size() > 1) {
       Sides sides;
       for (const OdGeHatchLoop& cell : before)
-        if (OdGeHatchBuilder::pointOnFace(old.seedBefore, cell.edges) == OdGeLocation::inside)
-          sides = sidesOf(cell, hatch_.normal(), true);
+        if (isOwn(cell)) sides = sidesOf(cell, hatch_.normal(), true);
       std::erase_if(now, [&](const OdGeHatchLoop& cell) {
         return sides.empty() || sidesOf(cell, hatch_.normal(), false) != sides;
       });

@@ -41,7 +41,7 @@ class HatchAssocRecompute {
   HatchLoopList findTextBoxLoops() const;
   void placeTextBoxes(std::vector<HatchLoopInfo*>& result, HatchLoopList& texts);
   void followHeight();
-  void take(CKvBoundLoopBuilder& builder, OdDbObjectIdArray ids) const;
+  void take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids) const;
 
   OdDbHatch& hatch_;
   OdDbObjectIdArray changed_;

@@ -46,7 +46,7 @@ struct LayerValues {
     if (!dictionary) return;
     for (const auto& [name, id] : dictionary->entries()) {
       const auto record = open<OdDbXrecord>(id);
-      if (record && isOverride(name)) overrides[name] = record->rbChain();
+      if (record && isLayerOverride(name)) overrides[name] = record->rbChain();
     }
   }
 
@@ -66,7 +66,7 @@ struct LayerValues {
     const auto dictionary = open<OdDbDictionary>(layer.extensionDictionary(), OdDb::kForWrite);
     if (!dictionary) return;
     for (const auto& [name, id] : dictionary->entries()) {
-      if (isOverride(name) && !overrides.count(name)) open<OdDbXrecord>(id, OdDb::kForWrite)->erase();
+      if (isLayerOverride(name) && !overrides.count(name)) open<OdDbXrecord>(id, OdDb::kForWrite)->erase();
     }
     for (const auto& [name, data] : overrides) {
       auto record = dictionary->getAt<OdDbXrecord>(name, OdDb::kForWrite);
@@ -74,9 +74,6 @@ struct LayerValues {
       record->setFromRbChain(data);
     }
   }
-
- private:
-  static bool isOverride(const OdString& name) { return name.starts_with(L"ADSK_XREC_LAYER_"); }
 };
 
 // How things were before. When the step is over, what didn't change after all goes.

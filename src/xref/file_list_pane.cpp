@@ -455,9 +455,7 @@ void CXrefPanelDlg::unload() {
 }
 
 void CXrefPanelDlg::reload() {
-  palette_.change([&] {
-    for (const XrefTreeNode* node : palette_.selected()) reloadReference(*node);
-  });
+  palette_.change([&] { reloadReferences(palette_.selected()); });
 }
 
 void CXrefPanelDlg::detach() {

@@ -107,6 +107,13 @@ OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
   return result;
 }
 
+void reloadReferences(const std::vector<XrefTreeNode*>& references) {
+  OdDbObjectIdArray drawings;
+  for (const XrefTreeNode* reference : references)
+    reference->kind == kDrawing ? drawings.append(reference->objectId) : void(reloadReference(*reference));
+  std::ignore = kvdbReloadXrefs(nullptr, drawings);
+}
+
 OdResult unloadReference(const XrefTreeNode& reference) {
   if (reference.kind == kDrawing) {
     if (reference.status == kUnloaded) return kvutPrintf(noneUnloaded), eNotApplicable;

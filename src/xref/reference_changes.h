@@ -5,6 +5,7 @@
 // After the command all that shows drawings; `too`: blocks that no longer are references. The rest stays as it is.
 void drawReferencesAnew(std::vector<OdDbObjectId> too = {});
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet = false);
+void reloadReferences(const std::vector<XrefTreeNode*>& references);
 OdResult unloadReference(const XrefTreeNode& reference);
 // Those that can go; of the others, which have instances on locked layers, the user is told.
 std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTreeNode*>& references);

@@ -386,9 +386,9 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
 void CKvXRefControlPanel::reloadAll() {
   refresh();
   change([this] {
-    for (const XrefTreeNode* node : allReferences(root_.get())) {
-      if (node->kind != kHostDrawing && !node->isNested) reloadReference(*node);
-    }
+    std::vector<XrefTreeNode*> references = allReferences(root_.get());
+    std::erase_if(references, [](const XrefTreeNode* node) { return node->kind == kHostDrawing || node->isNested; });
+    reloadReferences(references);
   });
 }
 

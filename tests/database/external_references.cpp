@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
@@ -213,8 +214,16 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   OdDbObjectId id;
   ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
   add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
-  open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"Part|Walls"), OdDb::kForWrite)
-      ->setColor(OdCmEntityColor::fromIndex(5));
+  {
+    const auto layer = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"Part|Walls"), OdDb::kForWrite);
+    layer->setColor(OdCmEntityColor::fromIndex(5));
+    layer->setDescription(L"Brick");
+    registerApplication(&host, L"OTHERS");
+    layer->setXData({{1001, L"OTHERS"}, {1000, L"came with it"}});
+    layer->createExtensionDictionary();
+    open<OdDbDictionary>(layer->extensionDictionary(), OdDb::kForWrite)
+        ->setAt(L"ALSO", std::make_unique<OdDbXrecord>());
+  }
   const auto inFile = [&](const wchar_t* name, OdDb::DwgVersion version) {
     const OdString path = joinPath(folder.path(), name);
     int leftOut;
@@ -224,16 +233,20 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
     OdString all;
     for (OdDbObjectId block : referencesOf(saved)) all += open<OdDbBlockTableRecord>(block)->getName() + L" ";
     for (OdDbObjectId layer : saved.getLayerTable()->newIterator())
-      if (const auto record = open<OdDbLayerTableRecord>(layer); record->isDependent())
-        all += formatText(L"%s %d ", record->getName(), record->color().colorIndex());
+      if (const auto record = open<OdDbLayerTableRecord>(layer); record->isDependent()) {
+        const auto hung = open<OdDbDictionary>(record->extensionDictionary());
+        all += formatText(L"%s %d%s%s%s ", record->getName(), record->color().colorIndex(), record->description(),
+                          record->xData(L"OTHERS").empty() ? L"" : L"+", hung && hung->has(L"ALSO") ? L"+" : L"");
+      }
     return all;
   };
   const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
       {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
-  const OdString layers = L"Part|Walls 5 Inner|Walls 1 ";
-  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part " + layers) << utf8(name);
+  for (const auto& [name, version] : forms)
+    EXPECT_EQ(inFile(name, version), L"Part Part|Walls 5Brick Inner|Walls 1 ") << utf8(name);
   letUse({{host.getFilename(), part.path}});  // but not what that shows
-  for (const auto& [name, version] : forms) EXPECT_EQ(inFile(name, version), L"Part Inner " + layers) << utf8(name);
+  for (const auto& [name, version] : forms)
+    EXPECT_EQ(inFile(name, version), L"Part Inner Part|Walls 5Brick++ Inner|Walls 1 ") << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
   EXPECT_TRUE(host.getBlockTable()->has(L"Inner"));
 }

@@ -79,6 +79,8 @@ OdResult remove(OdDbLayerTableRecord& layer, const Property& property, OdDbObjec
 }
 }  // namespace
 
+bool isLayerOverride(const OdString& name) { return std::ranges::find(all, name, &Property::key) != std::end(all); }
+
 OdCmColor OdDbLayerTableRecord::color(OdDbObjectId viewport, bool& isOverride) const {
   const auto value = valueOf(*this, ::color, viewport);
   isOverride = value.has_value();

@@ -53,19 +53,28 @@ OdResult OdDbLayerTableRecord::setPlotStyleName(const OdString& name) {
 }
 
 // Kept as extended data, where files and other programs expect it.
+static constexpr const wchar_t* descriptionData = L"AcAecLayerStandard";
 OdString OdDbLayerTableRecord::description() const {
   OdString text;
-  for (const OdResBuf& item : xData(L"AcAecLayerStandard")) {
+  for (const OdResBuf& item : xData(descriptionData)) {
     if (item.type == 1000) text = item.text();  // the second of two texts
   }
   return text;
 }
 
 void OdDbLayerTableRecord::setDescription(const OdString& text) {
-  if (database()) registerApplication(database(), L"AcAecLayerStandard");
-  OdResBufList data{{1001, L"AcAecLayerStandard"}};
+  if (database()) registerApplication(database(), descriptionData);
+  OdResBufList data{{1001, descriptionData}};
   if (!text.empty()) data.push_back({1000, L""}), data.push_back({1000, text});
   setXData(data);
+}
+
+void OdDbLayerTableRecord::forgetOthersData() {
+  for (const OdResBuf& item : OdDbSymbolTableRecord::xData())
+    if (item.type == 1001 && !equalNoCase(item.text(), descriptionData)) OdDbSymbolTableRecord::setXData({item});
+  const auto dictionary = open<OdDbDictionary>(extensionDictionary(), OdDb::kForWrite);
+  for (const auto& [name, id] : dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>())
+    if (!isLayerOverride(name)) open<OdDbObject>(id, OdDb::kForWrite)->erase();
 }
 
 // ---- Groups ----

@@ -39,6 +39,7 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void setPlotStyleName(OdDbObjectId id);
   OdString description() const;
   void setDescription(const OdString& text);
+  void forgetOthersData();  // all that hangs on it but its description and what it looks like in viewports
 
   // What differs in one viewport. Without an override the layer's own value. Kept as xrecords in the layer's
   // extension dictionary, read from there each time.
@@ -84,3 +85,5 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   bool off_ = false, frozen_ = false, locked_ = false, plottable_ = true, frozenInNewViewports_ = false,
        reconciled_ = true;
 };
+
+bool isLayerOverride(const OdString& name);  // of a record with what differs in viewports
