@@ -793,7 +793,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     for (const auto& [dictionary, name] : definitionsOf(host, block->getName())) {
       files.note(open<OdDbDictionary>(dictionary)->getAt(name));
     }
-    files.noteTexts(host);
+    files.noteEntities(host);
   }
   block->setReference(false, false);
   block->setPathName({});
@@ -941,7 +941,7 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   const Needed needed(symbols);
   FoundFiles files;
   for (OdDbObjectId id : needed.definitions) files.note(id);
-  files.noteTexts(*symbols.first().database());
+  files.noteEntities(*symbols.first().database());
   LastNumbers last;
   for (OdDbObjectId id : needed.symbols) makeOwn(id, last, plainNames);
   for (OdDbObjectId id : needed.definitions) {

@@ -1,18 +1,25 @@
-// The files that a drawing names: found again when the drawing or what names them moves. References, pictures, pages
-// and data links keep a path. Fonts, shape files and plot style tables keep their mere name, by which other programs
-// find them in folders of their own; where they are is remembered beside it.
+// The files that a drawing names: found again when the drawing or what names them moves. References, pictures, pages,
+// data links, lights and materials keep a path. Fonts, shape files and plot style tables keep their mere name, by which
+// other programs find them in folders of their own; where they are is remembered beside it.
 #pragma once
 #include "database/id_mapping.h"
 
 class OdDbDatabase;
 class OdDbTextStyleTableRecord;
 
-OdString storedPath(OdDbObjectId id);                                  // as it is written there
-OdString fileBehind(OdDbObjectId id);                                  // where it is now; empty when it is missing
-bool leadsTo(OdDbObjectId id, const OdString& file);                   // also from another folder
+// Where an object keeps a path: materials keep one for each of their textures.
+struct PathIn {
+  PathIn(OdDbObjectId id, size_t texture = 0) : id(id), texture(texture) {}
+  OdDbObjectId id;
+  size_t texture;
+};
+std::vector<PathIn> pathsIn(OdDbObjectId id);
+
+OdString storedPath(const PathIn& place);                              // as it is written there
+OdString fileBehind(const PathIn& place);                              // where it is now; empty when it is missing
+bool leadsTo(const PathIn& place, const OdString& file);               // also from another folder
 OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relative where that is possible
-// The path that a reference, a picture or a page keeps; it isn't loaded anew.
-OdResult storePath(OdDbObjectId id, const OdString& path);
+OdResult storePath(const PathIn& place, const OdString& path);         // nothing is loaded anew
 
 // One that came with the drawing: beside it, or in the folders that packages have for them. Copies of the drawing and
 // of its parts elsewhere remember it. Empty when there is none.
@@ -36,7 +43,7 @@ class MovedDrawing {
  private:
   OdDbDatabase& drawing_;
   const OdString before_;
-  std::vector<std::pair<OdDbObjectId, OdString>> paths_;  // as they were
+  std::vector<std::pair<PathIn, OdString>> paths_;  // as they were
   OdString remembered_;
   bool isKept_ = false;
 };
@@ -49,9 +56,9 @@ class FoundFiles {
  public:
   void note(OdDbObjectId id, OdDbObjectId source);
   void note(OdDbObjectId id) { note(id, id); }
-  void noteTexts(const OdDbDatabase& drawing);  // of its references, which may become its own
+  void noteEntities(const OdDbDatabase& drawing);  // of its references, which may become its own
   void leadThere() const;
 
  private:
-  std::vector<std::pair<OdDbObjectId, OdString>> files_;
+  std::vector<std::pair<PathIn, OdString>> files_;
 };

@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 
+#include "database/file_definition.h"
 #include "entities/entity.h"
 
 struct LightSource;
@@ -29,7 +30,7 @@ struct OdGiShadowParameters2 : OdGiShadowParameters {
   double length = 0, width = 0, radius = 0;
 };
 
-class OdDbLight : public OdDbEntity {
+class OdDbLight : public OdDbEntity, public FileDefinition {
   ODRX_CLASS(OdDbLight, OdDbEntity)
  public:
   enum Type { kDistant = 1, kPoint = 2, kSpot = 3, kWeb = 10 };
@@ -88,6 +89,8 @@ class OdDbLight : public OdDbEntity {
   OdCmColor resultingColor() const;                                   // the lamp's through the filter
   const OdString& webFile() const { return webFile_; }
   OdResult setWebFile(const OdString& path);
+  OdString sourceFileName() const override { return webFile_; }
+  OdResult setSourceFileName(const OdString& path) override { return setWebFile(path); }
   const OdGeVector3d& webRotation() const { return webRotation_; }  // degrees about X, Y, Z
   OdResult setWebRotation(const OdGeVector3d& degrees);
 

@@ -65,17 +65,9 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
 const OdRxClass* const naming[] = {OdDbLight::desc(), OdDbMaterial::desc(), OdDbDataLink::desc()};
 
 std::vector<OdString> filesOf(OdDbObjectId id) {
-  const auto object = open<OdDbObject>(id);
-  std::vector<OdString> names;
-  if (const auto* light = castTo<OdDbLight>(object.get())) names = {light->webFile()};
-  if (const auto* link = castTo<OdDbDataLink>(object.get())) names = {link->sourceFileName()};
-  if (const auto* material = castTo<OdDbMaterial>(object.get())) {
-    OdDbMaterial::Settings look = material->settings();
-    for (const OdGiMaterialMap* texture : look.maps()) names.push_back(texture->sourceFileName);
-  }
-  for (OdString& name : names)
-    if (!name.empty()) name = findFileOf(*object, name);
-  return names;
+  std::vector<OdString> files;
+  for (const PathIn& place : pathsIn(id)) files.push_back(fileBehind(place));
+  return files;
 }
 
 std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
@@ -114,12 +106,9 @@ void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
-  if (const auto link = open<OdDbDataLink>(id, OdDb::kForWrite)) return void(link->setSourceFileName({}));
-  if (const auto light = open<OdDbLight>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(light->setWebFile({}));
-  if (const auto material = open<OdDbMaterial>(id, OdDb::kForWrite)) {
-    OdDbMaterial::Settings look = material->settings();
-    for (OdGiMaterialMap* texture : look.maps()) texture->sourceFileName.clear();
-    return material->setSettings(look);
+  if (std::ranges::find(naming, id.objectClass()) != std::end(naming)) {
+    for (const PathIn& place : pathsIn(id)) storePath(place, {});
+    return;
   }
   OdDbXRefMan::unload(id);
   emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
