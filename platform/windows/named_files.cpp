@@ -188,12 +188,12 @@ struct Question {
   Text text, refused;
   const wchar_t *yes, *no;
 };
-constexpr Question reading{{0, L"Read what the drawing takes from outside its folder?"},
-                           {0, L"Not read, since it lies outside the project of the drawing:"},
+constexpr Question reading{{0, L"Read what a drawing names outside its own folder?"},
+                           {0, L"Not read, since it lies outside the project of the drawing that names it:"},
                            L"Read",
                            L"Don't read"};
-constexpr Question sending{{0, L"Include what the drawing shows from outside its folder?"},
-                           {0, L"Left out, since it lies outside the project of the drawing:"},
+constexpr Question sending{{0, L"Include what a drawing shows from outside its own folder?"},
+                           {0, L"Left out, since it lies outside the project of the drawing that names it:"},
                            L"Include",
                            L"Leave out"};
 constexpr Text project{0, L"\n\nAll that lies in %s is one project then."}, more{7133002, L"More files: %d"},
