@@ -566,17 +566,13 @@ void forgetErasedLayers(const OdDbDatabase& drawing) {
 
 // Those that are used stay, and in the list.
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records) {
-  bool isAny = false;
-  while (!records.empty()) {
-    OdDbObjectIdArray unused(records.begin(), records.end());
-    drawing.purge(unused);
-    if (unused.isEmpty()) break;
-    isAny = true;
-    for (OdDbObjectId id : unused)  // with a block go those of its dimensions
-      if (const OpenedObject record(id, OdDb::kForWrite); record.object()) record.object()->erase();
-    std::erase_if(records, [](OdDbObjectId id) { return id.isErased(); });
-  }
-  if (isAny) forgetErasedLayers(drawing);
+  OdDbObjectIdArray unused(records.begin(), records.end());
+  drawing.purge(unused);
+  if (unused.isEmpty()) return;
+  for (OdDbObjectId id : unused)  // with a block go those of its dimensions
+    if (const OpenedObject record(id, OdDb::kForWrite); record.object()) record.object()->erase();
+  std::erase_if(records, [](OdDbObjectId id) { return id.isErased(); });
+  forgetErasedLayers(drawing);
 }
 
 // All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has

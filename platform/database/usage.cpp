@@ -2,7 +2,9 @@
 #include "database/block_record.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
+#include "database/files/foreign_groups.h"
 #include "database/header_variables.h"
+#include "database/object_access.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 
@@ -64,7 +66,7 @@ OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) co
   return ids;
 }
 
-// Takes out of a set what objects refer to.
+// Takes out of a set what is referred to from outside of it, also by way of others of the set.
 namespace {
 class Referred final : public OdDbDwgFiler {
  public:
@@ -72,9 +74,22 @@ class Referred final : public OdDbDwgFiler {
   void look(const OdDbObject& object) {
     object_ = object.objectId();
     object.dxfOutFields(*this);
+    const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
+    if (!extras || !extras->foreign) return;
+    for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups);
   }
   void refers(OdDbObjectId id) {
-    if (id != object_) unused_.erase(id);
+    if (!unused_.contains(id)) return;
+    OdDbStub* around = object_.stub();
+    while (around && !unused_.contains(OdDbObjectId(around))) around = around->owner;
+    if (around) return void(referredIn_[OdDbObjectId(around)].insert(id));
+    for (std::vector<OdDbObjectId> used{id}; !used.empty();) {
+      const OdDbObjectId next = used.back();
+      used.pop_back();
+      if (!unused_.erase(next)) continue;
+      const auto& inside = referredIn_[next];
+      used.insert(used.end(), inside.begin(), inside.end());
+    }
   }
 
  private:
@@ -85,11 +100,14 @@ class Referred final : public OdDbDwgFiler {
   void wrHardPointerId(OdDbObjectId id) override { refers(id); }
 
   std::unordered_set<OdDbObjectId>& unused_;
+  std::unordered_map<OdDbObjectId, std::unordered_set<OdDbObjectId>> referredIn_;
   OdDbObjectId object_;
 };
 
-// Most of a drawing consists of these.
-bool mayNameTextStyle(const OdRxClass* type) {
+// Most of a drawing consists of these. They have no text styles, and the last one alone shows a block.
+bool mayReferTo(const OdRxClass* kind, const OdRxClass* type) {
+  if (kind != OdDbTextStyleTableRecord::desc() && kind != OdDbBlockTableRecord::desc()) return true;
+  static const OdRxClass* const insertion = OdRxClass::find(L"AcDbBlockReference");
   static const std::set<const OdRxClass*> plain = [] {
     std::set<const OdRxClass*> all;
     for (const wchar_t* name : {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbEllipse", L"AcDbPolyline", L"AcDbPoint",
@@ -98,7 +116,7 @@ bool mayNameTextStyle(const OdRxClass* type) {
     }
     return all;
   }();
-  return !plain.contains(type);
+  return !plain.contains(type) || (type == insertion && kind == OdDbBlockTableRecord::desc());
 }
 }  // namespace
 
@@ -111,11 +129,13 @@ void OdDbDatabase::purge(OdDbObjectIdArray& ids) const {
   for (const DimensionValue& value : state_->dimensionValues) {
     if (auto* id = std::get_if<OdDbObjectId>(&value)) referred.refers(*id);
   }
-  const bool areTextStyles =
-      std::ranges::all_of(ids, [](OdDbObjectId id) { return id.objectClass() == OdDbTextStyleTableRecord::desc(); });
-  state_->slots.forEachOf([&](const OdRxClass* type) { return !areTextStyles || mayNameTextStyle(type); },
-                          [&](const OdDbStub& slot) {
-                            if (!unused.empty()) referred.look(*slot.object);
-                          });
+  std::set<const OdRxClass*> kinds;
+  for (OdDbObjectId id : ids) kinds.insert(id.objectClass());
+  const auto mayRefer = [&](const OdRxClass* type) {
+    return std::ranges::any_of(kinds, [&](const OdRxClass* kind) { return mayReferTo(kind, type); });
+  };
+  state_->slots.forEachOf(mayRefer, [&](const OdDbStub& slot) {
+    if (!unused.empty()) referred.look(*slot.object);
+  });
   std::erase_if(ids, [&](OdDbObjectId id) { return !unused.count(id); });
 }

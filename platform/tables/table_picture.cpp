@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "entities/facts.h"
@@ -535,6 +536,8 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
 OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   const auto present = open<OdDbBlockTableRecord>(blockTableRecord());
   if (present ? present->isAnonymous() : cells_.empty()) return eNotApplicable;
+  const auto around = open<OdDbBlockTableRecord>(ownerId());
+  if (around && belongsToReference(*around)) return eNotApplicable;  // its picture is that one's, too
   {
     auto block = newBlock(drawing);
     if (!block) return block.status();

@@ -253,7 +253,7 @@ TEST(Usage, ReferencesLayersAndWhatCanBePurged) {
   open<Dot>(dot, OdDb::kForWrite)->erase();
   open<Insertion>(placed, OdDb::kForWrite)->erase();
   EXPECT_FALSE(open<OdDbLayerTableRecord>(used)->isInUse());
-  ids = {used, outer};
+  ids = {used, inner, outer};
   drawing.purge(ids);
-  EXPECT_EQ(ids, (OdDbObjectIdArray{used, outer}));
+  EXPECT_EQ(ids, (OdDbObjectIdArray{used, inner, outer}));
 }

@@ -1,5 +1,7 @@
 #include "database/files/drawing_writer.h"
 
+#include <deque>
+
 #include "core/date.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -553,5 +555,11 @@ HeldForm formForAll(const OdDbObject& entity) {
 }
 
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
+  OdDbObjectIdArray unseen;  // what drew erased tables and arrays: the drawing keeps it for undo
+  for (OdDbObjectId id : database.getBlockTable()->newIterator())
+    if (open<OdDbBlockTableRecord>(id)->isAnonymous()) unseen.append(id);
+  database.purge(unseen);
+  std::deque<FlagSet> leftOut;
+  for (OdDbObjectId id : unseen) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   return DrawingWriter(database, out, form).write(withThumbnail);
 }
