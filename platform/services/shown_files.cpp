@@ -2,7 +2,8 @@
 
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
-#include "core/path.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -14,6 +15,9 @@
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "tables/data_link.h"
+#include "windows/choice_box.h"
+#include "windows/driver.h"
+#include "windows/message_box.h"
 
 namespace {
 
@@ -198,6 +202,15 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbUnderlayReference::desc()))
     if (ids.has(open<OdDbUnderlayReference>(id)->definitionId())) ids.add(id);
   return ids;
+}
+
+bool askToWrite(const NamedFile& named) {
+  const bool isOneProject = mayUse({named.file, named.work});  // each may use the other
+  if (belongsTo(named.work, named) || isOneProject) return true;
+  const OdString path = inOneLine(shownPath(named.file));
+  if (!isPersonAsked()) return kvutPrintf(Text{0, L"\nChanging a file that lies elsewhere: %s"}, path), true;
+  return KvUiMessageBox(nullptr, formatText(Text{0, L"Change a file that lies elsewhere?\n%s"}, path).c_str(),
+                        MB_YESNO | MB_ICONEXCLAMATION, {L"Change", L"Don't change"}) == IDYES;
 }
 
 void letUseHere(const OdString& file) { letUse({{nameOfWork(*workingDatabase()), file}}); }

@@ -13,6 +13,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "tables/cell_text.h"
 #include "tables/data_link.h"
 
@@ -50,7 +51,8 @@ OdString textFor(Sheet& sheet, int row, int column, const OdString& text) {
 }
 
 // A workbook that says all of it already is left alone.
-bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
+bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range,
+                std::map<OdString, bool>& mayWrite) {
   const OdString file = realPath(resolveDataLinkFilePath(record));
   Workbook book;
   Sheet* const sheet =
@@ -71,7 +73,10 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
       changed = true;
     }
   }
-  return !changed || book.save(file);
+  if (!changed) return true;
+  const auto [asked, isNew] = mayWrite.emplace(file, false);
+  if (isNew) asked->second = askToWrite(namedHere(file));
+  return asked->second && book.save(file);
 }
 
 }  // namespace
@@ -140,6 +145,7 @@ void updateAllDataLinksQuietly() { DataLinkUpdate().updateAll(); }
 void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   std::vector<DataLinkRecord> records = loadDataLinkRecords(true);
   int all = 0, extracted = 0, done = 0;
+  std::map<OdString, bool> mayWrite;  // by the workbooks
   for (OdDbObjectId id : tables) {
     const auto table = open<OdDbTable>(id);
     if (!table || lmutads::isObjLocked(id)) continue;
@@ -151,7 +157,7 @@ void writeTableDataLinks(const OdDbObjectIdArray& tables) {
         ++extracted;
       } else {
         refreshDataLinkRecord(*record);
-        done += writeRange(*record, *table, linked.range);
+        done += writeRange(*record, *table, linked.range, mayWrite);
       }
     }
   }

@@ -15,6 +15,7 @@
 #include "datalink/update_links.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "services/shown_files.h"
 #include "tables/data_link.h"
 #include "windows/dialog_template.h"
 #include "windows/message_box.h"
@@ -150,7 +151,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
   for (const auto& page : pages) sheet.AddPage(*page);
   if ((isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     const RewrittenWork written(data.dxeFilePath);
-    if (data.keepsChoices && !data.saved.write(data.dxeFilePath)) {
+    const bool isOfDrawing = data.forDataLink;  // which may name any file
+    const bool keepsChoices = data.keepsChoices && (!isOfDrawing || askToWrite(namedHere(data.dxeFilePath)));
+    if (keepsChoices && !data.saved.write(data.dxeFilePath)) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     }
     writeOutputFile(data);
@@ -170,8 +173,9 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
     return false;
   }
   if (!askToUse({namedHere(data.dxeFilePath)})) return false;
-  data.keepsChoices = data.saved.read(data.dxeFilePath);
-  if (isAlone && !data.keepsChoices) return false;  // it says nothing to us
+  const bool isRead = data.saved.read(data.dxeFilePath);
+  if (isAlone && !isRead) return false;  // it says nothing to us
+  data.keepsChoices = isRead && !isAlone;
   if (!runExtractionWizard(data, parent, isAlone)) return false;
   if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
   return data.outputTable != nullptr;

@@ -41,7 +41,7 @@ struct EattextSheetData {
   bool fileIsNew = false;    // made by this run
   bool forDataLink = false;  // for a table that is there; it has no first page then
   SavedChoices saved;
-  bool keepsChoices = true;  // false: the file was made by another program, and stays as it is
+  bool keepsChoices = true;  // false: the file stays as it is, since another program made it or nothing was chosen
 };
 
 class ExtractionPage : public CPropertyPage {

@@ -16,6 +16,7 @@
 #include "editor/selection.h"
 #include "entities/plane_image.h"
 #include "prompts/prompts.h"
+#include "services/shown_files.h"
 #include "text/remote_text_editing.h"
 #include "text/text_style_list.h"
 #include "text/text_style_rules.h"
@@ -117,6 +118,7 @@ HostStatus editSource(RText& text) {
   if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
   std::string before;
   file = realPath(file);
+  if (!askToWrite({named.work, file})) return RTNORM;
   readFile(file, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
   if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding)) kvedAlert(writingFailed(file));

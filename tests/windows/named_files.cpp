@@ -8,6 +8,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
+#include "services/shown_files.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/font.h"
@@ -64,6 +65,17 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
   letUse({{plan, pay}});  // others put theirs into the same folder
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf"), pay}));
+}
+
+TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
+  const OdString sent = make(L"exchange\\plan.dxf"), prices = make(L"office\\prices.csv"),
+                 plan = make(L"house\\plans\\plan.dxf"), rooms = make(L"house\\tables\\rooms.csv");
+  answerWindows({L"Read", L"Change", L"Don't change", L"Read"});
+  EXPECT_TRUE(askToUse({{sent, prices}}));
+  EXPECT_TRUE(askToWrite({sent, prices}));
+  EXPECT_FALSE(askToWrite({sent, prices}));
+  EXPECT_TRUE(askToUse({{plan, rooms}}));  // one project from now on
+  EXPECT_TRUE(askToWrite({plan, rooms}) && askToWrite({sent, make(L"exchange\\tables\\own.csv")}));
 }
 
 TEST_F(NamedFiles, AreNoFoldersUnlessAListOfFoldersNamesThem) {
