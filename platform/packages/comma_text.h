@@ -7,8 +7,10 @@
 
 OdString quotedValue(const OdString& value, wchar_t separator = L',');  // in quotes only where it needs them
 
-// The same for files that others open: what a spreadsheet program would take for a formula is marked as a text.
-OdString exportedValue(const OdString& value, wchar_t separator = L',');
+// What a spreadsheet program would take for a formula is marked as a text, in all that we write for others.
+OdString markedValue(const OdString& value);
+OdString unmarkedValue(const OdString& value);
+OdString exportedValue(const OdString& value, wchar_t separator = L',');  // marked, and quoted
 
 struct CommaText {
   std::vector<std::vector<OdString>> rows;

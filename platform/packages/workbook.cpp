@@ -564,7 +564,7 @@ bool Workbook::openText(std::wstring_view path) {
   renameSheet(0, withoutExtension(fileName(path)));
   for (size_t row = 0; row < text_.rows.size(); ++row) {
     for (size_t column = 0; column < text_.rows[row].size(); ++column) {
-      sheet(0).setPlainText(int(row) + 1, int(column) + 1, text_.rows[row][column]);
+      sheet(0).setPlainText(int(row) + 1, int(column) + 1, unmarkedValue(text_.rows[row][column]));
     }
   }
   return true;
@@ -578,7 +578,9 @@ bool Workbook::saveText(std::wstring_view path) {
     for (int column = 1; column <= used.right; ++column) {
       const OdString text = sheet(0).text(row, column);
       if (values.size() < size_t(column) && !text.empty()) values.resize(size_t(column));
-      if (values.size() >= size_t(column)) values[size_t(column) - 1] = text;
+      if (values.size() < size_t(column)) continue;
+      OdString& value = values[size_t(column) - 1];
+      if (unmarkedValue(value) != text) value = markedValue(text);
     }
   }
   return text_.write(path) || failed(Text{0, L"The file cannot be written."});
