@@ -1,6 +1,7 @@
 #include "extract/saved_choices.h"
 
 #include "core/path.h"
+#include "extract/wizard.h"
 #include "packages/comma_text.h"
 
 static const std::vector<OdString> firstLine{L"Data extraction", L"1"};
@@ -30,4 +31,10 @@ bool SavedChoices::write(const OdString& path) const {
     }
   }
   return file.write(path);
+}
+
+void SavedChoices::removePaths() {
+  for (int page : {kSourcePage, kOutputPage})
+    for (std::vector<OdString>& line : pages[page])
+      for (OdString& value : line) value = fileName(value);
 }

@@ -14,4 +14,5 @@ struct SavedChoices {
 
   bool read(const OdString& path);  // false: it isn't such a file. An empty one has no choices
   bool write(const OdString& path) const;
+  void removePaths();  // bare names tell what it took and made
 };

@@ -427,13 +427,13 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (!block->isFromExternalReference() || block->isDependent()) continue;
-    if (depth && !followsOverlays && block->isFromOverlayReference()) continue;
     const OdString saved = block->pathName();
     OdString path = findReferenceFile(id);
     if (path.empty() && !isAbsolutePath(saved) && fileExists(joinPath(folderOf(file.path), saved)))
       path = absolutePath(joinPath(folderOf(file.path), saved));
-    if (!isInserted(*block)) {
-      if (!path.empty()) file.innerReferences.emplace_back(saved, path);
+    const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
+    if (isPassedOver || !isInserted(*block)) {
+      file.innerReferences.emplace_back(saved, path);
       continue;
     }
     if (path.empty()) {

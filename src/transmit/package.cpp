@@ -17,6 +17,7 @@
 #include "database/symbol_tables.h"
 #include "datalink/link_record.h"
 #include "entities/light.h"
+#include "extract/saved_choices.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 #include "objects/older_versions.h"
@@ -297,10 +298,11 @@ void Packer::rewriteDrawing(PackageFile& file) {
   NewNames names;
   const auto note = [&](int kind, const OdString& name, const OdString& key) {
     const OdString* target = copyOf(key);
-    if (!target) return;
-    const OdString now = isBound ? *target : nameFrom(*copy, *target);
+    if (!target && !request_.removesPaths) return;
+    const OdString now = !target ? fileName(name) : isBound ? *target : nameFrom(*copy, *target);
     // "plan.dwg" finds the same as ".\plan.dwg".
-    const bool isFound = !isBound && !isAbsolutePath(name) && isSamePath(joinPath(folderOf(*copy), name), *target) &&
+    const bool isFound = target && !isBound && !isAbsolutePath(name) &&
+                         isSamePath(joinPath(folderOf(*copy), name), *target) &&
                          (!request_.removesPaths || name == fileName(name));
     if (name != now && !isFound) names[kind][name] = now;
   };
@@ -348,8 +350,14 @@ void Packer::rewrite() {
     file->flaw.clear();
     if (file->isDrawing() && copyOf(file->key) && hasUnsavedChanges(file->path)) addFlaw(*file, isOlder);
   }
-  for (PackageFile* file : request_.files.all())
-    if (file->isDrawing() && done.insert(file->key).second) rewriteDrawing(*file);
+  for (PackageFile* file : request_.files.all()) {
+    if (!done.insert(file->key).second) continue;
+    if (file->isDrawing()) rewriteDrawing(*file);
+    const OdString* copy = ownCopyOf(file->key);
+    SavedChoices extraction;
+    if (copy && request_.removesPaths && equalNoCase(fileExtension(*copy), L".dxe") && extraction.read(*copy))
+      extraction.removePaths(), isWhole_ &= extraction.write(*copy);
+  }
   if (!setup_.bindsReferences) return;
   for (const auto& file : request_.files.roots)
     if (file->isDrawing()) bind(*file);

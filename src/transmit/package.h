@@ -30,7 +30,7 @@ struct PackageRequest {
   const PackageFiles& files;
   const TransmittalSetup& setup;
   OdString path, drawing, password{};
-  bool removesPaths = false;  // bare names, wherever they are found all the same
+  bool removesPaths = false;  // bare names where files are found all the same, or don't come along
   bool asksAboutAll = false;  // also about fonts, and about the report when all else is to be replaced
   OdString reportName{};
   std::function<std::string()> report{};                               // asked for when all files are in place
