@@ -312,8 +312,11 @@ bool YbTcCommandTool::isAgreedTo() {
   if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
-  auto* kept = dynamic_cast<YbTcCommandTool*>(scheme().findById(id()));  // a copy may run in its place
-  if (kept) kept->isImported_ = false, scheme().saveCatalogFile();
+  // The text is what he has agreed to, whichever tool types it.
+  for (const YbTcPalette* palette : scheme().paletteTab().itemsOf<YbTcPalette>())
+    for (YbTcCommandTool* tool : palette->itemsOf<YbTcCommandTool>())
+      if (tool->macro_ == macro_) tool->isImported_ = false;
+  scheme().saveCatalogFile();
   return true;
 }
 

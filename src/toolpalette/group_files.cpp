@@ -60,9 +60,7 @@ bool importPalettes(const OdString& folder, YbTcScheme& into) {
   if (!scheme.readScheme(joinPath(folder, catalogFileName)) && !scheme.readScheme(joinPath(folder, L"YbTpCatalog.qcz")))
     return false;
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
-  if (palettes.empty() || !into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into))) return false;
-  into.paletteTab().renewRepeatedIds();
-  return true;
+  return !palettes.empty() && into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into));
 }
 
 bool exportGroups(const std::vector<YbTcCatalog*>& groups, const OdString& file) {

@@ -143,14 +143,19 @@ bool YbTcCategory::insert(int index, Item item) {
   return true;
 }
 
+void YbTcCategory::newId() {
+  YbTcObject::newId();
+  for (const Item& item : items_)
+    if (item.owned) item.owned->newId();
+}
+
 void YbTcCategory::renewRepeatedIds() {
-  constexpr int half = 18;
   std::set<OdString> known;
   for (const Item& list : items_)
     if (const auto* inner = dynamic_cast<const YbTcCategory*>(list.object))
       for (const Item& item : inner->items_)
-        if (item.owned && !known.insert(item.object->id()).second)
-          item.object->id_ = inner->id().left(half) + item.object->id().mid(half);
+        while (item.owned && !known.insert(item.object->id()).second)
+          item.object->id_ = inner->id() + item.object->id();
 }
 
 YbTcObject* YbTcCategory::insertItem(int index, std::unique_ptr<YbTcObject>&& item) {

@@ -45,7 +45,7 @@ class YbTcObject {
 
   YbTcScheme& scheme() const { return scheme_; }
   const OdString& id() const { return id_; }
-  void newId() { id_ = newObjectId(); }
+  virtual void newId() { id_ = newObjectId(); }  // for all that it owns, too
   const OdString& name() const { return name_; }
   void setName(const OdString& name);
   const OdString& description() const { return description_; }
@@ -100,8 +100,9 @@ class YbTcCategory : public YbTcObject {
   void sortItems(bool byKind);
   // What another state of this list has at any depth, and what wasn't known yet: by identity.
   void takeNew(const YbTcCategory& other, const std::set<OdString>& known);
-  // Copied lists hold copies that still bear the identities of their originals. Programs that share the file come to
-  // the same new ones.
+  void newId() override;
+  // In older files copied lists hold copies that still bear the identities of their originals. Programs that share the
+  // file come to the same new ones.
   void renewRepeatedIds();
 
   YbTcObject* activeChild() const { return active_; }
