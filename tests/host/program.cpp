@@ -6,6 +6,7 @@
 #include <signal.h>
 #include <sys/file.h>
 #include <sys/ptrace.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -111,6 +112,11 @@ class Terminal {
     letFinish();
     return ptrace(PTRACE_SEIZE, process_, nullptr, nullptr) == 0 &&
            ptrace(PTRACE_INTERRUPT, process_, nullptr, nullptr) == 0;
+  }
+  // Whatever process of the program writes a longer file is ended by that.
+  void allowFilesUpTo(rlim_t bytes) {
+    const rlimit limit{bytes, bytes};
+    EXPECT_EQ(prlimit(process_, RLIMIT_FSIZE, &limit, nullptr), 0);
   }
   // The exit status, -1 when the program doesn't end by itself.
   int status() {
@@ -340,6 +346,28 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   next.type(("QSAVE " + folder.path + "/saved.dwg\r").c_str());
   EXPECT_TRUE(next.hear("Saved as")) << next.said;
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
+}
+
+TEST(Program, KeepsUnsavedWorkBesideADrawingThatCannotBeWritten) {
+  const Folder folder;
+  std::ofstream script(folder.path + "/big.txt");
+  for (int i = 0; i < 3000; ++i) script << "CIRCLE " << i << "," << i * i % 977 << " " << i % 89 + 1 << "\n";
+  script.close();
+  ASSERT_EQ(run(folder, "--script big.txt --save big.dwg").errors, "");
+  Terminal crashing(folder);
+  talk(crashing, {{"Command:", "OPEN " + folder.path + "/big.dwg\r"},
+                  {"Command:", "CIRCLE 0,0 1\r"},
+                  {"Command:", "FILEDIA 0\r"},
+                  {"Command:", "NEW\r"},
+                  {"Command:", "LINE 0,0\r"},
+                  {"next point", "5,5\r"}});
+  ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
+  crashing.allowFilesUpTo(50000);
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("Drawing2.dwg")) << next.said;
+  EXPECT_FALSE(fs::exists(folder.path + "/unsaved/big.dwg"));
 }
 
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
