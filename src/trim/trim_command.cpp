@@ -133,7 +133,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
           kvedSSGet(withHelp ? L"_:C:L:S:$:K:?:X:R-I-L-P-A-G-M-#" : L"_:C:L:S:$:K:?:R-I-L-P-A-G-M-#", prompts, objects);
     }
     if (const Picked picked = meaningOf(status); picked == Picked::kNothing || picked == Picked::kEnter) break;
-    if (status == RTERROR && shortVariable(L"ERRNO")) continue;  // 0: a window without any object
+    if (status == RTERROR && (drawsFence_ || shortVariable(L"ERRNO"))) continue;  // 0: a window without any object
     const bool isWindow = status == RTERROR || (!objects.isEmpty() && objects[0].by == SelectedBy::kWindow);
     if (isWindow && (!withHelp || kvedSSGet(L"C:C:L", {corners.first(), corners.second()}, objects) != RTNORM)) {
       if (status == RTERROR && !(trims && withHelp)) kvutPrintf(nothingInWindow);
