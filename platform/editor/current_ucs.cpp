@@ -2,6 +2,7 @@
 
 #include "database/own_change.h"
 #include "database/styles/shown_view.h"
+#include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/current_space.h"
 #include "editor/session.h"
@@ -154,6 +155,7 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
   if (!database) return;
+  const LookElsewhere look(*database, L"CVPORT");
   OdDbAbstractViewTableRecord::View view;
   bool isItsOwn = false;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
