@@ -18,5 +18,5 @@ inline OdString evaluateMacro(std::wstring_view text) {
 }
 
 // For texts of drawings. Somebody else may have written them, and gets the drawing back: they know what belongs to it,
-// and the user's name for title blocks.
+// and for title blocks the user's name and the date.
 bool getVariableForText(const OdString& name, OdResBuf& value);

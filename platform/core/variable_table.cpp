@@ -60,6 +60,7 @@ const std::vector<SystemVariable>& systemVariables() {
       {L"CTAB", RTSTR, VariableHome::kDrawing, false, L"Model"},
       {L"CTABLESTYLE", RTSTR, VariableHome::kDrawing, false, L"Standard"},
       {L"CVPORT", RTSHORT, VariableHome::kDrawing, false, L"2"},
+      {L"DATE", RTREAL, VariableHome::kSession, true, L"0.0"},
       {L"DBMOD", RTSHORT, VariableHome::kDrawing, true, L"0"},
       {L"DEFAULTLIGHTING", RTSHORT, VariableHome::kDrawing, false, L"1", 0, 1},
       {L"DELOBJ", RTSHORT, VariableHome::kProfile, false, L"1", -2, 2},

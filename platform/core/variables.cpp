@@ -177,7 +177,8 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
 bool getVariableForText(const OdString& name, OdResBuf& value) {
   const SystemVariable* variable = findVariable(name);
   const bool isOfDrawing = variable && variable->home == VariableHome::kDrawing;
-  return (isOfDrawing || equalNoCase(name, L"LOGINNAME")) && getVariable(name.c_str(), value);
+  const bool isForTitleBlocks = equalNoCase(name, L"LOGINNAME") || equalNoCase(name, L"DATE");
+  return (isOfDrawing || isForTitleBlocks) && getVariable(name.c_str(), value);
 }
 
 static bool store(const SystemVariable& variable, const OdResBuf& value) {

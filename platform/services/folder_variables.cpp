@@ -1,7 +1,8 @@
-// System variables that name folders and the user.
+// System variables that name folders, the user and the time.
 #include <pwd.h>
 #include <unistd.h>
 
+#include "core/date.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
@@ -30,6 +31,7 @@ const bool connected = [] {
   computeVariable(L"DWGPREFIX", folderOfDrawing);
   computeVariable(L"TEMPPREFIX", [] { return withSeparator(temporaryFolder()); });
   computeVariable(L"LOGINNAME", userName);
+  computeVariable(L"DATE", [] { return OdResBuf(RTREAL, OdDbDate::now().days); });
   computeVariable(L"DGNMAPPINGPATH", [] { return withSeparator(joinPath(kvutGetAppDataDir(), L"Support")); });
   return true;
 }();

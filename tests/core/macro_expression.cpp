@@ -16,6 +16,7 @@ TEST(MacroExpression, WorksOutItsFunctions) {
       {L"$(eval,\"$(+,1,\"\"2\"\")\")", L"3"},
       {L"$(rtos,1.26,2,1) $(angtos,3.141592653589793,0,0)", L"1.3 180"},
       {L"$(edtime,2460311.5,\"D MONTH YYYY\")", L"1 January 2024"},
+      {L"$(=,$(edtime,$(getvar,date),YYYY),$(edtime,0,YYYY))", L"1"},
       // Whoever wrote the text gets the drawing back, and nothing of the user's with it.
       {L"$(getvar,area)$(getvar,inetlocation)$(getvar,tempprefix)", L"$(getvar,?\?)$(getvar,?\?)$(getvar,?\?)"},
       {L"$(getenv,TemplatePath)", L""},
