@@ -215,9 +215,12 @@ bool askToWrite(const NamedFile& named) {
 
 void letUseHere(const OdString& file) { letUse({{nameOfWork(*workingDatabase()), file}}); }
 
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing) {
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, nameOfWork(drawing)); }
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original) {
   std::vector<NamedFile> files = filesNamedIn(drawing);
-  std::erase_if(files, [&](const NamedFile& one) { return one.work != nameOfWork(drawing) || !mayUse(one); });
+  std::erase_if(files, [&](const NamedFile& one) {
+    return one.work != nameOfWork(drawing) || !mayUse({original, one.file});
+  });
   for (NamedFile& one : files) one.work = copy;
   letUse(files);
 }

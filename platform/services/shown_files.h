@@ -39,6 +39,7 @@ class FilesBroughtAlong {
 bool askToWrite(const NamedFile& named);
 void letUseHere(const OdString& file);                         // the user has chosen it for the current drawing
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest.

@@ -424,6 +424,10 @@ TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
   ASSERT_TRUE(next.hear("Command:")) << next.said;
   next.type("SELECT 1,0\r");
   EXPECT_TRUE(next.hear("1 found")) << next.said;
+  next.type("\r");
+  ASSERT_TRUE(next.hear("Command:")) << next.said;
+  next.type("-XREF B part\r");
+  EXPECT_TRUE(next.hear("Command:")) << next.said;  // nobody is asked whether it may be read
 }
 
 TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
