@@ -87,20 +87,21 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
   return folder;
 }
 
-// Tells what was written last from all that others put in its place. Empty while there is no such file.
+// Tells what was written here from all that others put in its place, whatever it is called. A work that isn't written
+// yet has its name alone.
 std::string contentsOf(const fs::path& work) {
   using Written = std::tuple<uint64_t, int64_t, int64_t>;
   static std::mutex mutex;
   static std::map<fs::path, std::pair<Written, std::string>> known;  // drawings may be large
   const OdString path = visiblePath(work.native());
   FileStatus status;
-  if (!fileStatus(path, status)) return {};
+  if (!fileStatus(path, status)) return work.native();
   const Written written(status.size, status.modifiedNanoseconds, status.created);
   std::unique_lock lock(mutex);
   if (const auto& [before, contents] = known[work]; before == written) return contents;
   lock.unlock();
   std::string bytes;
-  if (!readFile(path, bytes)) return {};
+  if (!readFile(path, bytes)) return work.native();
   const std::unique_ptr<char, decltype(&g_free)> sum(
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),
       g_free);
@@ -108,8 +109,9 @@ std::string contentsOf(const fs::path& work) {
   return (known[work] = {written, sum.get()}).second;
 }
 
-// Whatever lies in the one place may use what lies in the other. A work may also use files alone, as long as it holds
-// what was written here. Both are kept for later sessions. Texts are drawn on several threads.
+// Whatever lies in the one place may use what lies in the other. What a work holds may also use files alone: so it does
+// under another name, and what others write in its place doesn't. Both are kept for later sessions. Texts are drawn on
+// several threads.
 class Agreements {
  public:
   Agreements() {
@@ -118,7 +120,7 @@ class Agreements {
       if (end == name.npos) continue;
       const fs::path work = utf8(name.substr(0, end)), file = utf8(name.substr(end + 1));
       if (key().kindOf(name) == ProfileKey::kText)
-        works_[work][utf8(key().text(name))].insert(file);
+        chosen_[utf8(key().text(name))].insert(file);
       else
         places_.emplace(work, file);
     }
@@ -145,22 +147,24 @@ class Agreements {
   }
   std::set<fs::path> filesOf(const fs::path& work) {
     std::unique_lock lock(mutex_);
-    if (!works_.contains(work)) return {};
+    if (chosen_.empty()) return {};
     lock.unlock();
     const std::string contents = contentsOf(work);
     lock.lock();
-    return works_[work][contents];
+    const auto known = chosen_.find(contents);
+    return known == chosen_.end() ? std::set<fs::path>() : known->second;
   }
   void addPlace(const fs::path& place, const fs::path& files, bool isKept = true) {
     const std::lock_guard lock(mutex_);
     places_.emplace(place, files), ++changes_;
-    if (isKept) key().setInteger(nameOf(place, files), 1);
+    const bool isWritten = pathExists(visiblePath(place.native()));  // new drawings have the same names each time
+    if (isKept && isWritten) key().setInteger(nameOf(place, files), 1);
   }
   void add(const fs::path& work, const fs::path& file) {
     const std::string contents = contentsOf(work);
     const std::lock_guard lock(mutex_);
-    works_[work][contents].insert(file), ++changes_;
-    if (!contents.empty()) key().setText(nameOf(work, file), fromUtf8(contents));
+    chosen_[contents].insert(file), ++changes_;
+    if (contents != work.native()) key().setText(nameOf(work, file), fromUtf8(contents));
   }
 
  private:
@@ -175,7 +179,7 @@ class Agreements {
 
   std::mutex mutex_;
   std::set<std::pair<fs::path, fs::path>> places_;
-  std::map<fs::path, std::map<std::string, std::set<fs::path>>> works_;  // by what each held
+  std::map<std::string, std::set<fs::path>> chosen_;  // by what the work holds
   int changes_ = 0;
   std::map<std::tuple<bool (*)(const NamedFile&), OdString, OdString>, Known> known_;
 };
@@ -233,11 +237,8 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
   constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION;
   if (KvUiMessageBox(nullptr, question.c_str(), form, {asked.yes, asked.no}) != IDYES) return;
   for (const fs::path& folder : folders) agreements().addPlace(folder, folder);
-  for (const NamedFile& one : files) {
-    if (mayUse(one)) continue;
-    const fs::path work = pathOfWork(one.work), place = placeOf(work);
-    place == work ? agreements().add(work, pathOf(one.file)) : agreements().addPlace(place, pathOf(one.file));
-  }
+  for (const NamedFile& one : files)
+    if (!mayUse(one)) agreements().addPlace(placeOf(pathOfWork(one.work)), pathOf(one.file));
   saveProfile();
 }
 

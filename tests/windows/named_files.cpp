@@ -64,7 +64,7 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   EXPECT_TRUE(askToUse({{news, passwords}}));
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
   letUse({{plan, pay}});  // others put theirs into the same folder
-  EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf"), pay}));
+  EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf", "sent"), pay}));
 }
 
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
@@ -98,6 +98,7 @@ TEST_F(NamedFiles, ThatTheUserHasChosenAreNoneForWhatOthersPutInPlaceOfHisWork) 
     make(L"exchange\\plan.dxf", "his own");
   }
   EXPECT_TRUE(mayUse({plan, pay}));
+  EXPECT_TRUE(mayUse({make(L"house\\plan rev B.dxf", "his own"), pay}));
   make(L"exchange\\plan.dxf", "a partner's");
   beginSearchRound();
   EXPECT_FALSE(mayUse({plan, pay}));
