@@ -37,6 +37,7 @@
 #include "leader/leader_drag.h"
 #include "leader/new_leader.h"
 #include "leader/qleader_settings.h"
+#include "packages/comma_text.h"
 #include "prompts/prompts.h"
 #include "services/desktop.h"
 #include "solids/region.h"
@@ -330,13 +331,14 @@ double CKvAreaTableCmd::total() const {
 }
 
 void CKvAreaTableCmd::writeList() const {
-  const OdString extension = fileExtension(settings_.exportPath);
-  const OdString separator = extension == L".txt" ? L"\t" : L",";
-  OdString text = settings_.title + L"\n" + settings_.numberHeading + separator + settings_.areaHeading + L"\n";
-  for (const AreaRecord& record : records_) text += record.number + separator + record.area + L"\n";
-  if (settings_.makeTable && settings_.addSum) {
-    text += OdString(sumLabel) + separator + settings_.areaText(areaValueText(total())) + L"\n";
-  }
+  const wchar_t separator = fileExtension(settings_.exportPath) == L".txt" ? L'\t' : L',';
+  OdString text = exportedValue(settings_.title, separator) + L"\n";
+  const auto add = [&](const OdString& number, const OdString& area) {
+    text += exportedValue(number, separator) + separator + exportedValue(area, separator) + L"\n";
+  };
+  add(settings_.numberHeading, settings_.areaHeading);
+  for (const AreaRecord& record : records_) add(record.number, record.area);
+  if (settings_.makeTable && settings_.addSum) add(sumLabel, settings_.areaText(areaValueText(total())));
   if (!writeTextFile(settings_.exportPath, text, TextEncoding::kUtf8Marked)) {
     KvUiMessageBox(nullptr, writingFailed(settings_.exportPath).c_str(), MB_ICONEXCLAMATION);
   } else {
