@@ -144,10 +144,16 @@ OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& file) {
   return eKeyNotFound;
 }
 
+static OdString textPair(int group, OdString value) {
+  for (wchar_t& c : value)
+    if (c == L'\n' || c == L'\r') c = L' ';  // a value is one line
+  return formatText(L"%d\n %s\n", group, value);
+}
+
 static OdString colorPairs(const OdCmColor& color) {
   OdString text = formatText(L"62\n %d\n", int(color.colorIndex()));
   if (color.isByColor()) text += formatText(L"420\n %d\n", int(color.color() & 0xFFFFFF));
-  if (color.isByColor() && color.hasBookName()) text += formatText(L"430\n %s\n", color.getDictionaryKey());
+  if (color.isByColor() && color.hasBookName()) text += textPair(430, color.getDictionaryKey());
   return text;
 }
 
@@ -172,15 +178,15 @@ bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
 
   int bits = 0;
   for (const Flag& flag : flags) bits |= (style.*flag.get)() ? flag.bit : 0;
-  kept += formatText(L"MLSTYLE\n2\n %s\n70\n %d\n3\n %s\n", style.name(), bits, style.description());
-  kept += colorPairs(style.fillColor());
+  kept += L"MLSTYLE\n" + textPair(2, style.name()) + formatText(L"70\n %d\n", bits);
+  kept += textPair(3, style.description()) + colorPairs(style.fillColor());
   kept += formatText(L"51\n %.15f\n52\n %.15f\n71\n %d\n", style.startAngle() * 180 / OdaPI,
                      style.endAngle() * 180 / OdaPI, style.numElements());
   for (int i = 0; i < style.numElements(); ++i) {
     const OdDbMlineStyle::Element& element = style.elementAt(i);
     const auto linetype = open<OdDbSymbolTableRecord>(element.linetype);
     kept += formatText(L"49\n %.15f\n", element.offset) + colorPairs(element.color) +
-            formatText(L"6\n %s\n", linetype ? linetype->getName() : OdString(L"BYLAYER"));
+            textPair(6, linetype ? linetype->getName() : OdString(L"BYLAYER"));
   }
   return writeTextFile(path, kept + L"0\n", encoding);
 }
