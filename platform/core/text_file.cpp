@@ -52,11 +52,16 @@ static std::string toUtf16(std::wstring_view text, bool bigEndian) {
   return bytes;
 }
 
+static TextEncoding decodeLines(const std::string& bytes, OdString& text) {
+  const TextEncoding found = decodeText(bytes, text);
+  std::replace(text.begin(), text.end(), L'\r', L'\n');
+  return found;
+}
+
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding) {
   std::string bytes;
   if (!readFile(path, bytes)) return false;
-  const TextEncoding found = decodeText(bytes, text);
-  std::replace(text.begin(), text.end(), L'\r', L'\n');
+  const TextEncoding found = decodeLines(bytes, text);
   if (encoding) *encoding = found;
   return true;
 }
@@ -138,12 +143,18 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
   }
 }
 
-bool readSupportFile(std::wstring_view path, OdString& text) {
+bool readSupportBytes(std::wstring_view path, std::string& bytes) {
   constexpr uint64_t most = 16 << 20;  // it may have come with a drawing, and is read whenever a name is looked for
   FileStatus status;
-  OdString stored;
   if (fileStatus(path, status) && status.size > most) return errno = EFBIG, false;
-  if (!readTextFile(path, stored)) return false;
+  return readFile(path, bytes);
+}
+
+bool readSupportFile(std::wstring_view path, OdString& text) {
+  std::string bytes;
+  if (!readSupportBytes(path, bytes)) return false;
+  OdString stored;
+  decodeLines(bytes, stored);
   text.clear();
   for (size_t i = 0; i < stored.size();) {
     if (stored[i] != L'\\' || !takeUnicodeEscape(stored, i, text)) text += stored[i++];

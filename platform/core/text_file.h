@@ -18,6 +18,7 @@ bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding 
 // Support files that other programs read too: in the system code page, what that lacks as \U+4F60. Reading takes any
 // encoding.
 bool readSupportFile(std::wstring_view path, OdString& text);
+bool readSupportBytes(std::wstring_view path, std::string& bytes);  // of one that holds no text; false for huge ones
 bool writeSupportFile(std::wstring_view path, std::wstring_view text);
 OdString fromUtf16(std::string_view bytes, bool bigEndian = false);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count

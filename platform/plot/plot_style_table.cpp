@@ -7,6 +7,7 @@
 
 #include "core/color.h"
 #include "core/path.h"
+#include "core/text_file.h"
 #include "database/followed_files.h"
 #include "services/folders.h"
 
@@ -102,7 +103,7 @@ bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vect
   places.push_back(findBroughtFile(file, drawing));
   for (const OdString& place : places) {
     std::string bytes, text;
-    if (!readFile(place, bytes)) continue;
+    if (!readSupportBytes(place, bytes)) continue;
     if (!unpack(bytes, text)) return false;
     styles = stylesIn(text);
     return true;

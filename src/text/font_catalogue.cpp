@@ -26,9 +26,9 @@ void addShapeFile(const OdString& path) {
     if (equalNoCase(known.name, name)) return;
   }
   std::string bytes;
-  if (!readFile(path, bytes)) return;
+  if (!readFilePart(path, 0, 40, bytes)) return;
   FontEntry entry{FontEntry::kShapeFont, name, {{name, name, {}, {}}}};
-  if (bytes.substr(0, 40).find("bigfont") != bytes.npos) {
+  if (bytes.find("bigfont") != bytes.npos) {
     entry.kind = FontEntry::kBigFont;
   } else {
     const auto font = std::dynamic_pointer_cast<const OdShxFont>(OdFontTable::load(path));
