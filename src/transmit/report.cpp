@@ -151,7 +151,8 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
     for (const PackageFile* file : files.all()) {
       if (!counts(*file) || !listed.insert(file->key).second) continue;
       if (listed.size() == 1) heading(text);
-      plain(formatText(L"\t%s\n\r", file->isFound ? shortPath(*file) : file->name()));
+      const OdString asNamed = fileName(file->savedPaths.empty() ? file->path : file->savedPaths.front());
+      plain(formatText(L"\t%s\n\r", file->isFound && !subject.isSent ? shortPath(*file) : asNamed));
     }
   };
   const auto listFlaws = [&](const OdString& text, const auto& flawOf) {
@@ -164,13 +165,17 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   };
   std::set<OdString> comingAlong;  // their keys
   for (const PackageFile* file : files.included(setup)) comingAlong.insert(file->key);
-  const auto isLeftOut = [&](const PackageFile& file) { return file.isFound && !comingAlong.contains(file.key); };
-  if (subject.hasSetup) listOthers(notIncluded, isLeftOut);
-  if (files.hasLayoutWithoutPlotter) heading(addPlotters);
-  listOthers(notFound, [&](const PackageFile& file) {
-    return !file.isFound && !file.isOfOtherKind && (setup.includesFonts || !file.isFont());
+  // Others learn what the package lacks, not which of these files lie on the user's machine.
+  listOthers(notIncluded, [&](const PackageFile& file) {
+    return (file.isFound || subject.isSent) && !comingAlong.contains(file.key);
   });
-  listOthers(otherKind, [](const PackageFile& file) { return file.isOfOtherKind; });
+  if (files.hasLayoutWithoutPlotter) heading(addPlotters);
+  if (!subject.isSent) {
+    listOthers(notFound, [&](const PackageFile& file) {
+      return !file.isFound && !file.isOfOtherKind && (setup.includesFonts || !file.isFont());
+    });
+    listOthers(otherKind, [](const PackageFile& file) { return file.isOfOtherKind; });
+  }
 
   listFlaws(flaws, [](const PackageFile& file) { return file.flaw; });
   heading(conversion);

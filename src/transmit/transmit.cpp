@@ -58,7 +58,7 @@ void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed, 
   request.reportName = reportFileName(request.drawing);
   request.report = [&request, notes, isRenamed, hasSetup] {
     ReportSubject subject = subjectOf(request.setup, notes, {request.path, isRenamed});
-    subject.hasSetup = hasSetup;
+    subject.isSent = true, subject.hasSetup = hasSetup;
     return reportText(transmittalReport(request.files, request.setup, subject));
   };
 }
