@@ -1049,9 +1049,10 @@ const OdDbDatabase* drawingBehind(const OdDbObject& object) {
 }
 
 OdString findFileOf(const OdDbObject& definition, const OdString& path) {
+  const OdDbDatabase *behind = drawingBehind(definition), *own = definition.database();
+  if (behind == own) return findMovedFile(path, own);
   for (const auto find : {findSupportFile, findMovedFile})
-    for (const OdDbDatabase* drawing :
-         {drawingBehind(definition), static_cast<const OdDbDatabase*>(definition.database())})
+    for (const OdDbDatabase* drawing : {behind, own})
       if (const OdString found = find(path, drawing); !found.empty()) return found;
   return {};
 }

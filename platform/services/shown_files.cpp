@@ -74,11 +74,14 @@ std::vector<OdString> filesOf(OdDbObjectId id) {
   return files;
 }
 
-std::vector<ShownFile> namedFiles(OdDbDatabase& drawing) {
+std::vector<ShownFile> namedFiles(OdDbDatabase& drawing, const std::function<bool(OdDbObjectId)>& isWanted) {
   std::vector<ShownFile> files = shownFiles(drawing);
+  std::erase_if(files, [&](const ShownFile& one) { return !isWanted(one.id); });
   for (const OdRxClass* type : naming)
-    for (OdDbObjectId id : objectsOfClass(drawing, type))
+    for (OdDbObjectId id : objectsOfClass(drawing, type)) {
+      if (!isWanted(id)) continue;
       for (const OdString& file : filesOf(id)) files.push_back({id, {nameOfWork(drawing), file}});
+    }
   std::erase_if(files, [](const ShownFile& one) { return !fileExists(one.named.file); });
   return files;
 }
@@ -165,7 +168,9 @@ void leaveOutUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
 
-std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) { return namesOf(namedFiles(drawing)); }
+std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
+  return namesOf(namedFiles(drawing, [](OdDbObjectId) { return true; }));
+}
 
 OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& test, std::vector<NamedFile>* files) {
   OdDbObjectIdArray parts;
@@ -217,6 +222,7 @@ void letUseHere(const OdString& file) { letUse({{nameOfWork(*workingDatabase()),
 
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, nameOfWork(drawing)); }
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original) {
+  if (isSamePath(copy, original)) return;
   std::vector<NamedFile> files = filesNamedIn(drawing);
   std::erase_if(files, [&](const NamedFile& one) {
     return one.work != nameOfWork(drawing) || !mayUse({original, one.file});
@@ -238,13 +244,13 @@ FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
 void FilesBroughtAlong::askToUse() const {
   const OdString work = nameOfWork(drawing_);
-  std::vector<ShownFile> files = namedFiles(drawing_);
+  const auto hasCome = [&](OdDbObjectId id) { return id.handle() >= first_ || fromReferences_.contains(id); };
+  std::vector<ShownFile> files = namedFiles(drawing_, hasCome);
   std::vector<NamedFile> usable;
   std::erase_if(files, [&](ShownFile& one) {
     const auto before = fromReferences_.find(one.id);
     const bool isNamedHere = one.named.work == work;  // and not by a reference that came along
-    const bool hasCome = isNamedHere && (one.id.handle() >= first_ || before != fromReferences_.end());
-    if (!hasCome || isStoredElsewhere(*open<OdDbObject>(one.id))) return true;
+    if (!isNamedHere || isStoredElsewhere(*open<OdDbObject>(one.id))) return true;
     const NamedFile here = one.named;
     one.named.work = before == fromReferences_.end() ? source_ : before->second;
     if (mayUse(one.named)) usable.push_back(here);

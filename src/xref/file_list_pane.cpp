@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -488,7 +489,7 @@ void CXrefPanelDlg::applyPathType(int command) {
       palette_.waitingForRelativePaths.erase(node->objectId);
       if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
       const OdString path = pathInForm(node->foundPath, waits ? kWholePath : form);
-      if (!path.empty()) setReferencePath(*node, path);
+      if (!path.empty()) storePath(node->objectId, path);
     }
   });
 }
