@@ -143,6 +143,11 @@ TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf"), make(L"Downloads\\passwords.csv")}));
 }
 
+TEST_F(NamedFiles, WhatLiesAtTheTopOfADiskIsNoProject) {
+  EXPECT_FALSE(mayUse({L"/proc/plan.dxf", L"/proc/rooms.csv"}));
+  EXPECT_TRUE(mayUse({L"/proc/sys/plan.dxf", L"/proc/sys/rooms.csv"}));
+}
+
 TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
   const OdString folder = fromUtf8(std::filesystem::temp_directory_path().native());
   const auto isProject = [&](const wchar_t* place) {
