@@ -174,7 +174,11 @@ class Agreements {
     const std::string contents = contentsOf(work);
     const std::lock_guard lock(mutex_);
     chosen_[contents].insert(file), ++changes_;
-    if (contents != work.native()) key().setText(nameOf(work, file), fromUtf8(contents));
+    if (contents == work.native()) return;
+    // Its backup holds what it held before: whoever goes back to that isn't asked either.
+    const OdString name = nameOf(work, file), now = fromUtf8(contents), before = key().text(name);
+    if (!before.empty() && before != now) key().setText(nameOf(work.native() + ".bak", file), before);
+    key().setText(name, now);
   }
 
  private:
