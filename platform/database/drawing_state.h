@@ -83,3 +83,6 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, IdSet> insertions_;  // erased ones too, and some of other blocks
   std::optional<std::vector<OdDbStub*>> changed_;       // since then; none: everything may have
 };
+
+// Those without a name that drew what was erased, and that nothing shows now: the drawing keeps them for undo.
+OdDbObjectIdArray blocksOfErased(const OdDbDatabase& drawing);

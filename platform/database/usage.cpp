@@ -139,3 +139,23 @@ void OdDbDatabase::purge(OdDbObjectIdArray& ids) const {
   });
   std::erase_if(ids, [&](OdDbObjectId id) { return !unused.count(id); });
 }
+
+OdDbObjectIdArray blocksOfErased(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray blocks;
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator())
+    if (open<OdDbBlockTableRecord>(id)->isAnonymous()) blocks.append(id);
+  const std::unordered_set<OdDbObjectId> all(blocks.begin(), blocks.end());
+  std::unordered_set<OdDbObjectId> others = all;
+  Referred shown(others);
+  const auto look = [&](auto&& isWanted) {
+    drawing.state().slots.forEach([&](const OdDbStub& slot) {
+      if (slot.object && !slot.is(OdDbStub::kUnappended) && isWanted(slot)) shown.look(*slot.object);
+    });
+  };
+  look([](const OdDbStub& slot) { return slot.is(OdDbStub::kErased); });
+  if (others.size() < all.size())  // what shows in them
+    look([&](const OdDbStub& slot) { return !slot.isErased() && all.contains(OdDbObjectId(slot.owner)); });
+  std::erase_if(blocks, [&](OdDbObjectId id) { return others.contains(id); });
+  if (!blocks.isEmpty()) drawing.purge(blocks);
+  return blocks;
+}

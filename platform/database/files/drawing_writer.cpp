@@ -555,11 +555,7 @@ HeldForm formForAll(const OdDbObject& entity) {
 }
 
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
-  OdDbObjectIdArray unseen;  // what drew erased tables and arrays: the drawing keeps it for undo
-  for (OdDbObjectId id : database.getBlockTable()->newIterator())
-    if (open<OdDbBlockTableRecord>(id)->isAnonymous()) unseen.append(id);
-  database.purge(unseen);
   std::deque<FlagSet> leftOut;
-  for (OdDbObjectId id : unseen) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
+  for (OdDbObjectId id : blocksOfErased(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   return DrawingWriter(database, out, form).write(withThumbnail);
 }
