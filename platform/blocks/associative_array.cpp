@@ -63,6 +63,8 @@ OdDbObjectId makeBlockLike(const OdDbBlockTableRecord& block, OdDbObjectId owner
   return addBlock(block.database(), std::move(record), owner);
 }
 
+}  // namespace
+
 void eraseUnusedBlock(OdDbObjectId id) {
   auto block = openForWrite<OdDbBlockTableRecord>(id);
   if (!block || !block->isAnonymous()) return;
@@ -70,6 +72,8 @@ void eraseUnusedBlock(OdDbObjectId id) {
   block->database()->purge(unused);
   if (!unused.isEmpty()) block->erase();
 }
+
+namespace {
 
 // Also unevenly: what can't hold the result gives way to an entity of another class.
 void transform(OdDbObjectId id, const OdGeMatrix3d& matrix) {

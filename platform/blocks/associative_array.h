@@ -120,3 +120,5 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   int builtItems_ = 0, builtRows_ = 0;  // of each row, of each level, when the items were laid out
   OdGeMatrix3d builtAt_;                // where the array stood then
 };
+
+void eraseUnusedBlock(OdDbObjectId id);  // one without a name that items showed until now

@@ -149,7 +149,8 @@ OdDbObjectIdArray blocksOfErased(const OdDbDatabase& drawing) {
   Referred shown(others);
   const auto look = [&](auto&& isWanted) {
     drawing.state().slots.forEach([&](const OdDbStub& slot) {
-      if (slot.object && !slot.is(OdDbStub::kUnappended) && isWanted(slot)) shown.look(*slot.object);
+      const bool isThere = slot.object && !slot.is(OdDbStub::kUnappended) && isWanted(slot);
+      if (isThere && mayReferTo(OdDbBlockTableRecord::desc(), slot.object->isA())) shown.look(*slot.object);
     });
   };
   look([](const OdDbStub& slot) { return slot.is(OdDbStub::kErased); });

@@ -484,11 +484,8 @@ static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, FT_Face face, std::
                                                   OdGeVector2d right, OdGeVector2d up) {
   OdGeExtents2d all;
   for (const Canvas::Letter& letter : letters) all.addPoint(letter.at);
-  const double most = 2 * (right.length() + up.length());
-  const OdGePoint2d low = all.minPoint - OdGeVector2d(most, most), high = all.maxPoint + OdGeVector2d(most, most);
-  const OdGePoint2dArray around{low, {high.x, low.y}, high, {low.x, high.y}};
-  const auto showsAll = [&](const Cut& cut) { return cut.shows(around) == true; };
-  if (std::ranges::all_of(cuts, showsAll)) return {letters.begin(), letters.end()};
+  const OdGePoint2d ends[] = {all.minPoint, all.maxPoint};
+  if (showsAll(cuts, ends, 2 * (right.length() + up.length()))) return {letters.begin(), letters.end()};
 
   std::vector<Canvas::Letter> seen;
   for (const Canvas::Letter& letter : letters) {

@@ -97,6 +97,8 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
   return folder;
 }
 
+std::string sizeOf(const FileStatus& status) { return std::to_string(status.size) + ' '; }
+
 // Tells what was written here from all that others put in its place, whatever it is called. A work that isn't written
 // yet has its name alone.
 std::string contentsOf(const fs::path& work) {
@@ -116,7 +118,7 @@ std::string contentsOf(const fs::path& work) {
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),
       g_free);
   lock.lock();
-  return (known[work] = {written, sum.get()}).second;
+  return (known[work] = {written, sizeOf(status) + sum.get()}).second;
 }
 
 // Whatever lies in the one place may use what lies in the other. What a work holds may also use files alone: so it does
@@ -156,8 +158,11 @@ class Agreements {
     return std::ranges::any_of(filesOf(work), [&](const fs::path& one) { return liesIn(one, file); });
   }
   std::set<fs::path> filesOf(const fs::path& work) {
+    FileStatus status;
+    const std::string start = fileStatus(visiblePath(work.native()), status) ? sizeOf(status) : work.native();
     std::unique_lock lock(mutex_);
-    if (chosen_.empty()) return {};
+    const auto first = chosen_.lower_bound(start);
+    if (first == chosen_.end() || !first->first.starts_with(start)) return {};  // it isn't read for nothing
     lock.unlock();
     const std::string contents = contentsOf(work);
     lock.lock();

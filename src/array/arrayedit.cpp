@@ -95,13 +95,16 @@ void CKvArrayEditCmd::resetItems() {
   const auto array = open<OdDbBlockReference>(array_);
   const auto block = array ? open<OdDbBlockTableRecord>(array->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
   if (!block) return;
+  std::set<OdDbObjectId> replaced;
   for (OdDbObjectId id : block->newIterator()) {
     auto item = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     const OdDbObjectId source = body->getArraySourceBTR();
     if (!item || item->blockTableRecord() == source) continue;
+    replaced.insert(item->blockTableRecord());
     item->setBlockTableRecord(source);
     contentsChanged(source);
   }
+  std::ranges::for_each(replaced, eraseUnusedBlock);
 }
 
 bool CKvArrayEditCmd::runOption(const OdString& word, ArrayData& data) {

@@ -110,7 +110,10 @@ void Replacement::replaceItem(const OdDbObjectIdArray& containers) {
   auto item = open<OdDbBlockReference>(containers[containers.size() - 2], OdDb::kForWrite, kOpenOnLockedLayer);
   if (!item) return;
   if (item->blockTableRecord() == block_) return kvutPrintf(replacedBefore, replacedCount_);
+  const OdDbObjectId before = item->blockTableRecord();
   item->setBlockTableRecord(block_);
+  item.close();
+  eraseUnusedBlock(before);
   contentsChanged(block_);
   if (++replacedCount_ == 1) return kvutPrintf(oneReplaced);
   kvutPrintf(moreReplaced, replacedCount_);

@@ -451,6 +451,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     OdDbDatabase shown(false, true);
     if (readDrawingFile(shown, path) != eOk) {
       missing.insert(path);
+      recordMissing(file, PackageFile::kReference, saved, true);
       continue;
     }
     PackageFile* reference = record(file, PackageFile::kReference, path, saved, block->isUnloaded());

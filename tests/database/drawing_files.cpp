@@ -637,6 +637,13 @@ TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
   }
   EXPECT_EQ(read("a.bak"), "a.dwg");
   EXPECT_EQ(read("a.dxf.bak"), "a.dxf");
+
+  std::filesystem::create_symlink("a.dxf", folder_ + "/link.dxf");
+  OdDbDatabase opened(false, true);
+  ASSERT_EQ(readDrawingFile(opened, path("link.dxf")), eOk);
+  ASSERT_EQ(saveDrawingFile(opened, path("link.dxf"), OdDb::k2018, leftOut), eOk);
+  EXPECT_EQ(read("a.bak"), "a.dwg");
+  EXPECT_NE(read("a.dxf.bak"), "a.dxf");
 }
 
 TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
