@@ -39,6 +39,14 @@ SCALE_LOOK(OdDbRadialDimensionLargeObjectContextData, L"ACDB_RADIMLRGOBJECTCONTE
 
 // ---- Stored form ----
 
+// What a multileader says is the same at all scales: a text that was replaced stays in none of them.
+static void takeContents(const OdDbEntity& entity, OdResBufList& look) {
+  constexpr int contents = 304;  // the lines behind it begin with this group, too
+  const auto* leader = castTo<OdDbMLeader>(&entity);
+  const auto text = std::ranges::find(look, contents, &OdResBuf::type);
+  if (leader && text != look.end() && text->text() != L"LEADER_LINE{") text->value = leader->contents();
+}
+
 OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbObjectContextData");
@@ -47,13 +55,15 @@ OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) cons
   filer.wrSubclassMarker(L"AcDbAnnotScaleObjectContextData");
   filer.wrObjectId(340, scale_);
   // From the list of scales through its two dictionaries to the object.
-  OdDbObjectId id = isDefault_ ? ownerId() : OdDbObjectId();
+  OdDbObjectId id = ownerId();
   for (int i = 0; i < 3 && id; ++i) {
     const auto holder = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
     id = holder ? holder->ownerId() : OdDbObjectId();
   }
   const auto entity = open<OdDbEntity>(id, OdDb::kForRead, kOpenErased);
-  filer.wrResBufs(entity ? scaleLook(*entity) : look_);
+  OdResBufList look = entity && isDefault_ ? scaleLook(*entity) : look_;
+  if (entity) takeContents(*entity, look);
+  filer.wrResBufs(look);
   return eOk;
 }
 

@@ -194,10 +194,10 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
-IdSet shownFromElsewhere(OdDbDatabase& drawing) {
+IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   IdSet ids;
   for (const ShownFile& one : shownFiles(drawing)) {
-    if (mayUse(one.named)) continue;
+    if (mayShow(one.named)) continue;
     ids.add(one.id);
     for (OdDbObjectId id : symbolsOfReference(one.id)) ids.add(id);
   }

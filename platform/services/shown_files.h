@@ -51,4 +51,4 @@ class WithoutRefusedFiles {
   std::optional<TakenBack> without_;
 };
 // What is left out of pictures that a drawing keeps of itself: they are made with each saving, and nobody is asked.
-IdSet shownFromElsewhere(OdDbDatabase& drawing);
+IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);

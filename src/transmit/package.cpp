@@ -17,6 +17,7 @@
 #include "database/symbol_tables.h"
 #include "datalink/link_record.h"
 #include "entities/light.h"
+#include "entities/previews.h"
 #include "extract/saved_choices.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
@@ -35,8 +36,9 @@ constexpr Text exeTitle{26330, L"Specify self-extracting executable file"},
 
 constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths or its version had to change"},
     keptVersion{9750002, L"still version %s, since version %s cannot hold all of it"},
-    sentAsItWas{9750003,
-                L"sent unchanged, with its old paths and version, since only other programs read all of it: %s"},
+    sentAsItWas{
+        9750003,
+        L"sent unchanged, with its old paths, preview and version, since only other programs read all of it: %s"},
     lacks{9750004, L"without what cannot be read here: %s"};
 constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
@@ -107,6 +109,7 @@ class Packer {
     return copy && kept_.contains(OdString(*copy).upper()) ? nullptr : copy;
   }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
+  bool showsWhatStays(const PackageFile& file) const;
   void rewriteDrawing(PackageFile& file);
   // By the kind of the file and its old name.
   using NewNames = std::map<int, std::map<OdString, OdString>>;
@@ -288,6 +291,15 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 
+// What the user has left out, or a drawing within this one shows.
+bool Packer::showsWhatStays(const PackageFile& file) const {
+  constexpr int shown = PackageFile::kReference | PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn |
+                        PackageFile::kPdf | PackageFile::kOther;
+  return std::ranges::any_of(file.children, [&](const auto& one) {
+    return one->kind & shown && one->isFound && !one->isUnloaded && (!copyOf(one->key) || showsWhatStays(*one));
+  });
+}
+
 void Packer::rewriteDrawing(PackageFile& file) {
   const OdString* copy = ownCopyOf(file.key);
   OdDbDatabase drawing(false, true);
@@ -309,7 +321,14 @@ void Packer::rewriteDrawing(PackageFile& file) {
   for (const auto& [name, path] : file.innerReferences) note(PackageFile::kReference, name, fileKey(path));
   for (const auto& needed : file.children)
     for (const OdString& name : needed->savedPaths) note(needed->kind, name, needed->key);
-  const bool isChanged = redirect(drawing, names), converts = isConverted(file, drawing);
+  bool isChanged = redirect(drawing, names);
+  const bool converts = isConverted(file, drawing);
+  const bool hasPreview = !drawing.thumbnailBitmap().empty() || !OdDbDatabase::readThumbnail(*copy).empty();
+  if (hasPreview && showsWhatStays(file)) {
+    setThumbnailFromView(drawing,
+                         shownFromElsewhere(drawing, [this](const NamedFile& one) { return isCopy(one.file); }));
+    isChanged = true;
+  }
   const bool isLossy = !problem.empty(),
              bindingLoses = isLossy && (isBound || (setup_.bindsReferences && hasReferences(drawing)));
   bool isSaved = true;

@@ -114,7 +114,8 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
   heading(title);
   plain(formatText(created, productName(), reportTime()));
-  if (subject.isReplaced) plain(formatText(willReplace, shownPath(subject.package)));
+  if (subject.isReplaced)
+    plain(formatText(willReplace, subject.isSent ? fileName(subject.package) : shownPath(subject.package)));
   if (subject.isRenamed) plain(formatText(isNumbered, fileName(subject.package)));
   const auto isDrawing = [](const auto& file) { return file->kind == PackageFile::kDrawing; };
   heading(drawings);
@@ -194,7 +195,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   lmutads::getVar(L"FONTALT", other);
   heading(formatText(fontAlt, productName()));
   const OdString font = OdFontTable::fileOf(other);
-  plain((font.empty() ? other : shownPath(font)) + L"\n\r\n\r");
+  plain(fileName(font.empty() ? other : font) + L"\n\r\n\r");
   plain(fontAltNote);
   return lines;
 }

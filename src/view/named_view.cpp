@@ -2,9 +2,11 @@
 
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_states.h"
 #include "database/styles/shown_view.h"
+#include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -14,17 +16,15 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
-#include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/picture.h"
-#include "entities/previews.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
-#include "services/shown_files.h"
 #include "ucs/ucs_list.h"
 #include "viewport/plan_view.h"
 #include "visualstyle/styles.h"
+#include "windows/painter.h"
 
 namespace {
 
@@ -177,12 +177,6 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   if (withUcs) record->associateUcsToView();
   record->setIsPaperspaceView(onSheet);
   record->setLayout(onSheet ? database.currentLayoutId() : OdDbObjectId());
-  const IdSet without = shownFromElsewhere(database);
-  SpaceOnScreen screen = spaceOnScreen();
-  screen.options.without = &without;
-  const auto shown = std::make_shared<Pixels>(
-      drawPicture(screen.view, screen.block, screen.view.width(), screen.view.height(), screen.options));
-  if (const HBITMAP small = fittedPicture(shown, 160, 120)) record->setThumbnail(packedFromPicture(*small));
   if (const auto scale = database.cannoscale()) record->setAnnotationScale(scale->uniqueIdentifier());
   return RTNORM;
 }
@@ -257,6 +251,17 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   takeUcsOfView(record);
   takeScaleAndLayers(record);
   return RTNORM;
+}
+
+HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height) {
+  OdDbDatabase& drawing = *record.database();
+  const TakenBack shownBriefly(drawing);
+  takeScaleAndLayers(record);
+  auto view = record.view();
+  view.height = std::max(view.height, view.width * height / width);
+  const auto sheet = open<OdDbLayout>(record.getLayout());
+  const OdDbObjectId space = sheet ? sheet->getBlockTableRecordId() : drawing.getModelSpaceId();
+  return bitmapFromPixels(drawPicture(shownView(view, width, height), space, width, height));
 }
 
 void applyPresetView(int number, bool ucsOnly) {

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "core/translation.h"
+#include "core/wintypes.h"
 #include "database/open.h"
 #include "database/styles/view_records.h"
 
@@ -22,6 +23,8 @@ HostStatus askViewBoundary(std::optional<DisplayWindow>& window);  // until Ente
 HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWindow>& window = {});
 HostStatus restoreNamedView(const OdDbViewTableRecord& record);
 void takeUcsOfView(const OdDbViewTableRecord& record);  // if it has one
+// What it shows now, with its layers: a stored picture would go along with the drawing.
+HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height);
 
 // Views of the model need a viewport to show in. On a sheet the user picks one.
 HostStatus chooseModelSpaceViewport();

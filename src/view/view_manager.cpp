@@ -7,7 +7,6 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
-#include "entities/previews.h"
 #include "view/named_view.h"
 #include "view/new_view_dialog.h"
 #include "view/view_command_line.h"
@@ -192,8 +191,7 @@ void CDlgViewManage::showSelected() {
 
   const auto view = open<OdDbViewTableRecord>(node.view);
   const CRect frame = GetDlgItem(kPicture)->GetClientRect();
-  const HBITMAP picture = view ? pictureFromPacked(view->getThumbnail()) : HBITMAP();
-  item<CStatic>(kPicture).SetBitmap(fittedPicture(picture, frame.Width(), frame.Height()));
+  item<CStatic>(kPicture).SetBitmap(view ? pictureOf(*view, frame.Width(), frame.Height()) : HBITMAP());
 }
 
 void CDlgViewManage::openMenu(Notification& click) {

@@ -332,6 +332,18 @@ TEST_F(EveryKind, KeepsItsLooksInFiles) {
   removeFile(path);
 }
 
+TEST_F(EveryKind, SaysTheSameAtAllScales) {
+  for (OdDbObjectId id : ids)
+    if (const auto leader = open<OdDbMLeader>(id, OdDb::kForWrite)) leader->setContents(L"new words");
+  const OdString path = makeTemporaryFile(L"dxf");
+  std::string file;
+  ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
+  ASSERT_TRUE(readFile(path, file));
+  EXPECT_NE(file.find("\nnew words"), file.npos);
+  EXPECT_EQ(file.find("\nnote"), file.npos);
+  removeFile(path);
+}
+
 TEST_F(EveryKind, ViewportsShowTheirOwnScale) {
   const auto at50 = looks();
   useScale(L"1:100");

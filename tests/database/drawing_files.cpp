@@ -127,6 +127,19 @@ TEST_F(DrawingFiles, TextsWithoutCodePage) {
   setSessionLanguage({});
 }
 
+// Pictures that other programs make of blocks would show what was erased there.
+TEST_F(DrawingFiles, HoldNoOldPicturesOfBlocks) {
+  write("door.dxf",
+        "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nBLOCK_RECORD\n0\nBLOCK_RECORD\n5\n20\n100\nAcDbSymbolTableRecord\n"
+        "100\nAcDbBlockTableRecord\n2\nDoor\n310\n28ABCDEF\n0\nENDTAB\n0\nENDSEC\n0\nSECTION\n2\nBLOCKS\n"
+        "0\nBLOCK\n2\nDoor\n0\nENDBLK\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("door.dxf")), eOk);
+  ASSERT_EQ(drawing.dxfOut(path("saved.dxf"), 16, OdDb::k2018), eOk);
+  EXPECT_NE(read("saved.dxf").find("Door"), std::string::npos);
+  EXPECT_EQ(read("saved.dxf").find("ABCDEF"), std::string::npos);
+}
+
 // What is drawn after an object with the greatest handle still finds its layer when the file is opened again.
 TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
   const auto addMesh = [](OdDbDatabase& drawing) {

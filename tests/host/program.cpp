@@ -20,7 +20,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
-#include "database/styles/view_records.h"
 #include "entities/entity.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
@@ -221,21 +220,22 @@ TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   fs::create_directory(folder.path + "/plans");
   std::ofstream(folder.path + "/plans/plan.dxf")
       << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nhouse\n70\n4\n1\n../house.dxf\n0\nENDBLK\n0\nENDSEC\n"
-         "0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nhouse\n0\nENDSEC\n0\nEOF\n";
-  std::ofstream(folder.path + "/view") << "ZOOM E\n-VIEW S all\n";
+         "0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nhouse\n0\nCIRCLE\n40\n9\n0\nENDSEC\n0\nEOF\n";
   const auto isRed = [](const std::vector<uint8_t>& picture) {
     constexpr uint8_t red[] = {0, 0, 255, 0, 0, 255};
     return std::ranges::search(picture, red).size() > 0;
   };
   for (const std::string project : {"", "--project . "}) {
-    ASSERT_EQ(run(folder, project + "plans/plan.dxf --script view --save plans/sent.dwg").status, 0);
+    ASSERT_EQ(run(folder, project + "plans/plan.dxf --save plans/sent.dwg").status, 0);
     const OdString sent = fromUtf8(folder.path + "/plans/sent.dwg");
-    OdDbDatabase drawing(false, true);
-    ASSERT_EQ(readDrawingFile(drawing, sent), eOk);
-    const auto view = open<OdDbViewTableRecord>(drawing.getSymbolTable(drawing.getViewTableId())->getAt(L"all"));
     EXPECT_EQ(isRed(OdDbDatabase::readThumbnail(sent)), !project.empty());
-    EXPECT_EQ(isRed(view->getThumbnail()), !project.empty());
   }
+  // A package without it doesn't show it either.
+  std::ofstream(folder.path + "/send") << "SETVAR FILEDIA 0\n-ETRANSMIT Folder\npackage\n\n\n\n\n\n\n";
+  run(folder, "plans/sent.dwg --script send");  // fails, since it is left out
+  const OdString packed = fromUtf8(folder.path + "/package/sent.dwg");
+  EXPECT_FALSE(OdDbDatabase::readThumbnail(packed).empty());
+  EXPECT_FALSE(isRed(OdDbDatabase::readThumbnail(packed)));
 }
 
 TEST(Program, FailsWhenWorkIsIncomplete) {

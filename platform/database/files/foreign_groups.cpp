@@ -33,9 +33,10 @@ bool isRepeated(const OdString& marker, int group) {
   return marker == L"AcDbEntity" && (group == 67 || group == 410);
 }
 
-// For programs that don't know its class; a change of the entity would make it wrong.
+// Of an entity, for programs that don't know its class, or of a block: a change would make it wrong.
 bool isPicture(const OdString& marker, int group) {
-  return marker == L"AcDbEntity" && (group == 92 || group == 160 || group == 310);
+  return (marker == L"AcDbEntity" && (group == 92 || group == 160 || group == 310)) ||
+         (marker == L"AcDbBlockTableRecord" && group == 310);
 }
 
 // Calls for each unread group in its class; ends when that gives false, or at a list, whose name decides.

@@ -96,7 +96,6 @@ void OdDbViewTableRecord::setLayerState(const OdString& name) { change(layerStat
 void OdDbViewTableRecord::associateUcsToView() { change(hasUcs_, true); }
 void OdDbViewTableRecord::disassociateUcsFromView() { change(hasUcs_, false); }
 void OdDbViewTableRecord::setAnnotationScale(OdDbObjectId scale) { change(scale_, Reference{scale, {}}); }
-void OdDbViewTableRecord::setThumbnail(std::vector<uint8_t> bitmap) { change(thumbnail_, std::move(bitmap)); }
 
 // ---- Viewports of the Model tab ----
 
@@ -227,8 +226,7 @@ OdResult OdDbViewTableRecord::dxfInFields(OdDbDxfFiler& filer) {
 static constexpr const wchar_t* viewData = L"CAD_VIEW";
 
 bool OdDbViewTableRecord::hasMore() const {
-  return !layout_.handle().isNull() || !scale_.handle().isNull() || !category_.empty() || !layerState_.empty() ||
-         !thumbnail_.empty();
+  return !layout_.handle().isNull() || !scale_.handle().isNull() || !category_.empty() || !layerState_.empty();
 }
 
 void OdDbViewTableRecord::subClose() {
@@ -243,11 +241,6 @@ OdResBufList OdDbViewTableRecord::xData(const OdString& application) const {
                            {1000, layerState_},
                            {1005, layout_.handle().ascii()},
                            {1005, scale_.handle().ascii()}});
-  constexpr size_t longest = 127;
-  for (size_t i = 0; i < thumbnail_.size(); i += longest) {
-    const uint8_t* begin = thumbnail_.data() + i;
-    data.push_back({1004, std::vector<uint8_t>(begin, begin + std::min(longest, thumbnail_.size() - i))});
-  }
   return data;
 }
 
@@ -258,7 +251,6 @@ OdResult OdDbViewTableRecord::setXData(const OdResBufList& data) {
   for (const OdResBuf& item : data) {
     if (item.type == 1001) {
       place = equalNoCase(item.text(), viewData) ? 0 : -1;
-      if (!place) thumbnail_.clear();
     } else if (place >= 0) {
       ++place;
     }
@@ -267,9 +259,6 @@ OdResult OdDbViewTableRecord::setXData(const OdResBufList& data) {
     if (place == 2) layerState_ = item.text();
     if (place == 3) layout_ = {{}, OdDbHandle(item.text())};
     if (place == 4) scale_ = {{}, OdDbHandle(item.text())};
-    if (auto* bytes = std::get_if<std::vector<uint8_t>>(&item.value); bytes && place > 4) {
-      thumbnail_.insert(thumbnail_.end(), bytes->begin(), bytes->end());
-    }
   }
   return OdDbAbstractViewTableRecord::setXData(others);
 }

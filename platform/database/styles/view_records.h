@@ -86,8 +86,6 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
   void disassociateUcsFromView();
   OdDbObjectId annotationScale() const { return scale_.in(database()); }
   void setAnnotationScale(OdDbObjectId scale);
-  const std::vector<uint8_t>& getThumbnail() const { return thumbnail_; }  // 40-byte header, colours, rows
-  void setThumbnail(std::vector<uint8_t> bitmap);
 
   OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
@@ -111,7 +109,6 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
 
   Reference layout_, scale_;
   OdString category_, layerState_;
-  std::vector<uint8_t> thumbnail_;
   bool paperSpace_ = false, hasUcs_ = false;
 };
 
