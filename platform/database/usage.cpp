@@ -1,6 +1,7 @@
 // Who uses what: layers, blocks, and anything that might be purged.
 #include "database/block_record.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/foreign_groups.h"
 #include "database/header_variables.h"
@@ -104,9 +105,10 @@ class Referred final : public OdDbDwgFiler {
   OdDbObjectId object_;
 };
 
-// Most of a drawing consists of these. They have no text styles, and the last one alone shows a block.
+// Most of a drawing consists of these. They have no text styles and no files, and the last one alone shows a block.
 bool mayReferTo(const OdRxClass* kind, const OdRxClass* type) {
-  if (kind != OdDbTextStyleTableRecord::desc() && kind != OdDbBlockTableRecord::desc()) return true;
+  if (kind != OdDbTextStyleTableRecord::desc() && kind != OdDbBlockTableRecord::desc() && !isFileDefinition(kind))
+    return true;
   static const OdRxClass* const insertion = OdRxClass::find(L"AcDbBlockReference");
   static const std::set<const OdRxClass*> plain = [] {
     std::set<const OdRxClass*> all;

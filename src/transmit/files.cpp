@@ -11,6 +11,7 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
+#include "database/id_set.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/styles/material.h"
@@ -314,6 +315,17 @@ bool PackageFiles::add(const OdString& path) {
 
 // ---- What a drawing needs ----
 
+// The drawing goes on listing pictures, pages and links of which everything was erased.
+static IdSet unshownDefinitions(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray ids;
+  for (const OdRxClass* type : {OdDbRasterImageDef::desc(), OdDbUnderlayDefinition::desc(), OdDbDataLink::desc()})
+    for (OdDbObjectId id : objectsOfClass(drawing, type)) ids.append(id);
+  drawing.purge(ids);
+  IdSet unshown;
+  for (OdDbObjectId id : ids) unshown.add(id);
+  return unshown;
+}
+
 void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) {
   if (!depth && !file.isAdded && !onlyReferences) {
     OdString map, path;
@@ -323,8 +335,9 @@ void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) 
     else if (!map.empty() && map != L".")
       recordMissing(file, PackageFile::kFontMap, map);
   }
-  if (!onlyReferences) collectFonts(file, drawing), collectModelFiles(file, drawing);
-  collectPictures(file, drawing);
+  const IdSet unshown = unshownDefinitions(drawing);
+  if (!onlyReferences) collectFonts(file, drawing), collectModelFiles(file, drawing, unshown);
+  collectPictures(file, drawing, unshown);
   if (!onlyReferences) collectLayoutFiles(file, drawing);
   collectReferences(file, drawing, depth);
 }
@@ -361,11 +374,12 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
   }
 }
 
-void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
+void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown) {
   const auto add = [&](int kind, OdDbObjectId id) {
     if (isStoredElsewhere(*open<OdDbObject>(id))) return;
     for (const PathIn& place : pathsIn(id)) {
       const OdString saved = storedPath(place), found = fileBehind(place);
+      if (unshown.has(id)) return file.passedOver.push_back({kind, saved, found});
       if (!found.empty() && isOfKind(kind, found))
         record(file, kind, found, saved);
       else if (!saved.empty())
@@ -380,10 +394,11 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
   for (OdDbObjectId id : ownObjectsOf(drawing, RText::desc())) add(PackageFile::kOther, id);
 }
 
-void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
+void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown) {
   const auto add = [&](int kind, const auto& definition) {
     const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
     if (saved.empty() || isStoredElsewhere(definition)) return;
+    if (unshown.has(definition.objectId())) return file.passedOver.push_back({kind, saved, found});
     if (found.empty() || !isOfKind(kind, found)) {
       if (found.empty()) missing.insert(saved);
       return recordMissing(file, kind, saved, !found.empty());
@@ -433,7 +448,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
       path = absolutePath(joinPath(folderOf(file.path), saved));
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
     if (isPassedOver || !isInserted(*block)) {
-      file.innerReferences.emplace_back(saved, path);
+      file.passedOver.push_back({PackageFile::kReference, saved, path});
       continue;
     }
     if (path.empty()) {
@@ -445,7 +460,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     for (const PackageFile* above = &file; above; above = above->parent)
       isWithinItself |= isSamePath(above->path, path);
     if (isWithinItself) {
-      file.innerReferences.emplace_back(saved, path);
+      file.passedOver.push_back({PackageFile::kReference, saved, path});
       continue;
     }
     OdDbDatabase shown(false, true);

@@ -9,6 +9,7 @@
 #include "transmit/setup.h"
 #include "windows/named_files.h"
 
+class IdSet;
 class OdDbDatabase;
 
 struct PackageFile {
@@ -34,9 +35,13 @@ struct PackageFile {
   OdString path;                     // in full; of a missing file, as it was named
   OdString key;                      // the same for all spellings of this file, and for no other
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
-  // References that only its own references show, or that lead back to a drawing around it: as it names them, and
-  // where their files are.
-  std::vector<std::pair<OdString, OdString>> innerReferences;
+  // What doesn't come along for its sake: references that only its own references show, or that lead back to a drawing
+  // around it, and files of which it shows nothing any more. As it names them, and where they are.
+  struct PassedOver {
+    int kind;
+    OdString name, path;
+  };
+  std::vector<PassedOver> passedOver;
   OdString type, version;
   OdString status;  // whether it can be changed; after a conversion how it went
   OdString flaw;    // what the last package had to change in it, or couldn't
@@ -95,8 +100,8 @@ class PackageFiles {
   void recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind = false);
   void collect(PackageFile& file, OdDbDatabase& drawing, int depth);
   void collectFonts(PackageFile& file, OdDbDatabase& drawing);
-  void collectPictures(PackageFile& file, OdDbDatabase& drawing);
-  void collectModelFiles(PackageFile& file, OdDbDatabase& drawing);
+  void collectPictures(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
+  void collectModelFiles(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
   void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
   void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth);
 };

@@ -318,7 +318,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
                          (!request_.removesPaths || name == fileName(name));
     if (name != now && !isFound) names[kind][name] = now;
   };
-  for (const auto& [name, path] : file.innerReferences) note(PackageFile::kReference, name, fileKey(path));
+  for (const auto& [kind, name, path] : file.passedOver) note(kind, name, fileKey(path));
   for (const auto& needed : file.children)
     for (const OdString& name : needed->savedPaths) note(needed->kind, name, needed->key);
   bool isChanged = redirect(drawing, names);
