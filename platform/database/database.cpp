@@ -65,7 +65,7 @@ OdDbStub* DrawingState::place(std::unique_ptr<OdDbObject>& object, OdDbObjectId 
   OdDbStub* slot = handle.isNull() ? nullptr : slots.find(uint64_t(handle));
   if (slot && slot->object) return result = eAlreadyInDb, nullptr;
   if (!slot) slot = slots.make(uint64_t(handle));
-  slot->owner = owner.stub();
+  slot->setOwner(owner.stub());
   slot->object = object.release();
   slot->set(OdDbStub::kFresh);
   ObjectAccess::setSlot(*slot->object, slot);
@@ -134,7 +134,7 @@ OdDbObjectIdArray objectsOfClass(const OdDbDatabase& drawing, const OdRxClass* t
 OdDbObjectIdArray objectsWithDictionary(const OdDbDatabase& drawing) {
   OdDbObjectIdArray ids;
   for (OdDbObjectId dictionary : objectsOfClass(drawing, OdDbDictionary::desc())) {
-    const OdDbObjectId owner(dictionary.stub()->owner);
+    const OdDbObjectId owner(dictionary.stub()->owner());
     if (owner && owner.stub()->object->extensionDictionary() == dictionary) ids.push_back(owner);
   }
   std::ranges::sort(ids, {}, &OdDbObjectId::handle);

@@ -74,10 +74,10 @@ namespace {
 class DictionaryChange final : public LoggedChange {
  public:
   DictionaryChange(OdDbStub* slot, OdDbObjectId before, OdDbObjectId taken)
-      : slot_(slot), other_(before), taken_(taken), owner_(taken ? taken.stub()->owner : nullptr) {}
+      : slot_(slot), other_(before), taken_(taken), owner_(taken ? taken.stub()->owner() : nullptr) {}
   void swap() override {
     std::swap(ObjectAccess::extras(*slot_->object).links.dictionary, other_);
-    if (taken_) std::swap(taken_.stub()->owner, owner_);
+    if (taken_) taken_.stub()->setOwner(std::exchange(owner_, taken_.stub()->owner()));
   }
 
  private:
@@ -105,7 +105,7 @@ OdResult OdDbObject::createExtensionDictionary() {
 void OdDbObject::setExtensionDictionary(OdDbObjectId id) {
   assertWriteEnabled(std::make_unique<DictionaryChange>(stub_, extras().links.dictionary, id));
   extras().links.dictionary = id;
-  if (id && stub_) id.stub()->owner = stub_;
+  if (id && stub_) id.stub()->setOwner(stub_);
 }
 
 OdResult OdDbObject::releaseExtensionDictionary() {

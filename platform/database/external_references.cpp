@@ -1022,7 +1022,7 @@ bool isStoredElsewhere(const OdDbObject& object) {
   }
   static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
   bool isInEntity = false;
-  for (const OdDbStub* slot = object.objectId().stub(); slot && slot->object; slot = slot->owner) {
+  for (const OdDbStub* slot = object.objectId().stub(); slot && slot->object; slot = slot->owner()) {
     if (const auto* block = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(slot->object)))
       return isInEntity && belongsToReference(*block);
     isInEntity |= slot->object->isKindOf(entity);

@@ -40,7 +40,7 @@ ObjectExtras& OdDbObject::extras() const {
   return *extras_;
 }
 
-OdDbObjectId OdDbObject::ownerId() const { return OdDbObjectId(stub_ ? stub_->owner : nullptr); }
+OdDbObjectId OdDbObject::ownerId() const { return OdDbObjectId(stub_ ? stub_->owner() : nullptr); }
 OdDbDatabase* OdDbObject::database() const { return stub_ ? stub_->database : nullptr; }
 bool OdDbObject::isWriteEnabled() const { return !stub_ || stub_->writers; }
 
@@ -111,7 +111,7 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
 
 // What hangs in an object hears of it also when that has just been erased.
 static bool isThereFor(const OdDbStub* reactor, const OdDbStub* notifier) {
-  for (const OdDbStub* slot = reactor; slot && slot != notifier; slot = slot->owner) {
+  for (const OdDbStub* slot = reactor; slot && slot != notifier; slot = slot->owner()) {
     if (!slot->object || slot->is(OdDbStub::kErased | OdDbStub::kUnappended)) return false;
   }
   return true;

@@ -10,15 +10,25 @@ std::map<uintptr_t, uintptr_t>& blocksInUse() {
 }
 }  // namespace
 
+uint64_t OdDbStub::changes_ = 1;
+
+// Thousands may lie within each other: each of them is asked once.
 bool OdDbStub::isErased() const {
-  for (const OdDbStub* slot = this; slot; slot = slot->owner) {
-    if (!slot->object || slot->is(kErased | kUnappended)) return true;
+  const auto isGone = [](const OdDbStub* slot) { return !slot->object || slot->is(kErased | kUnappended); };
+  const OdDbStub* last = this;
+  while (last->answeredAt_ != changes_ && !isGone(last) && last->owner_) last = last->owner_;
+  const bool answer = last->answeredAt_ == changes_ ? last->answer_ : isGone(last);
+  for (const OdDbStub* slot = this;; slot = slot->owner_) {
+    slot->answeredAt_ = changes_, slot->answer_ = answer;
+    if (slot == last) return answer;
   }
-  return false;
 }
 
 Slots::~Slots() {
-  forEach([](OdDbStub& slot) { delete std::exchange(slot.object, nullptr); });
+  forEach([](OdDbStub& slot) {
+    slot.set(OdDbStub::kErased);  // for those that go after it
+    delete std::exchange(slot.object, nullptr);
+  });
   for (auto& block : blocks_) blocksInUse().erase(uintptr_t(block.get()));
 }
 

@@ -124,7 +124,7 @@ OdResult OdDbSymbolTable::getAt(std::wstring_view name, OdDbObjectId& id, bool o
 }
 
 bool OdDbSymbolTable::has(OdDbObjectId id) const {
-  return id && id.isResident() && id.stub()->owner == objectId().stub();
+  return id && id.isResident() && id.stub()->owner() == objectId().stub();
 }
 
 IdIterator OdDbSymbolTable::newIterator(bool atBeginning, bool skipErased) const {

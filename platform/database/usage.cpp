@@ -82,7 +82,7 @@ class Referred final : public OdDbDwgFiler {
   void refers(OdDbObjectId id) {
     if (!unused_.contains(id)) return;
     OdDbStub* around = object_.stub();
-    while (around && !unused_.contains(OdDbObjectId(around))) around = around->owner;
+    while (around && !unused_.contains(OdDbObjectId(around))) around = around->owner();
     if (around) return void(referredIn_[OdDbObjectId(around)].insert(id));
     for (std::vector<OdDbObjectId> used{id}; !used.empty();) {
       const OdDbObjectId next = used.back();
@@ -157,7 +157,7 @@ OdDbObjectIdArray blocksOfErased(const OdDbDatabase& drawing) {
   };
   look([](const OdDbStub& slot) { return slot.is(OdDbStub::kErased); });
   if (others.size() < all.size())  // what shows in them
-    look([&](const OdDbStub& slot) { return !slot.isErased() && all.contains(OdDbObjectId(slot.owner)); });
+    look([&](const OdDbStub& slot) { return !slot.isErased() && all.contains(OdDbObjectId(slot.owner())); });
   std::erase_if(blocks, [&](OdDbObjectId id) { return others.contains(id); });
   if (!blocks.isEmpty()) drawing.purge(blocks);
   return blocks;

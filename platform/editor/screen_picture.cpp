@@ -327,7 +327,7 @@ static std::unique_ptr<Glow> glowOfSelected(const OdGsView& view, double scale) 
   constexpr int many = 1000;
   const bool isLarge = ids.length() >= many;
   const auto isNamed = [&](OdDbObjectId id) {
-    return !isLarge || (id.stub()->owner != space.stub() && id.objectClass()->isDerivedFrom(OdDbAttribute::desc()));
+    return !isLarge || (id.stub()->owner() != space.stub() && id.objectClass()->isDerivedFrom(OdDbAttribute::desc()));
   };
   std::vector<InView> single;
   for (OdDbObjectId id : ids)

@@ -501,7 +501,7 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
   const OdDbStub* const free =
       isModel && !(refusesLocked && isAnyLayer(&OdDbLayerTableRecord::isLocked, *drawing)) ? space.stub() : nullptr;
   const auto isOfMode = [&](OdDbObjectId id) {
-    if (free && id && id.stub()->owner == free) return true;
+    if (free && id && id.stub()->owner() == free) return true;
     if (!refusesLocked && !refusesElsewhere && !refusesSheet) return true;
     const auto entity = open<OdDbEntity>(id);
     const auto* viewport = refusesSheet ? castTo<OdDbViewport>(entity.get()) : nullptr;

@@ -67,6 +67,34 @@ TEST(Objects, AnOwnerHidesItsPartsWhileItIsErased) {
   EXPECT_TRUE(open<Dot>(leg));
 }
 
+TEST(Objects, KnowAtOnceWhenAnOwnerFarAboveThemGoesOrComesBack) {
+  OdDbDatabase drawing;
+  drawing.beginStep(L"Make");
+  std::vector<OdDbObjectId> within{drawing.getNamedObjectsDictionaryId()};
+  for (int depth = 0; depth < 5; ++depth) {
+    const auto owner = open<OdDbDictionary>(within.back(), OdDb::kForWrite);
+    within.push_back(owner->setAt(L"PART", std::make_unique<OdDbDictionary>())->objectId());
+  }
+  drawing.endStep();
+  const OdDbObjectId outer = within[1], middle = within[3], inner = within[5];
+  EXPECT_FALSE(inner.isErased());
+  drawing.beginStep(L"Erase");
+  open<OdDbDictionary>(outer, OdDb::kForWrite)->erase();
+  EXPECT_TRUE(inner.isErased() && middle.isErased());
+  drawing.endStep();
+  drawing.undoSteps(1);
+  EXPECT_FALSE(inner.isErased() || middle.isErased());
+  drawing.redoSteps(1);
+  EXPECT_TRUE(inner.isErased());
+  drawing.undoSteps(2);
+  EXPECT_TRUE(inner.isErased());
+  drawing.redoSteps(1);
+  EXPECT_FALSE(inner.isErased());
+  open<OdDbObject>(outer, OdDb::kForWrite)->setExtensionDictionary(middle);
+  open<OdDbDictionary>(within[2], OdDb::kForWrite)->erase();  // which held it until now
+  EXPECT_FALSE(inner.isErased());
+}
+
 TEST(Objects, IdsAsNumbersAreCheckedWithoutTouchingMemory) {
   OdDbDatabase drawing;
   const OdDbObjectId id = addDot(drawing, 1);

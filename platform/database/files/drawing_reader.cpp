@@ -734,14 +734,14 @@ void DrawingReader::object() {
 // to the owner that they name. What the drawing knows by name is no part of an entity.
 void DrawingReader::findOwners() {
   const auto isNamed = [&](const OdDbStub* slot) {
-    while (slot->owner) slot = slot->owner;
+    while (slot->owner()) slot = slot->owner();
     return slot == database_.getNamedObjectsDictionaryId().stub();
   };
   const auto ownAll = [&](OdDbStub* first) {
     std::vector<OdDbStub*> owners{first};
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
-      if (!unowned_.erase(id.stub())) return id.stub()->owner == owner;
-      id.stub()->owner = owner;
+      if (!unowned_.erase(id.stub())) return id.stub()->owner() == owner;
+      id.stub()->setOwner(owner);
       owners.push_back(id.stub());
       return true;
     };
@@ -765,8 +765,8 @@ void DrawingReader::findOwners() {
     unowned_.erase(unowned_.begin());
     ownAll(slot);
     const OdDbStub* outer = named;
-    while (outer && outer != slot) outer = outer->owner;
-    if (!outer) slot->owner = named;
+    while (outer && outer != slot) outer = outer->owner();
+    if (!outer) slot->setOwner(named);
   }
 }
 
