@@ -125,13 +125,11 @@ bool OdDbBlockReference::clipBoundary(OdGiClipBoundary& clip) const {
 // Those that may show something there. Null: all.
 BlockPlaces OdDbBlockReference::instancesIn(const ViewPrism* region, const OdGeMatrix3d& toWorld) const {
   BlockPlaces places = instances();
-  OdGeExtents3d box = region && places.size() > 1 ? extentsOf(block_) : OdGeExtents3d();
+  if (!region || places.size() < 2 || showsBeyondBox(*this)) return places;
+  OdGeExtents3d box = extentsOf(block_);
   if (!box.isValid()) return places;
-  const OdGePoint3d beyond = box.maxPoint + OdGeVector3d(1, 1, 1) * box.minPoint.distanceTo(box.maxPoint);
-  bool isEndless = false;  // construction lines are found everywhere
-  visit(block_, OdGeExtents3d(beyond, beyond), [&](OdDbObjectId) { return isEndless = true, false; });
   box.transformBy(blockTransform());
-  if (!isEndless) places.keepTo(region->within(toWorld), box);
+  places.keepTo(region->within(toWorld), box);
   return places;
 }
 

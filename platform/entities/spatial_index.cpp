@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/objects_of_class.h"
 #include "database/reactors.h"
 #include "database/slot.h"
 #include "database/styles/layer_record.h"
@@ -33,6 +34,23 @@ using Clock = WorkOnDrawing::Clock;
 OdDbObjectId ownerOf(OdDbObjectId id) {
   auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
   return object ? object->ownerId() : OdDbObjectId();
+}
+
+// Those that show construction lines, at whatever depth.
+std::unordered_set<OdDbObjectId> endlessBlocks(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> around;
+  for (const OdRxClass* kind : {OdDbRay::desc(), OdDbXline::desc()})
+    for (OdDbObjectId line : objectsOfClass(drawing, kind)) around.push_back(ownerOf(line));
+  std::unordered_set<OdDbObjectId> blocks;
+  while (!around.empty()) {
+    const OdDbObjectId block = around.back();
+    around.pop_back();
+    const auto record =
+        blocks.insert(block).second ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
+    if (!record) continue;
+    for (OdDbObjectId reference : record->getBlockReferenceIds(true)) around.push_back(ownerOf(reference));
+  }
+  return blocks;
 }
 
 bool isSign(OdDbObjectId id) { return id.objectClass() == OdDbPoint::desc() || id.objectClass() == OdDbLight::desc(); }
@@ -112,7 +130,8 @@ class Indexes final : public OdDbDatabaseReactor {
       if (!id.objectClass() || !id.objectClass()->isDerivedFrom(OdDbEntity::desc())) return;
       if (auto at = blocks_.find(owner); at != blocks_.end()) at->second.changed.add(id);
       changedBlocks_.insert(owner);
-      if (endless_.contains(owner)) endless_.clear();
+      const auto block = open<OdDbBlockTableRecord>(owner);
+      if (!block || !block->isLayout()) endless_.erase(owner.database());
       return;
     }
   }
@@ -121,23 +140,9 @@ class Indexes final : public OdDbDatabaseReactor {
     static const OdRxClass* const reference = OdRxClass::find(L"AcDbBlockReference");
     const OdDbObjectId shown = entity.isKindOf(reference) ? entity.blockTableRecord() : OdDbObjectId();
     if (!shown.database()) return false;
-    if (const auto known = endless_.find(shown); known != endless_.end()) return known->second;
-    hear(shown.database());
-    std::unordered_set<OdDbObjectId> asked;
-    for (std::vector<OdDbObjectId> blocks{shown}; !blocks.empty();) {
-      const OdDbObjectId block = blocks.back();
-      blocks.pop_back();
-      const auto record =
-          asked.insert(block).second ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
-      if (!record) continue;
-      for (OdDbObjectId id : record->newIterator()) {
-        const OdRxClass* kind = id.objectClass();
-        if (kind == OdDbRay::desc() || kind == OdDbXline::desc()) return endless_[shown] = true;
-        if (kind && kind->isDerivedFrom(reference)) blocks.push_back(open<OdDbEntity>(id)->blockTableRecord());
-      }
-    }
-    for (OdDbObjectId block : asked) endless_[block] = false;
-    return false;
+    const auto [known, isNew] = endless_.try_emplace(shown.database());
+    if (isNew) hear(shown.database()), known->second = endlessBlocks(*shown.database());
+    return known->second.contains(shown);
   }
 
   bool hears(const OdDbDatabase* drawing) const { return heard_.contains(drawing); }
@@ -152,9 +157,10 @@ class Indexes final : public OdDbDatabaseReactor {
     if (object->isKindOf(OdDbBlockTableRecord::desc())) changedBlocks_.insert(object->objectId());  // its origin
     notice(object);
   }
-  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override {
+  void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override {
     ++changes_;
     blocks_.erase(object->objectId());  // a block, whose entities aren't told
+    if (object->isKindOf(OdDbBlockTableRecord::desc())) endless_.erase(drawing);
     notice(object);
   }
   void goodbye(const OdDbDatabase* drawing) override {
@@ -172,7 +178,7 @@ class Indexes final : public OdDbDatabaseReactor {
     ++changes_;
     std::erase_if(blocks_, [&](const auto& entry) { return entry.first.database() == drawing; });
     std::erase_if(changedBlocks_, [&](OdDbObjectId id) { return id.database() == drawing; });
-    endless_.clear();
+    endless_.erase(drawing);
   }
   void refreshReferences(const OdDbDatabase* drawing) {
     if (changedBlocks_.empty()) return;
@@ -272,7 +278,7 @@ class Indexes final : public OdDbDatabaseReactor {
 
   std::unordered_map<OdDbObjectId, BlockIndex> blocks_;
   std::unordered_set<OdDbObjectId> changedBlocks_;
-  std::unordered_map<OdDbObjectId, bool> endless_;  // whether blocks show construction lines, at whatever depth
+  std::unordered_map<const OdDbDatabase*, std::unordered_set<OdDbObjectId>> endless_;  // blocks, by their drawing
   std::unordered_set<const OdDbDatabase*> heard_;
   uint64_t changes_ = 1;
 };

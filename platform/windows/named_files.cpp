@@ -83,14 +83,6 @@ bool isTop(const fs::path& folder) {
          own.st_dev != above.st_dev;
 }
 
-// What belongs to the work in any case lies here. Programs put what they open for a moment, like mail its attachments,
-// into one folder among the temporary files, and people all they have on a stick: these may become a project, but aren't
-// one by themselves.
-fs::path placeOf(const fs::path& work) {
-  const fs::path folder = work.parent_path();
-  return holdsAllKinds(folder) || folder.parent_path() == temporaryFiles() || isTop(folder) ? work : folder;
-}
-
 fs::path folderAround(const fs::path& a, const fs::path& b) {
   fs::path folder;
   for (auto i = a.begin(), j = b.begin(); i != a.end() && j != b.end() && *i == *j; ++i, ++j) folder /= *i;
@@ -205,6 +197,19 @@ class Agreements {
 Agreements& agreements() {
   static Agreements all;
   return all;
+}
+
+// Programs put what they open for a moment, like mail its attachments, into one folder among the temporary files, and
+// people all they have on a stick: these may become a project, but aren't one by themselves.
+bool isNoProject(const NamedFile& named) {
+  const fs::path folder = pathOf(named.file);
+  return holdsAllKinds(folder) || folder.parent_path() == temporaryFiles() || isTop(folder);
+}
+
+// What belongs to the work in any case lies here.
+fs::path placeOf(const fs::path& work) {
+  const fs::path folder = work.parent_path();
+  return folder.empty() || agreements().recall({{}, visiblePath(folder.native())}, isNoProject) ? work : folder;
 }
 
 struct Question {
