@@ -96,10 +96,20 @@ bool doApart(unsigned mostSeconds, const auto& work) {
   return status == 0;
 }
 
+// Both copies of a drawing keep one name: who saves it elsewhere needs neither.
+const OdString automatic = L" (automatic copy).dwg";
+bool isAutomatic(const OdString& copy) { return copy.ends_with(automatic); }
+OdString nameOfDrawing(const OdString& copy) {
+  const OdString name = fileName(copy);
+  return isAutomatic(name) ? name.substr(0, name.size() - automatic.size()) : withoutExtension(name);
+}
 OdString freePath(const OdString& folder, const OdString& name) {
-  OdString path = joinPath(folder, name + L".dwg");
-  for (int i = 2; pathExists(path); ++i) path = joinPath(folder, formatText(L"%s (%d).dwg", name, i));
-  return path;
+  const auto isTaken = [&](const OdString& path) {
+    return pathExists(path + L".dwg") || pathExists(path + automatic);
+  };
+  OdString path = joinPath(folder, name);
+  for (int i = 2; isTaken(path); ++i) path = joinPath(folder, formatText(L"%s (%d)", name, i));
+  return path + L".dwg";
 }
 
 // A folder that the system gives back with the program, however that ends; -1 while another one has it.
@@ -181,8 +191,10 @@ void UnsavedWork::takeOver() {
   for (const OdString& left : findFiles(joinPath(folder_, L"program *"))) {
     const int lock = folderExists(left) ? claim(left) : -1;
     if (lock < 0 && !isEnding(left)) continue;
+    std::map<OdString, OdString> paths;
     for (const OdString& copy : findFiles(joinPath(left, L"*.dwg"))) {
-      const OdString path = freePath(folder_, withoutExtension(fileName(copy)));
+      const OdString name = nameOfDrawing(copy), own = paths.try_emplace(name, freePath(folder_, name)).first->second,
+                     path = isAutomatic(copy) ? OdString(withoutExtension(own) + automatic) : own;
       moveFile(copy, path);
       if (fileExists(noteOfOrigin(copy))) moveFile(noteOfOrigin(copy), noteOfOrigin(path));
     }
@@ -220,7 +232,7 @@ OdString UnsavedWork::takeFolderToOffer() { return std::exchange(isOffered_, fal
 UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   Copy& copy = copies_[document->database()];
   constexpr size_t most = 200;  // bytes: the disk takes names of 255, and what tells the copies apart is added
-  OdString name = withoutExtension(fileName(document->title()));
+  OdString name = nameOfDrawing(document->title());
   while (utf8(name).size() > most) name.pop_back();
   const auto isTaken = [&](const OdString& wanted) {
     return std::ranges::any_of(
@@ -231,14 +243,11 @@ UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   return copy;
 }
 
-static constexpr wchar_t automaticName[] = L"%s (automatic copy).dwg";
-OdString UnsavedWork::automaticCopy(const OdString& name) const {
-  return joinPath(own_, formatText(automaticName, name));
-}
+OdString UnsavedWork::automaticCopy(const OdString& name) const { return joinPath(own_, name + automatic); }
 
 void UnsavedWork::removeLeftOver(const OdString& path) {
   removeCopy(path);
-  removeCopy(formatText(automaticName, withoutExtension(path)));  // from before the crash that left the other
+  removeCopy(withoutExtension(path) + automatic);  // from before the crash that left the other
 }
 
 // From the start to the end, so that no copy ever lies there as if the program were gone.

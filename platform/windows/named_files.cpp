@@ -91,21 +91,25 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
 
 std::string sizeOf(const FileStatus& status) { return std::to_string(status.size) + ' '; }
 
+// A new file may be there before anything is written into it.
+bool isWritten(const fs::path& work, FileStatus& status) {
+  return fileStatus(visiblePath(work.native()), status) && status.size;
+}
+
 // Tells what was written here from all that others put in its place, whatever it is called. A work that isn't written
 // yet has its name alone.
 std::string contentsOf(const fs::path& work) {
   using Written = std::tuple<uint64_t, int64_t, int64_t>;
   static std::mutex mutex;
   static std::map<fs::path, std::pair<Written, std::string>> known;  // drawings may be large
-  const OdString path = visiblePath(work.native());
   FileStatus status;
-  if (!fileStatus(path, status)) return work.native();
+  if (!isWritten(work, status)) return work.native();
   const Written written(status.size, status.modifiedNanoseconds, status.created);
   std::unique_lock lock(mutex);
   if (const auto& [before, contents] = known[work]; before == written) return contents;
   lock.unlock();
   std::string bytes;
-  if (!readFile(path, bytes)) return work.native();
+  if (!readFile(visiblePath(work.native()), bytes)) return work.native();
   const std::unique_ptr<char, decltype(&g_free)> sum(
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),
       g_free);
@@ -151,7 +155,7 @@ class Agreements {
   }
   std::set<fs::path> filesOf(const fs::path& work) {
     FileStatus status;
-    const std::string start = fileStatus(visiblePath(work.native()), status) ? sizeOf(status) : work.native();
+    const std::string start = isWritten(work, status) ? sizeOf(status) : work.native();
     std::unique_lock lock(mutex_);
     const auto first = chosen_.lower_bound(start);
     if (first == chosen_.end() || !first->first.starts_with(start)) return {};  // it isn't read for nothing

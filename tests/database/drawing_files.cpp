@@ -657,6 +657,15 @@ TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
   ASSERT_EQ(saveDrawingFile(opened, path("link.dxf"), OdDb::k2018, leftOut), eOk);
   EXPECT_EQ(read("a.bak"), "a.dwg");
   EXPECT_NE(read("a.dxf.bak"), "a.dxf");
+
+  write("settings", "mine");
+  for (const char* name : {"new.dxf", "new.dwg"}) {  // others that lie there may have come with the folder
+    std::filesystem::create_symlink("settings", folder_ + "/" + name);
+    opened.setFilename(path(name));
+    ASSERT_EQ(saveDrawingFile(opened, path(name), OdDb::k2018, leftOut), eOk);
+    EXPECT_FALSE(std::filesystem::is_symlink(folder_ + "/" + name));
+  }
+  EXPECT_EQ(read("settings"), "mine");
 }
 
 TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {

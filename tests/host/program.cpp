@@ -370,6 +370,16 @@ TEST(Program, KeepsUnsavedWorkBesideADrawingThatCannotBeWritten) {
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/big.dwg"));
 }
 
+TEST(Program, KeepsBothCopiesOfADrawingUnderOneName) {
+  const Folder folder;
+  const fs::path unsaved = folder.path + "/unsaved", left = unsaved / "program 1";
+  fs::create_directories(left);
+  std::ofstream(unsaved / "plan.dwg") << "of a crash before";
+  std::ofstream(left / "plan (automatic copy).dwg"), std::ofstream(left / "plan.dwg");
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("plan (2) (automatic copy).dwg") && next.hear("plan (2).dwg")) << next.said;
+}
+
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   const Folder folder;
   {

@@ -65,6 +65,14 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
   letUse({{plan, pay}});  // others put theirs into the same folder
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf", "sent"), pay}));
+
+  const OdString list = make(L"lists\\new.dxe", "");  // there before anything is written into it
+  letUse({{list, pay}});
+  {
+    const RewrittenWork written(list);
+    make(L"lists\\new.dxe", "own");
+  }
+  EXPECT_TRUE(mayUse({list, pay}) && !mayUse({make(L"lists\\next.dxe", ""), pay}));
 }
 
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
