@@ -67,7 +67,9 @@ NamedFile RText::file() const {
   if (original && original->contents_ == contents_) return original->file();
   const OdDbDatabase* drawing = drawingBehind(*this);
   const OdString found = findFileOf(*this, contents_);
-  return {drawing ? nameOfWork(*drawing) : OdString(), found.empty() ? contents_ : found};
+  return {.work = drawing ? nameOfWork(*drawing) : OdString(),
+          .file = found.empty() ? contents_ : found,
+          .isText = true};
 }
 
 void RText::forEachLine(OdString text, const std::function<void(const OdGePoint3d&, std::wstring_view)>& visit) const {

@@ -224,9 +224,9 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, 
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original) {
   if (isSamePath(copy, original)) return;
   std::vector<NamedFile> files = filesNamedIn(drawing);
-  std::erase_if(files, [&](const NamedFile& one) {
-    return one.work != nameOfWork(drawing) || !mayUse({original, one.file});
-  });
+  std::erase_if(files, [&](const NamedFile& one) { return one.work != nameOfWork(drawing); });
+  for (NamedFile& one : files) one.work = original;
+  std::erase_if(files, std::not_fn(mayUse));
   for (NamedFile& one : files) one.work = copy;
   letUse(files);
 }

@@ -347,7 +347,9 @@ OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
   return record.pathType == DataLinkRecord::kRelativePath ? stored : usual;
 }
 
-NamedFile namedHere(const OdString& file) { return {nameOfWork(*curDatabase()), file}; }
+NamedFile namedHere(const OdString& file) {
+  return {.work = nameOfWork(*curDatabase()), .file = file, .isText = true};
+}
 
 void askForWorkbooks() {
   std::vector<NamedFile> books;

@@ -99,7 +99,7 @@ HostStatus editSource(RText& text) {
     if (editLinesInDialog(contents)) text.setStringContents(contents);
     return RTNORM;
   }
-  const NamedFile named = text.file();
+  NamedFile named = text.file();
   const bool isNew = !mayUse(named);
   if (!askToUse({named})) return noteRefusal(), RTNORM;
   if (isNew) kvedPostRegen(kRegenEverything);  // others may show their texts now, too
@@ -108,7 +108,7 @@ HostStatus editSource(RText& text) {
   while (!readTextFile(file, lines, &encoding)) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
-    letUse({{named.work, file}});
+    named.file = file, letUse({named});
     contents = file;
   }
   const bool endsLine = lines.ends_with(L'\n');

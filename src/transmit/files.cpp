@@ -262,7 +262,8 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
       continue;  // it belongs to this machine
     const PackageFile* root = file;
     while (root->parent) root = root->parent;
-    const NamedFile one{file->namedBy, file->path};
+    const bool isText = file->kind == PackageFile::kOther || file->kind == PackageFile::kDataLink;
+    const NamedFile one{.work = file->namedBy, .file = file->path, .isText = isText};
     if (!belongsTo(root->path, one)) files.push_back(one);
   }
   if (askToSend(files)) return;

@@ -4,10 +4,14 @@
 
 #include <filesystem>
 
+#include "annotation/remote_text.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "services/folders.h"
 #include "services/shown_files.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
@@ -110,6 +114,27 @@ TEST_F(NamedFiles, ThatTheUserHasChosenAreNoneForWhatOthersPutInPlaceOfHisWork) 
   make(L"exchange\\plan.dxf", "a partner's");
   beginSearchRound();
   EXPECT_FALSE(mayUse({plan, pay}));
+}
+
+TEST_F(NamedFiles, TextsShowNoSettingsThoughPicturesMayLieBesideThose) {
+  const OdString settings = joinPath(kvutGetAppDataDir(), L"Support\\filter.nfl"), copy = make(L"house\\copy.dxf");
+  ASSERT_TRUE(createFolder(folderOf(settings)) && writeFile(settings, "secret"));
+  OdDbDatabase drawing;
+  drawing.setFilename(make(L"house\\plan.dxf"));
+  const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                              ->appendOdDbEntity(std::make_unique<RText>())
+                              ->objectId();
+  open<RText>(id, OdDb::kForWrite)->setStringContents(L"filter.nfl");
+  const auto shown = [&] { return open<RText>(id)->shownText(); };
+  ASSERT_TRUE(isSamePath(open<RText>(id)->file().file, settings));
+  EXPECT_TRUE(mayUse({drawing.getFilename(), settings}));
+  EXPECT_EQ(shown(), L"filter.nfl");
+  letCopyUse(copy, drawing);
+  drawing.setFilename(copy);
+  EXPECT_EQ(shown(), L"filter.nfl");
+  letUse({open<RText>(id)->file()});  // the user chooses it
+  EXPECT_EQ(shown(), L"secret");
+  removeFile(settings);
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
