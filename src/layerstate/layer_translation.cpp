@@ -6,6 +6,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -15,6 +16,7 @@
 #include "database/styles/linetype_record.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
@@ -189,7 +191,8 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   const OdString path = joinPath(folder, drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log");
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (readToAddTo(path, text, encoding) && !text.empty()) text += L"\n";
+  if (!readToAddTo(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  if (!text.empty()) text += L"\n";
   const auto line = [&](const OdString& words) { text += words + L"\n"; };
   const std::time_t now = std::time(nullptr);
   const std::tm* at = std::localtime(&now);
@@ -211,7 +214,8 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logOthers);
   line(OdString(21, L'-'));
   for (const OdString& name : others) line(name);
-  if (writeTextFile(path, text, encoding)) kvutPrintf(logWritten, shownPath(path));
+  if (!writeTextFile(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  kvutPrintf(logWritten, shownPath(path));
 }
 
 // ---- The file

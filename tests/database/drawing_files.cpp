@@ -668,6 +668,22 @@ TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
   EXPECT_EQ(read("settings"), "mine");
 }
 
+TEST_F(DrawingFiles, BackupsReplaceDrawingsAlone) {
+  const auto drawing = sampleDrawing();
+  const auto save = [&] {
+    int leftOut = 0;
+    ASSERT_EQ(saveDrawingFile(*drawing, path("a.dwg"), OdDb::k2018, leftOut), eOk);
+  };
+  write("a.bak", "notes"), write("a.dwg", "first");
+  save();
+  EXPECT_EQ(read("a.bak") + read("a.dwg.bak"), "notesfirst");
+  for (const char* before : {"AC1032", "  0\nSECTION\n  2\nHEADER\n"}) {
+    write("a.bak", before), write("a.dwg", "next");
+    save();
+    EXPECT_EQ(read("a.bak"), "next") << before;
+  }
+}
+
 TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
   auto drawing = sampleDrawing();
   const auto entitiesOf = [](const OdDbDatabase& from) {

@@ -221,8 +221,16 @@ int versionOfDwg(const OdString& path) {
   return known == std::end(marks) ? int(OdDb::kR12) : known->second;
 }
 
+static bool beginsLikeDrawing(const OdString& path) {
+  std::string start;
+  return readFilePart(path, 0, 4096, start) &&
+         (PackedInput::isDrawing(start) || isForeignDrawing(start) || DxfInput(start).isDxf());
+}
+
 OdString backupOf(const OdString& path) {
-  return equalNoCase(fileExtension(path), L".dwg") ? withExtension(path, L".bak") : OdString(path + L".bak");
+  const OdString usual = withExtension(path, L".bak");
+  const bool isFree = equalNoCase(fileExtension(path), L".dwg") && (!pathExists(usual) || beginsLikeDrawing(usual));
+  return isFree ? usual : OdString(path + L".bak");
 }
 
 OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
