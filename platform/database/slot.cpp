@@ -16,10 +16,10 @@ uint64_t OdDbStub::changes_ = 1;
 bool OdDbStub::isErased() const {
   const auto isGone = [](const OdDbStub* slot) { return !slot->object || slot->is(kErased | kUnappended); };
   const OdDbStub* last = this;
-  while (last->answeredAt_ != changes_ && !isGone(last) && last->owner_) last = last->owner_;
-  const bool answer = last->answeredAt_ == changes_ ? last->answer_ : isGone(last);
+  while (!last->isAnswered() && !isGone(last) && last->owner_) last = last->owner_;
+  const bool answer = last->isAnswered() ? last->answer_ & 1 : isGone(last);
   for (const OdDbStub* slot = this;; slot = slot->owner_) {
-    slot->answeredAt_ = changes_, slot->answer_ = answer;
+    slot->answer_ = changes_ << 1 | uint64_t(answer);
     if (slot == last) return answer;
   }
 }

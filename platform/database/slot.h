@@ -41,14 +41,15 @@ class OdDbStub {
   uint16_t readers = 0, writers = 0;
 
  private:
+  bool isAnswered() const { return answer_ >> 1 == changes_; }
   void forgetAnswers() {  // none hangs on a slot that wasn't asked
-    if (answeredAt_ == changes_) ++changes_;
+    if (isAnswered()) ++changes_;
   }
 
   static uint64_t changes_;  // by which something may have been erased or come back
   OdDbStub* owner_ = nullptr;
-  mutable uint64_t answeredAt_ = 0;  // whether it is erased: good until the next change
-  mutable bool answer_ = false;
+  // The change after which it was asked, and in the last bit whether it is erased: one value, as several threads ask.
+  mutable uint64_t answer_ = 0;
   uint16_t flags_ = 0;
 };
 
