@@ -2,8 +2,7 @@
 
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
-#include "core/shown_path.h"
-#include "core/translation.h"
+#include "core/path.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -15,9 +14,6 @@
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "tables/data_link.h"
-#include "windows/choice_box.h"
-#include "windows/driver.h"
-#include "windows/message_box.h"
 
 namespace {
 
@@ -209,15 +205,6 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   return ids;
 }
 
-bool askToWrite(const NamedFile& named) {
-  const bool isOneProject = mayUse({named.file, named.work});  // each may use the other
-  if (belongsTo(named.work, named) || isOneProject) return true;
-  const OdString path = inOneLine(shownPath(named.file));
-  if (!isPersonAsked()) return kvutPrintf(Text{0, L"\nChanging a file that lies elsewhere: %s"}, path), true;
-  return KvUiMessageBox(nullptr, formatText(Text{0, L"Change a file that lies elsewhere?\n%s"}, path).c_str(),
-                        MB_YESNO | MB_ICONEXCLAMATION, {L"Change", L"Don't change"}) == IDYES;
-}
-
 void letUseHere(const OdString& file) { letUse({{nameOfWork(*workingDatabase()), file}}); }
 
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, nameOfWork(drawing)); }
@@ -226,9 +213,7 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& ori
   std::vector<NamedFile> files = filesNamedIn(drawing);
   std::erase_if(files, [&](const NamedFile& one) { return one.work != nameOfWork(drawing); });
   for (NamedFile& one : files) one.work = original;
-  std::erase_if(files, std::not_fn(mayUse));
-  for (NamedFile& one : files) one.work = copy;
-  letUse(files);
+  letUseToo(copy, files);
 }
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
@@ -246,17 +231,17 @@ void FilesBroughtAlong::askToUse() const {
   const OdString work = nameOfWork(drawing_);
   const auto hasCome = [&](OdDbObjectId id) { return id.handle() >= first_ || fromReferences_.contains(id); };
   std::vector<ShownFile> files = namedFiles(drawing_, hasCome);
-  std::vector<NamedFile> usable;
+  std::vector<NamedFile> brought;
   std::erase_if(files, [&](ShownFile& one) {
     const auto before = fromReferences_.find(one.id);
     const bool isNamedHere = one.named.work == work;  // and not by a reference that came along
     if (!isNamedHere || isStoredElsewhere(*open<OdDbObject>(one.id))) return true;
     const NamedFile here = one.named;
     one.named.work = before == fromReferences_.end() ? source_ : before->second;
-    if (mayUse(one.named)) usable.push_back(here);
+    brought.push_back(one.named);
     return !mayUse(here) || belongsTo(work, one.named);
   });
-  letUse(usable);
+  letUseToo(work, brought);
   if (::askToUse(namesOf(files))) return;
   for (const ShownFile& one : files)
     if (!mayUse(one.named)) leaveOut(one.id);

@@ -35,8 +35,6 @@ class FilesBroughtAlong {
   const OdDbHandle first_;                           // of what comes
   std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
 };
-// Into one that lies elsewhere, each time: who has agreed to reading hasn't agreed to writing. Scripts are only told.
-bool askToWrite(const NamedFile& named);
 void letUseHere(const OdString& file);                         // the user has chosen it for the current drawing
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may

@@ -6,6 +6,7 @@
 //
 // The work is the file with the name in it. Links are works, too.
 #pragma once
+#include <map>
 #include <vector>
 
 #include "core/text.h"
@@ -21,8 +22,13 @@ bool mayUse(const NamedFile& named);  // asks nobody: texts are read while they 
 // fail by it.
 bool askToUse(const std::vector<NamedFile>& files);
 bool askToSend(const std::vector<NamedFile>& files);  // in a page or a package, which somebody else may get
+// Who has agreed to reading hasn't agreed to writing: he is asked each time. Scripts write only where nobody need be.
+bool mayWrite(const NamedFile& named);
+bool askToWrite(const NamedFile& named);
 // The user has chosen them himself, for this work alone: others may put theirs beside it, or in its place.
 void letUse(const std::vector<NamedFile>& files);
+// What the works that name them may do, this one may, too: it is a copy, or took in what names them.
+void letUseToo(const OdString& work, const std::vector<NamedFile>& files);
 // While it lives a work may be written here, and goes on with what it may use. What others write doesn't.
 class RewrittenWork {
  public:
@@ -31,7 +37,8 @@ class RewrittenWork {
   RewrittenWork(const RewrittenWork&) = delete;
 
  private:
-  std::vector<NamedFile> files_;
+  const OdString work_;
+  std::map<OdString, bool> files_;  // and whether it may write into them
 };
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const OdString& work, const NamedFile& named);

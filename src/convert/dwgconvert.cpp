@@ -158,8 +158,8 @@ bool CKvDwgConvertDlg::saveList() {
   listFile_ = path, isChanged_ = false;
   std::vector<NamedFile> chosen;
   for (const auto& file : files_.roots)
-    if (file->isChecked && mayUse({file->namedBy, file->path})) chosen.push_back({path, file->path});
-  letUse(chosen);
+    if (file->isChecked) chosen.push_back({file->namedBy, file->path});
+  letUseToo(path, chosen);
   return true;
 }
 

@@ -104,7 +104,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
   // What the user has typed, or what lies in the project of the extraction: others may have written its file.
   bool mayCreate(const OdString& path) {
     const bool isTyped = brought_.empty() || !isSamePath(absolutePath(brought_), path);
-    return isTyped || mayUse({.work = absolutePath(data_.dxeFilePath), .file = path, .isText = true});
+    return isTyped || mayWrite({.work = absolutePath(data_.dxeFilePath), .file = path, .isText = true});
   }
 
   int OnWizardNext() override {

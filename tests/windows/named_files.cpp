@@ -82,10 +82,26 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   const OdString sent = make(L"exchange\\plan.dxf"), prices = make(L"office\\prices.csv"),
                  plan = make(L"house\\plans\\plan.dxf"), rooms = make(L"house\\tables\\rooms.csv");
-  answerWindows({L"Read", L"Change", L"Don't change", L"Read"});
+  answerWindows({L"Read", L"Change", L"Don't change", L"Read", L"Read"});
   EXPECT_TRUE(askToUse({{sent, prices}}));
   EXPECT_TRUE(askToWrite({sent, prices}));
   EXPECT_FALSE(askToWrite({sent, prices}));
+  EXPECT_TRUE(askToUse({{prices, sent}}));  // each may read the other, and that is all
+  askInWindows(false);
+  EXPECT_FALSE(askToWrite({sent, prices}));
+  const OdString copy = make(L"house\\copy.dxf", "a copy"), own = make(L"house\\own.dxf", "his own");
+  letUseToo(copy, {{sent, prices}});
+  EXPECT_TRUE(mayUse({copy, prices}) && !askToWrite({copy, prices}));
+  letUse({{own, prices}});
+  {
+    const RewrittenWork written(own), alsoWritten(copy);
+    make(L"house\\own.dxf", "his own again"), make(L"house\\copy.dxf", "a copy again");
+  }
+  const OdString below = make(L"office\\plans\\plan.dxf", "below");
+  letUse({{below, prices}});
+  EXPECT_TRUE(mayUse({below, prices}) && askToWrite({below, prices}));
+  EXPECT_TRUE(askToWrite({own, prices}) && mayUse({copy, prices}) && !askToWrite({copy, prices}));
+  askInWindows(true);
   EXPECT_TRUE(askToUse({{plan, rooms}}));  // one project from now on
   EXPECT_TRUE(askToWrite({plan, rooms}) && askToWrite({sent, make(L"exchange\\tables\\own.csv")}));
 }
