@@ -188,6 +188,13 @@ OdResBufList groupsOf(OdDbDatabase* database, const std::function<void(OdDbDxfFi
   return std::move(writer.list);
 }
 
+bool haveSameGroups(const OdDbObject& one, const OdDbObject& other) {
+  const auto groups = [](const OdDbObject& of) {
+    return groupsOf(nullptr, [&](OdDbDxfFiler& filer) { of.dxfOutFields(filer); });
+  };
+  return groups(one) == groups(other);
+}
+
 void readGroups(OdDbDatabase* database, const OdResBufList& groups, const std::function<void(OdDbDxfFiler&)>& read) {
   ListReader reader(database);
   for (const OdResBuf& item : groups) reader.add(item);

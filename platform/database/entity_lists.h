@@ -7,6 +7,7 @@
 #include "database/id.h"
 
 class OdDbDxfFiler;
+class OdDbObject;
 
 OdResBuf idGroup(int group, OdDbObjectId id);
 OdDbObjectId idOf(const OdResBuf& item);  // null for any other value
@@ -17,6 +18,7 @@ OdResBufList kvdbEntGetX(OdDbObjectId id, const std::vector<OdString>& applicati
 
 // What a part of an object writes, as a list, and back.
 OdResBufList groupsOf(OdDbDatabase* database, const std::function<void(OdDbDxfFiler&)>& write);
+bool haveSameGroups(const OdDbObject& one, const OdDbObject& other);  // free ones: the others tell their owner, too
 void readGroups(OdDbDatabase* database, const OdResBufList& groups, const std::function<void(OdDbDxfFiler&)>& read);
 
 // Makes the object named in the list as the list says; groups left out take their defaults.

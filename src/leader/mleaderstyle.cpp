@@ -8,6 +8,7 @@
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/objects_of_class.h"
 #include "database/symbol_names.h"
@@ -228,9 +229,10 @@ void CKvMleaderStyleMainDlg::modify() {
   const OdDbObjectId id = styleNamed(name);
   auto stored = open<OdDbMLeaderStyle>(id);
   if (!stored) return;
-  OdDbMLeaderStyle edited(*stored);
+  const OdDbMLeaderStyle before(*stored);
   stored.close();
-  if (!editMLeaderStyle(this, edited, formatText(modifies, name))) return;
+  OdDbMLeaderStyle edited(before);
+  if (!editMLeaderStyle(this, edited, formatText(modifies, name)) || haveSameGroups(before, edited)) return;
   open<OdDbMLeaderStyle>(id, OdDb::kForWrite)->copyFrom(&edited);
   forEachUser(id,
               [](OdDbObjectId user) { open<OdDbMLeader>(user, OdDb::kForWrite, kOpenOnLockedLayer)->followStyle(); });

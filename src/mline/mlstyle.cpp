@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "entities/mline.h"
@@ -281,13 +282,15 @@ void StyleManager::newStyle() {
 void StyleManager::modify() {
   const OdString name = selected();
   if (name.empty() || isUsed(name)) return;
-  OdDbMlineStyle edited;
+  OdDbMlineStyle before, edited;
   {
     const auto style = styleNamed(name);
+    before.set(*style, false);
     StyleEditor editor(modifyTitle, *style, style->name(), this);
     if (editor.DoModal() != IDOK) return;
     edited.set(editor.style(), false);
   }
+  if (haveSameGroups(before, edited)) return;
   styleNamed(name, OdDb::kForWrite)->set(edited, false);
   fill(name);
 }

@@ -2,6 +2,7 @@
 
 #include "app/new_entity.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "database/objects_of_class.h"
 #include "tablestyle/table_words.h"
 
@@ -90,8 +91,11 @@ static void renameCellStyles(OdDbTable& table, const Renamed& renamed) {
 void storeTableStyle(OdDbObjectId id, const OdDbTableStyle& edited) {
   Renamed renamed;
   {
+    const auto before = open<OdDbTableStyle>(id);
+    if (!before || haveSameGroups(OdDbTableStyle(*before), edited)) return;
+  }
+  {
     auto stored = open<OdDbTableStyle>(id, OdDb::kForWrite);
-    if (!stored) return;
     for (const TableCellStyle& old : stored->cellStyles()) {
       const auto now = std::find_if(edited.cellStyles().begin(), edited.cellStyles().end(),
                                     [&](const TableCellStyle& style) { return style.id == old.id; });
