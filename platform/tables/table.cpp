@@ -130,6 +130,11 @@ OdResult OdDbTable::mergeCells(int top, int left, int bottom, int right) {
   std::erase_if(areas, [&](const CellRange& area) { return area.meets(range); });
   if (!range.isOne()) areas.push_back(range);
   merge(areas);
+  for (int row = top; row <= bottom; ++row) {
+    for (int column = left; column <= right; ++column) {
+      if (isCovered(row, column)) cell(row, column).contents.clear();
+    }
+  }
   changed(true);
   return eOk;
 }
@@ -260,14 +265,23 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   return eOk;
 }
 
+// What merged cells hold goes on to another one of them, and formulas follow it.
+static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
+    if (!isRange && top == row && left == column) top = bottom = toRow, left = right = toColumn;
+    return true;
+  });
+}
+
 OdResult OdDbTable::deleteRows(int first, int count) {
   if (first < 0 || count < 1 || count >= numRows() || first > numRows() - count) return eInvalidInput;
   assertWriteEnabled();
   keepRowStyles();
   std::vector<CellRange> areas = takeMerged();
-  for (const CellRange& area : areas) {  // what merged cells hold stays with those that are left
-    if (area.top >= first && area.top < first + count && area.bottom >= first + count)
-      std::swap(cell(area.top, area.left), cell(first + count, area.left));
+  for (const CellRange& area : areas) {
+    if (area.top < first || area.top >= first + count || area.bottom < first + count) continue;
+    std::swap(cell(area.top, area.left), cell(first + count, area.left));
+    leadTo(*this, area.top, area.left, first + count, area.left);
   }
   std::erase_if(areas, [&](CellRange& area) { return !takeOut(area.top, area.bottom, first, count); });
   const auto begin = cells_.begin() + ptrdiff_t(size_t(first) * widths_.size());
@@ -288,8 +302,9 @@ OdResult OdDbTable::deleteColumns(int first, int count) {
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
   for (const CellRange& area : areas) {
-    if (area.left >= first && area.left < first + count && area.right >= first + count)
-      std::swap(cell(area.top, area.left), cell(area.top, first + count));
+    if (area.left < first || area.left >= first + count || area.right < first + count) continue;
+    std::swap(cell(area.top, area.left), cell(area.top, first + count));
+    leadTo(*this, area.top, area.left, area.top, first + count);
   }
   std::erase_if(areas, [&](CellRange& area) { return !takeOut(area.left, area.right, first, count); });
   for (int row = numRows(); row--;) {
@@ -309,6 +324,12 @@ OdResult OdDbTable::deleteColumns(int first, int count) {
 const std::vector<TableContent>& OdDbTable::contents(int row, int column) const {
   static const std::vector<TableContent>& none = *new std::vector<TableContent>;
   return has(row, column) ? cell(row, column).contents : none;
+}
+
+bool OdDbTable::isEmpty(int row, int column) const {
+  return std::ranges::all_of(contents(row, column), [](const TableContent& one) {
+    return one.type == TableContent::kValue && one.value.isEmpty();
+  });
 }
 
 OdResult OdDbTable::setContents(int row, int column, std::vector<TableContent> contents) {
@@ -351,6 +372,7 @@ std::vector<std::vector<OdString>> OdDbTable::shownTexts() const {
           text += OdString(Text{52905, L"Block:"}) + nameOfObject(content.block);
         } else if (auto shown = cellText(row, column, k)) {
           shown->setWidth(0);
+          if (!content.whole.empty()) shown->setContents(content.whole);
           bool isNewLine = false;
           shown->explodeFragments([&](const OdDbMTextFragment& fragment) {
             if (isNewLine) text += L'\n';

@@ -37,6 +37,7 @@ struct TableContent {
   Type type = kValue;
   OdValue value;   // of a field the last one
   OdString shown;  // what the value shows, with format codes
+  OdString whole;  // a text before its long words were broken to fit the cell; empty: it is as it shows
   FieldText field;
   OdString problem;  // what is wrong with the field
   OdDbObjectId block;
@@ -72,14 +73,16 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult insertColumns(int at, int count, int like);
   OdResult deleteRows(int first, int count);  // never all
   OdResult deleteColumns(int first, int count);
-  OdResult mergeCells(int top, int left, int bottom, int right);  // merged ones in the way are split
-  OdResult unmergeCells(int row, int column);                     // the merged ones that this one belongs to
-  CellRange mergedRange(int row, int column) const;               // of a cell that isn't merged the cell alone
+  // Only the first cell keeps what it holds. Merged ones in the way are split.
+  OdResult mergeCells(int top, int left, int bottom, int right);
+  OdResult unmergeCells(int row, int column);        // the merged ones that this one belongs to
+  CellRange mergedRange(int row, int column) const;  // of a cell that isn't merged the cell alone
   bool isMerged(int row, int column) const { return !mergedRange(row, column).isOne(); }
   bool isCovered(int row, int column) const;  // by the first one of its merged cells
 
   // Contents. Most cells hold one or none; k counts from 0.
   const std::vector<TableContent>& contents(int row, int column) const;
+  bool isEmpty(int row, int column) const;
   OdResult setContents(int row, int column, std::vector<TableContent> contents);
   OdString textString(int row, int column, int k = 0) const;  // as it shows, with format codes; of a block nothing
   std::vector<std::vector<OdString>> shownTexts() const;  // of all cells, the highest row first; without format codes

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr wchar_t moreMarker[] = L"TableCells", breaksMarker[] = L"TableBreaks",
-                  checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM", fieldKey[] = L"FIELD";
+                  checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM", fieldKey[] = L"FIELD", wholeKey[] = L"WHOLE";
 constexpr double tiny = 1e-6;
 constexpr int kNoFill = 257;
 
@@ -33,6 +33,9 @@ OdValue storedValue(const TableContent& content) {
   return content.type == TableContent::kField && content.value.dataType() == OdValue::kString ? OdValue(content.shown)
                                                                                               : content.value;
 }
+
+// Other programs may have changed a text and kept what it was before.
+OdString withoutBreaks(OdString text) { return text.replace(L"\\P", L""), text; }
 
 }  // namespace
 
@@ -468,6 +471,8 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
   add({{90, one.state | (table_.getDataLinkRange(row, column).isGiven() ? 4 : 0)}, {300, L""}});
   std::vector<std::pair<OdString, OdValue>> map{{checksumKey, OdValue(checksum(table_.textString(row, column)))}};
   for (size_t k = 0; k < one.contents.size(); ++k) {
+    const OdString& whole = one.contents[k].whole;
+    if (!whole.empty()) map.push_back({wholeKey + std::to_wstring(k), OdValue(whole)});
     const FieldText& field = one.contents[k].field;
     if (field.isEmpty()) continue;
     map.push_back({fieldKey + std::to_wstring(k), OdValue(field.code)});
@@ -695,9 +700,12 @@ void OdDbTable::ContentsReader::endCell() {
   now_.cell.style = readSize(L"TABLECELL").style;
   for (const auto& [key, value] : now_.map) {
     const bool isField = key.starts_with(fieldKey), isObject = key.starts_with(L"OBJECT");
-    const size_t k =
-        isField || isObject ? size_t(std::wcstoul(key.c_str() + (isField ? 5 : 6), nullptr, 10)) : contents.size();
+    const bool isWhole = key.starts_with(wholeKey);
+    const size_t k = isField || isObject || isWhole
+                         ? size_t(std::wcstoul(key.c_str() + (isObject ? 6 : 5), nullptr, 10))
+                         : contents.size();
     if (k >= contents.size()) continue;
+    if (isWhole && withoutBreaks(value.text()) == withoutBreaks(contents[k].shown)) contents[k].whole = value.text();
     if (isField) contents[k].type = TableContent::kField, contents[k].field.code = value.text();
     if (isObject) contents[k].field.objects.push_back(value.id());
   }

@@ -18,9 +18,7 @@ void forEachCell(const CellRange& range, F&& take) {
 
 // Nothing stands there that a user would miss.
 bool isFree(const OdDbTable& table, int row, int column) {
-  const std::vector<TableContent>& contents = table.contents(row, column);
-  if (table.isLinked(row, column) || contents.size() > 1) return false;
-  return contents.empty() || (contents[0].type == TableContent::kValue && contents[0].value.isEmpty());
+  return !table.isLinked(row, column) && table.isEmpty(row, column);
 }
 
 bool isFree(const OdDbTable& table, const CellRange& range) {

@@ -145,7 +145,10 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
     if (end < text.size()) broken += text[end];
     begin = end + 1;
   }
-  table.setValue(row, column, OdValue(contentsOf(broken, look)));
+  if (broken == text) return;
+  TableContent content;
+  content.value = OdValue(contentsOf(broken, look)), content.whole = contentsOf(text, look);
+  table.setContents(row, column, {content});
 }
 
 // Both begin at a cell of their own, and have the same size. False when Esc ended it.

@@ -17,16 +17,11 @@ std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftO
   std::shared_ptr<OdDbTable> table = style ? style->startingTable() : nullptr;
   if (!table) return nullptr;
   table->setTableStyle(styleId);
-  const auto hasText = [&](int row, int column) {
-    const auto& contents = table->contents(row, column);
-    return std::ranges::any_of(contents, [](const TableContent& one) {
-      return one.type != TableContent::kValue || !one.value.isEmpty();
-    });
-  };
   const auto mergesWell = [&](int row) {  // nothing gets lost by it
     for (int column = 0; column < table->numColumns(); ++column) {
       const CellRange merged = table->mergedRange(row, column);
-      if (merged.top != merged.bottom || (column && merged.left == column && hasText(row, column))) return false;
+      if (merged.top != merged.bottom || (column && merged.left == column && !table->isEmpty(row, column)))
+        return false;
     }
     return table->numColumns() > 1;
   };
@@ -115,8 +110,7 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
   return table;
 }
 
-int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place,
-                       bool beginsWindow) const {
+int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place, bool beginsWindow) const {
   NewTable shownAs = *this;
   if (beginsWindow) shownAs.columns = 3, shownAs.rows = 1;
   TableDrag drag(*shownAs.make({}, nullptr));
