@@ -333,7 +333,7 @@ bool OdDbTable::isEmpty(int row, int column) const {
 }
 
 OdResult OdDbTable::setContents(int row, int column, std::vector<TableContent> contents) {
-  if (!has(row, column)) return eInvalidInput;
+  if (!has(row, column) || (isCovered(row, column) && !contents.empty())) return eInvalidInput;
   assertWriteEnabled();
   std::erase_if(contents, [](const TableContent& content) { return content.type == TableContent::kNothing; });
   for (TableContent& content : contents) {

@@ -245,6 +245,8 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   {
     auto table = open<OdDbTable>(id);
     if (!table || row < 0 || column < 0 || row >= table->numRows() || column >= table->numColumns()) return RTERROR;
+    const CellRange merged = table->mergedRange(row, column);
+    row = merged.top, column = merged.left;
     if (!table->isContentEditable(row, column)) {
       kvedRefuse(isLocked);
       return RTCAN;
