@@ -6,7 +6,7 @@
 
 std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, InterruptPoll& poll,
                               const std::vector<std::pair<int, int>>& same) {
-  std::vector<int> leader(points.size()), nextInCell(points.size(), -1);
+  std::vector<int> leader(points.size()), nextInCell(points.size(), -1), nextAround = nextInCell;
   std::iota(leader.begin(), leader.end(), 0);
   auto find = [&](int i) {
     while (leader[i] != i) i = leader[i] = leader[leader[i]];
@@ -15,7 +15,9 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
   auto join = [&](int a, int b) { leader[std::max(find(a), find(b))] = std::min(find(a), find(b)); };
   for (auto [a, b] : same) join(a, b);
 
-  // The last point in each cell. Cells may share a place: distances tell what lies together.
+  // The last point in each cell, and behind it the others that are more than half the distance from all before them.
+  // The rest lies around one of these and is one with it: thousands may meet in a point. Cells may share a place:
+  // distances tell what lies together.
   const int digits = std::bit_width(points.size()) + 1;
   std::vector<int> lastInCell(size_t(1) << digits, -1);
   const double size = 8 * distance;
@@ -25,7 +27,10 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
   };
   for (int i = 0; i < int(points.size()); ++i) {
     if (i % 256 == 0) poll();
-    OdGePoint2d p = points[i].point;
+    const OdGePoint2d p = points[i].point;
+    const auto isWithin = [&](int k, double reach) { return (points[k].point - p).lengthSqrd() <= reach * reach; };
+    const size_t own = cellOf(p.x, p.y);
+    int middle = -1;  // the one that it lies around
     size_t seen[4];
     int count = 0;
     for (double dx : {-distance, distance}) {
@@ -34,14 +39,16 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
         if (std::find(seen, seen + count, cell) != seen + count) continue;
         seen[count++] = cell;
         for (int k = lastInCell[cell]; k >= 0; k = nextInCell[k]) {
-          if ((points[k].point - p).lengthSqrd() <= distance * distance) join(i, k);
+          if (!isWithin(k, 1.5 * distance)) continue;
+          if (cell == own && isWithin(k, distance / 2)) middle = k;
+          int near = find(i) == find(k) ? -1 : k;
+          while (near >= 0 && !isWithin(near, distance)) near = nextAround[near];
+          if (near >= 0) join(i, near);
         }
       }
     }
-    // A point that stands exactly where its leader does adds nothing to the cell.
-    if (int first = find(i); first != i && points[first].point.x == p.x && points[first].point.y == p.y) continue;
-    int& last = lastInCell[cellOf(p.x, p.y)];
-    nextInCell[i] = last, last = i;
+    int& before = middle < 0 ? lastInCell[own] : nextAround[middle];
+    (middle < 0 ? nextInCell : nextAround)[i] = before, before = i;
   }
 
   auto better = [](const WeldPoint& a, const WeldPoint& b) {

@@ -199,6 +199,18 @@ TEST(HatchBuilder, CellsAroundAPoint) {
   for (auto& pick : picks) check(pick);
 }
 
+// Each crosses all others there, so that 80,000 crossings lie all but in one place.
+TEST(HatchBuilder, HundredsOfLinesThroughOnePointStayFast) {
+  Drawing wheel;
+  constexpr int spokes = 400;
+  for (int i = 0; i < spokes; ++i) {
+    const double x = 100 * std::cos(i * OdaPI / spokes), y = 100 * std::sin(i * OdaPI / spokes);
+    wheel.line(-x, -y, x, y);
+  }
+  Pick between{"two spokes and the rim", std::move(wheel).circle(0, 0, 80), {70, 0.2}, "0:3:25.13"};
+  check(between);
+}
+
 // Two rooms with a door between them that opens into the right one, where a column and a text stand.
 TEST(HatchBuilder, FloorPlan) {
   auto plan = [] {
