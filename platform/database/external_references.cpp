@@ -18,9 +18,11 @@
 #include "database/group.h"
 #include "database/id_set.h"
 #include "database/insertion_units.h"
+#include "database/objects_of_class.h"
 #include "database/own_change.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/symbol_names.h"
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
@@ -165,22 +167,22 @@ Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
   return shown;
 }
 
-// How many references lie around it at most.
-int depthOf(OdDbObjectId id) {
-  const auto block = open<OdDbBlockTableRecord>(id);
-  int depth = 0;
-  for (OdDbObjectId outer : shownBy(*block->database(), *block).byReferences)
-    depth = std::max(depth, 1 + depthOf(outer));
-  return depth;
+// It and those around it, without the one that is given and what only leads there. Each comes once: blocks of two
+// references that nothing inserts may show one another.
+std::vector<OdDbObjectId> withThoseAround(OdDbObjectId id, OdDbObjectId end = {}) {
+  std::vector<OdDbObjectId> all{id};
+  for (size_t i = 0; i < all.size(); ++i)
+    for (OdDbObjectId outer : referencesAround(all[i]))
+      if (outer != end && std::ranges::find(all, outer) == all.end()) all.push_back(outer);
+  return all;
 }
 
 // By the drawing itself or by a reference that isn't in it only for that one.
 bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
-  const auto block = open<OdDbBlockTableRecord>(id);
-  if (!block || id == reference) return false;
-  const Shown shown = shownBy(*block->database(), *block);
-  return shown.byDrawing ||
-         std::ranges::any_of(shown.byReferences, [&](OdDbObjectId outer) { return isShownBeside(reference, outer); });
+  return id != reference && std::ranges::any_of(withThoseAround(id, reference), [](OdDbObjectId one) {
+           const auto block = open<OdDbBlockTableRecord>(one);
+           return block && shownBy(*block->database(), *block).byDrawing;
+         });
 }
 
 // ---- Loading ----
@@ -413,7 +415,8 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
 
   std::vector<OdDbObjectId> known;  // nested ones that are there keep their records, but not what these show
   std::vector<OdDbObjectId> nested = referencesOf(*file);
-  std::ranges::stable_sort(nested, {}, depthOf);  // those around others tell where these are
+  // Those around others tell where these are.
+  std::ranges::stable_sort(nested, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
   for (OdDbObjectId inner : nested) {
     const auto record = open<OdDbBlockTableRecord>(inner);
     const OdDbObjectId there =
@@ -422,7 +425,6 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   }
   Transaction transaction(&host);
   eraseContents(*block);
-  if (!host.state().references.contains(id)) emptyBlocksOf(host, block->getName());  // nothing of them is in its file
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
@@ -496,26 +498,22 @@ std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase&
   std::vector<std::pair<OdDbObjectId, OdString>> found;
   const OdString prefix = reference.upper() + L"|";
   const OdDbObjectId states = drawing.getLayerStateManager()->layerStatesDictionaryId();
-  const auto look = [&](OdDbObjectId id) {
-    const auto dictionary = open<OdDbDictionary>(id);
-    if (!dictionary) return;
-    for (const auto& [name, definition] : dictionary->entries()) {
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
+    for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries()) {
       const bool isKind = id == states || isFileDefinition(definition.objectClass());
       if (isKind && name.upper().starts_with(prefix)) found.emplace_back(id, name);
     }
-  };
-  for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) look(id);
-  look(states);
   return found;
 }
 
+void eraseDefinition(OdDbObjectId id, const OdString& name) {
+  const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
+  const auto definition = open<OdDbObject>(dictionary->getAt(name), OdDb::kForWrite);
+  dictionary->remove(name);
+  if (definition) definition->erase();  // it may have had two names
+}
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference) {
-  for (const auto& [id, name] : definitionsOf(drawing, reference)) {
-    const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
-    const OdDbObjectId definition = dictionary->getAt(name);
-    dictionary->remove(name);
-    OpenedObject(definition, OdDb::kForWrite).object()->erase();
-  }
+  for (const auto& [id, name] : definitionsOf(drawing, reference)) eraseDefinition(id, name);
 }
 
 // The name itself, or one with a number behind it.
@@ -525,6 +523,11 @@ void giveFreeName(OdDbDictionary& dictionary, const OdString& name, const OdStri
 }
 
 // "ref|logo" → "ref$0$logo", or another name for it.
+void makeOwn(OdDbObjectId id, const OdString& name) {
+  OdString plain = name;
+  plain.replace(L"|", L"$0$");
+  giveFreeName(*open<OdDbDictionary>(id, OdDb::kForWrite), name, plain);
+}
 void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, const OdString& start) {
   for (const auto& [id, name] : definitionsOf(drawing, reference)) {
     giveFreeName(*open<OdDbDictionary>(id, OdDb::kForWrite), name, start + name.substr(reference.length() + 1));
@@ -547,7 +550,7 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   for (int i = 0;; ++i) {
     OdString name = plain;
     name.replace(L"|", formatText(L"$%d$", i));
-    if (record->setName(name) != eDuplicateKey) return;
+    if (record->setName(validSymbolName(name)) != eDuplicateKey) return;
   }
 }
 
@@ -941,11 +944,8 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   LastNumbers last;
   for (OdDbObjectId id : needed.symbols) makeOwn(id, last, plainNames);
   for (OdDbObjectId id : needed.definitions) {
-    const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId(), OdDb::kForWrite);
-    const OdString name = dictionary->nameAt(id);
-    OdString plain = name;
-    plain.replace(L"|", L"$0$");
-    giveFreeName(*dictionary, name, plain);
+    const OdDbObjectId dictionary = open<OdDbObject>(id)->ownerId();
+    makeOwn(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));
   }
   files.leadThere();
   return eOk;
@@ -954,6 +954,28 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
 void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference) {
   for (OdDbObjectId id : dependents(drawing, reference))
     if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite)) eraseContents(*block);
+}
+
+void findOwnContents(const OdDbDatabase& drawing) {
+  const auto blocks = drawing.getBlockTable();
+  const auto isOfReference = [&](const OdString& name) {
+    const auto reference = open<OdDbBlockTableRecord>(blocks->getAt(name.substr(0, name.find(L'|'))));
+    return reference && reference->isFromExternalReference();
+  };
+  const auto isOwn = [&](OdDbObjectId id) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    return block->isDependent() && block->entityCount() && !isOfReference(block->getName());
+  };
+  LastNumbers last;
+  for (OdDbObjectId id : blocks->newIterator())
+    if (isOwn(id)) makeOwn(id, last);
+  for (OdDbObjectId id : blocks->newIterator())
+    if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite); belongsToReference(*block))
+      eraseContents(*block);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
+    for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries())
+      if (name.find(L'|') != name.npos && isFileDefinition(definition.objectClass()))
+        isOfReference(name) ? eraseDefinition(id, name) : makeOwn(id, name);
 }
 
 bool belongsToReference(const OdDbBlockTableRecord& block) {

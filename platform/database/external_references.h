@@ -67,6 +67,9 @@ struct OdDbXRefManExt {
 // Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
+// For a drawing that was just read. What has the name of one of its references there stands in the file of that one
+// alone. All else that blocks and definitions hold is the drawing's own, also where its name has a bar: "x$0$chair".
+void findOwnContents(const OdDbDatabase& drawing);
 bool belongsToReference(const OdDbBlockTableRecord& block);        // what it holds isn't the drawing's own
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // that came with it
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);    // the other references that show it

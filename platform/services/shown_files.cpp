@@ -42,22 +42,35 @@ void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) 
       files.push_back({id, namedFor(drawing, {nameOfWork(*drawingBehind(*definition)), definition->foundFile()})});
 }
 
-std::vector<ShownFile> referencesIn(OdDbDatabase& drawing) {
-  std::vector<ShownFile> files;
+// Those that no way leads to but through files that don't pass. A missing file leads nowhere.
+std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passes) {
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
-  for (const auto& node : graph.nodes())
+  const auto named = [&](const OdDbXrefGraphNode& outer, const OdDbXrefGraphNode& inner) {
+    return namedFor(drawing, {nameOfWork(*outer.database), inner.database->getFilename()});
+  };
+  std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
+  const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };
+  for (size_t i = 0; i < usable.size(); ++i)
+    for (const OdDbXrefGraphNode* inner : usable[i]->outgoing)
+      if (isLeft(inner) && (!inner->database || (usable[i]->database && passes(named(*usable[i], *inner)))))
+        usable.push_back(inner);
+  std::vector<ShownFile> files;
+  for (const auto& node : graph.nodes()) {
+    if (!isLeft(node)) continue;
+    const size_t before = files.size();
     for (const OdDbXrefGraphNode* outer : node->incoming)
-      if (node->database && outer->database)
-        files.push_back(
-            {node->btrId, namedFor(drawing, {nameOfWork(*outer->database), node->database->getFilename()})});
+      if (node->database && outer->database) files.push_back({node->btrId, named(*outer, *node)});
+    if (files.size() == before) files.push_back({node->btrId, {}});  // no file that is there names it
+  }
   return files;
 }
 
-std::vector<ShownFile> shownFiles(OdDbDatabase& drawing) {
+std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes) {
   std::vector<ShownFile> files = textsIn(drawing);
   addDefinitions<OdDbRasterImageDef>(drawing, files), addDefinitions<OdDbUnderlayDefinition>(drawing, files);
-  std::ranges::move(referencesIn(drawing), std::back_inserter(files));
+  std::erase_if(files, [&](const ShownFile& one) { return passes(one.named); });
+  std::ranges::move(referencesIn(drawing, passes), std::back_inserter(files));
   return files;
 }
 
@@ -71,7 +84,7 @@ std::vector<OdString> filesOf(OdDbObjectId id) {
 }
 
 std::vector<ShownFile> namedFiles(OdDbDatabase& drawing, const std::function<bool(OdDbObjectId)>& isWanted) {
-  std::vector<ShownFile> files = shownFiles(drawing);
+  std::vector<ShownFile> files = shownFiles(drawing, [](const NamedFile&) { return false; });
   std::erase_if(files, [&](const ShownFile& one) { return !isWanted(one.id); });
   for (const OdRxClass* type : naming)
     for (OdDbObjectId id : objectsOfClass(drawing, type)) {
@@ -117,22 +130,10 @@ void leaveOut(OdDbObjectId id) {
   emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
 
-// No way leads to them but through files that the drawing may not use.
 std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
-  OdDbXrefGraph graph;
-  OdDbXrefGraph::getFrom(&drawing, graph, true);
-  std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
-  const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };
-  for (size_t i = 0; i < usable.size(); ++i)
-    for (const OdDbXrefGraphNode* inner : usable[i]->outgoing)
-      if (isLeft(inner) &&
-          (!inner->database || !usable[i]->database ||  // a file is missing: the one that names it tells that
-           mayUse(namedFor(drawing, {nameOfWork(*usable[i]->database), inner->database->getFilename()}))))
-        usable.push_back(inner);
-  std::vector<OdDbObjectId> refused;
-  for (const auto& node : graph.nodes())
-    if (isLeft(node)) refused.push_back(node->btrId);
-  return refused;
+  IdSet refused;
+  for (const ShownFile& one : referencesIn(drawing, mayUse)) refused.add(one.id);
+  return refused.all();
 }
 
 int beingBrought = 0;  // the user will be asked
@@ -153,10 +154,9 @@ void leaveOutUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
     mayTakeIn =
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
-          if (entity && !castTo<OdDbBlockReference>(entity.get())) return true;
-          return std::ranges::none_of(referencesIn(*shown.database()), [&](const ShownFile& one) {
-            return !mayUse(one.named) && whatHolds(one.id).has(shown);
-          });
+          if (!shown || (entity && !castTo<OdDbBlockReference>(entity.get()))) return true;
+          return std::ranges::none_of(findRefused(*shown.database()),
+                                      [&](OdDbObjectId reference) { return whatHolds(reference).has(shown); });
         },
     true);
 
@@ -168,11 +168,10 @@ std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
   return namesOf(namedFiles(drawing, [](OdDbObjectId) { return true; }));
 }
 
-OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& test, std::vector<NamedFile>* files) {
+OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes, std::vector<NamedFile>* files) {
   OdDbObjectIdArray parts;
   if (ids.isEmpty()) return parts;
-  for (const ShownFile& one : shownFiles(*ids[0].database())) {
-    if (!test(one.named)) continue;
+  for (const ShownFile& one : shownFiles(*ids[0].database(), passes)) {
     const IdSet around = whatHolds(one.id);
     const size_t before = parts.size();
     std::ranges::copy_if(ids, std::back_inserter(parts), [&](OdDbObjectId id) { return around.has(id); });
@@ -183,17 +182,16 @@ OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& tes
 
 void askToTakeIn(OdDbObjectIdArray& ids) {
   std::vector<NamedFile> files;
-  partsOfFiles(ids, std::not_fn(mayUse), &files);
-  if (askToUse(files)) return;
+  if (refusedAmong(ids, mayUse, &files).isEmpty()) return;
+  askToUse(files);
   IdSet refused;
-  for (OdDbObjectId id : partsOfFiles(ids, std::not_fn(mayUse))) refused.add(id);
+  for (OdDbObjectId id : refusedAmong(ids, mayUse)) refused.add(id);
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   IdSet ids;
-  for (const ShownFile& one : shownFiles(drawing)) {
-    if (mayShow(one.named)) continue;
+  for (const ShownFile& one : shownFiles(drawing, mayShow)) {
     ids.add(one.id);
     for (OdDbObjectId id : symbolsOfReference(one.id)) ids.add(id);
   }
@@ -248,9 +246,9 @@ void FilesBroughtAlong::askToUse() const {
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
-  const std::vector<ShownFile> shown = shownFiles(drawing);
-  if (askToSend(namesOf(shown))) return;
+  askToSend(namesOf(shownFiles(drawing, mayUse)));
+  const std::vector<ShownFile> refused = shownFiles(drawing, mayUse);
+  if (refused.empty()) return;
   without_.emplace(drawing);
-  for (const ShownFile& one : shown)
-    if (!mayUse(one.named)) leaveOut(one.id);
+  for (const ShownFile& one : refused) leaveOut(one.id);
 }

@@ -12,9 +12,9 @@ class OdDbDatabase;
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
 std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing);
-// Of objects and symbols those that come from such files, or show some.
+// Of objects and symbols those that come from files that don't pass, or show some.
 using FileTest = std::function<bool(const NamedFile&)>;
-OdDbObjectIdArray partsOfFiles(const OdDbObjectIdArray& ids, const FileTest& test,
+OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes,
                                std::vector<NamedFile>* files = nullptr);
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
 // agrees, asked once about all.

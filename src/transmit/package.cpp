@@ -471,7 +471,7 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
   for (OdDbObjectId id : references) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
     const OdString name = open<OdDbBlockTableRecord>(id)->getName();
-    if (!partsOfFiles({id}, std::not_fn(mayTakeIn)).isEmpty()) {
+    if (!refusedAmong({id}, mayTakeIn).isEmpty()) {
       kvutPrintf(Text{0, L"\n\"%s\" stays a reference: it shows files outside the project."}, name);
       continue;
     }

@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
@@ -194,6 +195,7 @@ OdResult DrawingReader::read() {
   findOwners();
   findSheets();
   database_.addMissingContents();
+  findOwnContents(database_);
   breakRings();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
