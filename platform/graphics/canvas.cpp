@@ -39,13 +39,16 @@ struct Canvas::Outlines {
       ends.push_back(corners.size());
     }
   }
-  std::vector<OdGePoint2dArray> loops() const {
-    std::vector<OdGePoint2dArray> all;
-    for (size_t from = 0; const size_t end : ends) {
-      all.emplace_back(corners.begin() + ptrdiff_t(from), corners.begin() + ptrdiff_t(end));
-      from = end;
-    }
-    return all;
+  void add(const Outlines& others) {
+    for (size_t end : others.ends) ends.push_back(corners.size() + end);
+    corners.insert(corners.end(), others.corners.begin(), others.corners.end());
+  }
+  std::vector<OdGePoint2dArray> loops() const { return loops(0, ends.size()); }
+  std::vector<OdGePoint2dArray> loops(size_t first, size_t last) const {
+    std::vector<OdGePoint2dArray> some;
+    for (size_t i = first; i < last; ++i)
+      some.emplace_back(corners.begin() + ptrdiff_t(i ? ends[i - 1] : 0), corners.begin() + ptrdiff_t(ends[i]));
+    return some;
   }
   // What shows there: of corners that follow each other beyond one of its sides, only the first and the last matter.
   Outlines within(const PixelBox& box, double reach) const {
@@ -84,6 +87,13 @@ struct Canvas::Waiting {
   uint32_t color, object;
 };
 
+// Of a page, which is written when it is known what covers what.
+struct Canvas::Step {
+  std::function<void(Loops)> write;
+  size_t end;  // of its outlines among those of the page
+  uint32_t color;
+};
+
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
 // numbers, so nothing needs to be cleared.
 static thread_local ObjectCover::Dots spareDots;
@@ -120,6 +130,9 @@ struct Canvas::Surface {
   std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
   std::string file{};                  // of the metafile or this one
   std::vector<Cut> cuts{};             // of a file; the first one is its page
+  std::vector<Step> steps{};           // of the page at hand
+  Outlines drawn{};                    // in all of them
+  Covers above{};
   std::map<const OdFont*, cairo_font_face_t*> faces{};
   int joined = 0;  // corners of lines that wait for the next stroke: files take it much faster than single lines
   double joinedWidth = 0;
@@ -142,10 +155,13 @@ struct Canvas::Surface {
   bool isPage() const { return pdf || eps; }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
-    const auto isWhole = [&](const OdGePoint2dArray& loop) { return showsAll(cuts, loop, 0); };
+    const auto isWhole = [&](const OdGePoint2dArray& loop) { return isInSight(loop, 0); };
     std::vector<OdGePoint2dArray> seen;
-    if (!pixels && !std::ranges::all_of(loops, isWhole)) seen = areasInSight(cuts, loops), loops = seen;
+    if (!pixels && !std::ranges::all_of(loops, isWhole)) seen = areasInSight(cuts, loops, above), loops = seen;
     return seen;
+  }
+  bool isInSight(Line points, double reach) const {
+    return showsAll(cuts, points, reach) && !above.touch(points, reach);
   }
   void strokeJoined() {
     if (!std::exchange(joined, 0)) return;
@@ -298,8 +314,8 @@ static bool takesLong(const Lines& lines, int height) {
 template <class Lines>
 bool Canvas::mustWait(const Lines& lines) {
   Surface& s = *surface_;
-  if (!s.pixels || s.isCatchingUp) return false;
-  if (!s.waiting.empty()) return true;
+  if (s.metafile || s.isCatchingUp) return false;
+  if (s.isPage() || !s.waiting.empty()) return true;  // what comes later may cover it
   constexpr size_t some = 1000;
   const size_t corners = cornersOf(lines);
   if (corners > some && takesLong(lines, s.pixels->height)) return true;
@@ -310,9 +326,27 @@ bool Canvas::mustWait(const Lines& lines) {
 
 void Canvas::wait(Outlines outlines, std::function<void(Loops)> paint, double reach) {
   Surface& s = *surface_;
+  if (s.isPage()) {
+    s.drawn.add(outlines);
+    return s.steps.push_back({std::move(paint), s.drawn.ends.size(), s.color});
+  }
   s.waiting.push_back({{}, std::move(paint), reach, s.color, s.cover.object});
   s.waiting.back().parts.push_back({0, s.pixels->height, std::move(outlines)});
   while (!s.waiting.empty() && Clock::now() < s.end) paintSome();
+}
+
+void Canvas::writePage() {
+  Surface& s = *surface_;
+  const Held writing(s.isCatchingUp, true);
+  const Outlines drawn = std::exchange(s.drawn, {});
+  s.cuts.resize(1), s.above.begin();
+  size_t loop = 0;
+  for (Step& step : std::exchange(s.steps, {})) {
+    setColor(step.color);
+    std::exchange(step.write, nullptr)(drawn.loops(std::exchange(loop, step.end), step.end));
+    s.above.next();
+  }
+  s.above = {};
 }
 
 // Rows of pixels have no seams, also where something half transparent lies.
@@ -353,8 +387,8 @@ void Canvas::line(Line points, double width) {
   std::span<const Line> seen(&points, 1);
   std::vector<OdGePoint2dArray> pieces;
   std::vector<Line> inSight;
-  if (surface_->isPage() && !showsAll(surface_->cuts, points, width / 2)) {
-    pieces = lineInSight(surface_->cuts, points, width / 2);
+  if (surface_->isPage() && !surface_->isInSight(points, width / 2)) {
+    pieces = lineInSight(surface_->cuts, points, width / 2, surface_->above);
     if (pieces.empty()) return;
     inSight.assign(pieces.begin(), pieces.end()), seen = inSight;
   }
@@ -401,8 +435,17 @@ void Canvas::line(Line points, double width) {
   if (surface_->pixels || addsUp || surface_->joined >= most) surface_->strokeJoined();
 }
 
+static bool isOpaque(uint32_t argb) { return argb >> 24 == 255; }
+
+void Canvas::cover(Loops loops) {
+  if (surface_->isPage()) surface_->above.add(surface_->steps.size(), surface_->cuts, loops);
+}
+
 void Canvas::fill(Loops loops, bool nonZero) {
-  if (mustWait(loops)) return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
+  if (mustWait(loops)) {
+    if (isOpaque(surface_->color)) cover(loops);
+    return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
+  }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
   if (loops.empty()) return;
   if (surface_->pdf) return surface_->pdf->fill(loops, nonZero, surface_->color);
@@ -427,10 +470,12 @@ void Canvas::fill(Loops loops, bool nonZero) {
 }
 
 void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops) {
-  if (mustWait(loops))
+  if (mustWait(loops)) {
+    if (std::ranges::all_of(stops, isOpaque, &Stop::argb)) cover(loops);
     return wait(Outlines(loops), [=, this, stops = std::vector(stops.begin(), stops.end())](Loops part) {
       fillGradient(part, from, to, radius, stops);
     });
+  }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
   if (loops.empty()) return;
   if (surface_->pdf) return surface_->pdf->fillGradient(loops, from, to, radius, stops);
@@ -479,13 +524,15 @@ static OdGeExtents2d inkOf(FT_Face face, const Canvas::Letter& letter) {
   return {{left, top - double(ink.height) / em}, {left + double(ink.width) / em, top}};
 }
 
-// Nobody shall find in a file what its clips hide.
-static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, FT_Face face, std::span<const Canvas::Letter> letters,
-                                                  OdGeVector2d right, OdGeVector2d up) {
+// Nobody shall find in a file what its clips and covers hide.
+static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, const Covers& above, FT_Face face,
+                                                  std::span<const Canvas::Letter> letters, OdGeVector2d right,
+                                                  OdGeVector2d up) {
   OdGeExtents2d all;
   for (const Canvas::Letter& letter : letters) all.addPoint(letter.at);
   const OdGePoint2d ends[] = {all.minPoint, all.maxPoint};
-  if (showsAll(cuts, ends, 2 * (right.length() + up.length()))) return {letters.begin(), letters.end()};
+  const double reach = 2 * (right.length() + up.length());
+  if (showsAll(cuts, ends, reach) && !above.touch(ends, reach)) return {letters.begin(), letters.end()};
 
   std::vector<Canvas::Letter> seen;
   for (const Canvas::Letter& letter : letters) {
@@ -494,7 +541,11 @@ static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, FT_Face face, std::
     const OdGePoint2d a = ink.minPoint, b = ink.maxPoint;
     const OdGePoint2dArray area{place(a.x, a.y), place(b.x, a.y), place(b.x, b.y), place(a.x, b.y)};
     const auto showsSome = [&](const Cut& cut) { return cut.shows(area) != false; };
-    if (std::ranges::all_of(cuts, showsSome)) seen.push_back(letter);
+    // One without a face is shown by what is drawn next, which never covers all of this half of its room.
+    const double half = letter.width / 2;
+    const OdGePoint2dArray room{place(0, 0), place(half, 0), place(half, 1), place(0, 1)};
+    const bool isCovered = above.hide(cuts, face ? area : room);
+    if (std::ranges::all_of(cuts, showsSome) && !isCovered) seen.push_back(letter);
   }
   return seen;
 }
@@ -504,14 +555,20 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
   if (letters.empty() || (!font && !surface_->pdf)) return false;
   const OutlineFace outlines = font ? outlineFaceOf(*font) : OutlineFace();
   if (font && !outlines.face) return false;
+  if (surface_->pdf && !PdfWriter::canWrite(font, right, up)) return false;
+  if (mustWait(Loops())) {
+    const auto write = [=, this, run = std::vector(letters.begin(), letters.end())](Loops) {
+      this->letters(font, run, right, up);
+    };
+    return wait({}, write), true;
+  }
   std::vector<Letter> seen;
   if (!surface_->pixels && !surface_->metafile) {
-    seen = lettersInSight(surface_->cuts, static_cast<FT_Face>(outlines.face), letters, right, up);
+    seen = lettersInSight(surface_->cuts, surface_->above, static_cast<FT_Face>(outlines.face), letters, right, up);
     if (seen.empty()) return true;
     letters = seen;
   }
-  if (!font) return surface_->pdf->letters(font, letters, right, up, 0);
-  if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color);
+  if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color), true;
   if (surface_->metafile) {
     // There a text is neither slanted nor narrowed nor mirrored, and isn't cut.
     const double size = up.length(), slack = 1e-3 * size;
@@ -612,10 +669,15 @@ static void addImage(MetafileWriter& file, Cuts cuts, const std::shared_ptr<cons
 void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   const Pixels& pixels = *picture;
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
-  if (mustWait(Loops())) return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
+  const OdGePoint2dArray area{origin, origin + u, origin + u + v, origin + v};
+  if (mustWait(Loops())) {
+    if (surface_->isPage() && std::ranges::all_of(pixels.argb, isOpaque)) cover({&area, 1});
+    return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
+  }
   if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
   Pixels seen;
   if (surface_->isPage()) {
+    if (surface_->above.hide(surface_->cuts, area)) return;
     const PixelRuns inSight = pixelsInSight(surface_->cuts, pixels, origin, u, v);
     if (inSight.empty()) return;
     if (surface_->pdf) return surface_->pdf->image(picture, inSight, origin, u, v);
@@ -664,9 +726,9 @@ void Canvas::keepTo(const PixelBox& box) {
 }
 
 void Canvas::pushClip(Loops loops, bool inverted) {
+  if (!surface_->pixels) surface_->cuts.push_back(cutWithin(surface_->cuts, loops, inverted));
   if (mustWait(Loops()))
     return wait({}, [=, this, clip = std::vector(loops.begin(), loops.end())](Loops) { pushClip(clip, inverted); });
-  if (!surface_->pixels) surface_->cuts.push_back(cutWithin(surface_->cuts, loops, inverted));
   if (surface_->pdf) return surface_->pdf->pushClip(loops, inverted);
   cairo_t* c = surface_->ready();
   surface_->clips.push_back({within(surface_->clips.back().box, loops, inverted)});
@@ -676,8 +738,8 @@ void Canvas::pushClip(Loops loops, bool inverted) {
   cairo_clip(c);
 }
 void Canvas::popClip() {
-  if (mustWait(Loops())) return wait({}, [this](Loops) { popClip(); });
   if (!surface_->pixels) surface_->cuts.pop_back();
+  if (mustWait(Loops())) return wait({}, [this](Loops) { popClip(); });
   if (surface_->pdf) return surface_->pdf->popClip();
   surface_->strokeJoined();
   if (surface_->clips.back().mask) surface_->showLayer(), --surface_->layers;
@@ -691,6 +753,7 @@ void Canvas::showSoFar() {
 }
 void Canvas::nextPage(double width, double height) {
   if (!surface_->pdf) return;
+  writePage();
   surface_->cuts = {pageOf(width, height)};
   surface_->pdf->nextPage(width, height);
 }
@@ -702,6 +765,7 @@ void Canvas::tell(std::string_view what, std::wstring_view text) {
 }
 
 bool Canvas::finish() {
+  if (surface_->isPage()) writePage();
   if (surface_->pdf) return surface_->pdf->finish();
   if (surface_->metafile) {
     return writeFile(visiblePath(surface_->file),

@@ -71,7 +71,10 @@ class Canvas {
   bool mustWait(const Lines& lines);
   struct Outlines;
   struct Waiting;
+  struct Step;
   void wait(Outlines outlines, std::function<void(Loops)> paint, double reach = 1);
   void paintSome();
+  void cover(Loops loops);  // the page so far
+  void writePage();
   std::unique_ptr<Surface> surface_;
 };

@@ -87,17 +87,64 @@ static bool showsNothing(Cuts cuts, std::span<const OdGePoint2d> points, double 
   return std::ranges::any_of(cuts, [&](const Cut& cut) { return !cut.isBox && cut.shows(area) == false; });
 }
 
-std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d> line, double reach) {
-  reach += unseen;
+void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops) {
+  Cover cover{step, {}};
+  std::ranges::copy_if(cuts, std::back_inserter(cover.cuts), [](const Cut& cut) { return !cut.isBox; });
+  cover.cuts.push_back(cutWithin(cuts, loops, false));
+  if (cover.cuts.back().isBox) cover.cuts.back().loops.clear();  // its room tells as much
+  if (cover.cuts.back().room.isValid()) covers_.push_back(std::move(cover));
+}
+
+void Covers::begin() {
+  std::vector<EdgeTree::Entry> entries;
+  for (const Cover& cover : covers_) entries.push_back({cover.cuts.back().room, int(entries.size())});
+  tree_ = EdgeTree(std::move(entries)), step_ = 0;
+}
+
+bool Covers::touch(std::span<const OdGePoint2d> points, double reach) const {
+  bool isTouched = false;
+  tree_.visit(around(points, reach), [&](int i) { isTouched |= covers_[size_t(i)].step > step_; });
+  return isTouched;
+}
+
+bool Covers::hide(Cuts cuts, OdGePoint2dArray area) const {
+  const OdGeExtents2d& room = cuts.back().room;
+  if (OdGePoint2dArray left; !holds(room, around(area, 0)) &&
+                             OdGeClipBoundary2d(cornersOf(room)).clipPolyline(area, left) == eOk && !left.empty())
+    area = std::move(left);
+  OdGePoint2d middle;
+  for (const OdGePoint2d& p : area) middle += p.asVector() / double(area.size());
+  constexpr double hair = 1e-4;  // of its size: it may reach as far as the cover
+  for (OdGePoint2d& p : area) p = lerp(p, middle, hair);
+  const OdGeExtents2d box = around(area, 0);
+  const auto isBelow = [&](const Cut& cut) { return cut.isBox || cut.shows(area) == true; };
+  bool isHidden = false;
+  tree_.visit({area[0], area[0]}, [&](int i) {
+    const Cover& cover = covers_[size_t(i)];
+    isHidden = isHidden ||
+               (cover.step > step_ && holds(cover.cuts.back().room, box) && std::ranges::all_of(cover.cuts, isBelow));
+  });
+  return isHidden;
+}
+
+static OdGePoint2dArray strip(const OdGePoint2d& from, const OdGePoint2d& to, double reach) {
+  const OdGeVector2d along = from == to ? OdGeVector2d(reach, 0) : (to - from).normal() * reach,
+                     beside = along.perpVector();
+  return {from - along - beside, to + along - beside, to + along + beside, from - along + beside};
+}
+
+std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d> line, double reach,
+                                          const Covers& above) {
+  const double margin = reach + unseen;
   const OdGeExtents2d& room = cuts.back().room;
   if (!room.isValid()) return {};
-  const Cut box{{cornersOf(around(std::array{room.minPoint, room.maxPoint}, reach))}, false};
+  const Cut box{{cornersOf(around(std::array{room.minPoint, room.maxPoint}, margin))}, false};
   std::vector<OdGePoint2dArray> seen;
   for (const OdGePoint2dArray& piece : box.piecesOf(line)) {
     bool goesOn = false;
     for (size_t i = 0; i == 0 || i + 1 < piece.size(); ++i) {
       const std::span<const OdGePoint2d> segment = std::span(piece).subspan(i, std::min<size_t>(piece.size(), 2));
-      if (showsNothing(cuts, segment, reach)) {
+      if (showsNothing(cuts, segment, margin) || above.hide(cuts, strip(segment.front(), segment.back(), reach))) {
         goesOn = false;
         continue;
       }
@@ -108,14 +155,15 @@ std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d
   return seen;
 }
 
-std::vector<OdGePoint2dArray> areasInSight(Cuts cuts, std::span<const OdGePoint2dArray> loops) {
+std::vector<OdGePoint2dArray> areasInSight(Cuts cuts, std::span<const OdGePoint2dArray> loops, const Covers& above) {
   std::vector<OdGePoint2dArray> seen;
   const OdGeExtents2d& room = cuts.back().room;
   if (!room.isValid()) return seen;
   const OdGeClipBoundary2d box(cornersOf(around(std::array{room.minPoint, room.maxPoint}, unseen)));
   for (const OdGePoint2dArray& loop : loops) {
     OdGePoint2dArray left;
-    if (box.clipPolyline(loop, left) == eOk && !left.empty() && !showsNothing(cuts, left, unseen))
+    if (box.clipPolyline(loop, left) == eOk && !left.empty() && !showsNothing(cuts, left, unseen) &&
+        !above.hide(cuts, left))
       seen.push_back(std::move(left));
   }
   return seen;

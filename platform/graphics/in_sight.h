@@ -1,8 +1,9 @@
-// What the clips of a file leave to be seen: nobody shall find the rest in it.
+// What clips and covers leave to be seen of a page: nobody shall find the rest in its file.
 #pragma once
 #include <optional>
 #include <span>
 
+#include "geometry/edge_tree.h"
 #include "geometry/polygon.h"
 #include "graphics/pixel_run.h"
 #include "graphics/pixels.h"
@@ -23,10 +24,32 @@ using Cuts = std::span<const Cut>;  // from the outermost, which is the page
 bool isLevelBox(std::span<const OdGePoint2dArray> loops);
 Cut cutWithin(Cuts around, std::span<const OdGePoint2dArray> loops, bool isInverted);
 
+// The opaque areas of a page that are yet to be drawn over the rest.
+class Covers {
+ public:
+  // First all of them, with the numbers of their steps. Then the steps are taken again, to be asked about.
+  void add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops);
+  void begin();
+  void next() { ++step_; }
+  bool touch(std::span<const OdGePoint2d> points, double reach) const;
+  bool hide(Cuts cuts, OdGePoint2dArray area) const;  // what these leave of it lies wholly below one of them
+
+ private:
+  struct Cover {
+    size_t step;
+    std::vector<Cut> cuts;  // the last one is its outline
+  };
+  std::vector<Cover> covers_;
+  EdgeTree tree_;
+  size_t step_ = 0;
+};
+
 // They end where nobody sees it. The line reaches so far to either side.
 bool showsAll(Cuts cuts, std::span<const OdGePoint2d> points, double reach);
-std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d> line, double reach);
-std::vector<OdGePoint2dArray> areasInSight(Cuts cuts, std::span<const OdGePoint2dArray> loops);
+std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d> line, double reach,
+                                          const Covers& above = {});
+std::vector<OdGePoint2dArray> areasInSight(Cuts cuts, std::span<const OdGePoint2dArray> loops,
+                                           const Covers& above = {});
 
 // The pixels of a picture that lies there, and those beside them: enlarged ones run into one another.
 PixelRuns pixelsInSight(Cuts cuts, const Pixels& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);

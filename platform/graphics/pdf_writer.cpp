@@ -278,10 +278,14 @@ static unsigned nameOf(FT_Face face, unsigned letter) {
   return FT_Get_CID_From_Glyph_Index(face, letter, &number) ? letter : number;
 }
 
-bool PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters,
+bool PdfWriter::canWrite(const std::shared_ptr<const OdFont>& font, OdGeVector2d right, OdGeVector2d up) {
+  const auto face = font ? static_cast<FT_Face>(outlineFaceOf(*font).face) : nullptr;
+  return (!face || FT_IS_SFNT(face)) && std::abs(right.crossProduct(up)) > 1e-9;  // not seen from the side
+}
+
+void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters,
                         OdGeVector2d right, OdGeVector2d up, uint32_t argb) {
   const auto face = font ? static_cast<FT_Face>(outlineFaceOf(*font).face) : nullptr;
-  if ((face && !FT_IS_SFNT(face)) || !(std::abs(right.crossProduct(up)) > 1e-9)) return false;  // or seen from the side
   Font* const used = face ? &fonts_.try_emplace(font.get(), Font{font, int(fonts_.size()), {}}).first->second : nullptr;
   if (used) setColor(argb, true);
   put(used ? joined("BT /f", used->number, " 1 Tf ") : "BT ");
@@ -326,7 +330,6 @@ bool PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
     reached += right * (width / 1000);
   }
   put("] TJ ET\n");
-  return true;
 }
 
 // The font with the letters that are used, each under its own number.

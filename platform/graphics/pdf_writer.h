@@ -15,8 +15,9 @@ class PdfWriter {
   void fill(Canvas::Loops loops, bool nonZero, uint32_t argb);
   void fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d to, double radius,
                     std::span<const Canvas::Stop> stops);
-  // False: they can't be written, as those of old kinds of fonts. Without a font nobody sees them, but they are found.
-  bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
+  // Not those of old kinds of fonts. Without a font nobody sees them, but they are found.
+  static bool canWrite(const std::shared_ptr<const OdFont>& font, OdGeVector2d right, OdGeVector2d up);
+  void letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
                OdGeVector2d up, uint32_t argb);
   void image(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, OdGePoint2d origin, OdGeVector2d u,
              OdGeVector2d v);

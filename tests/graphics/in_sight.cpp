@@ -67,6 +67,49 @@ TEST(InSight, LinesAndAreasEndWhereNobodySeesIt) {
   EXPECT_NEAR(areasInTriangle[0].first().x, 9, 1e-9);
 }
 
+TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOneOpaqueArea) {
+  const OdString path = makeTemporaryFile(L"page");
+  const auto picture = std::make_shared<Pixels>(4, 4, 0xFF00FF00);
+  const OdGePoint2dArray same = box(20, 20, 60, 60), large = box(0, 0, 100, 100), small = box(20, 20, 59, 60),
+                         left = box(0, 0, 40, 100), right = box(40, 0, 100, 100), triangle{{0, 0}, {200, 0}, {0, 200}};
+  const auto isWritten = [&](const std::function<void(Canvas&)>& draw) {
+    const auto page = Canvas::pdf(nativePath(path), 100, 100);
+    draw(*page);
+    std::string bytes;
+    EXPECT_TRUE(page->finish() && readFile(path, bytes));
+    return bytes.find("/Subtype /Image") != bytes.npos;
+  };
+  const auto isSeenBelow = [&](std::vector<OdGePoint2dArray> covers, uint32_t color = 0xFFFFFFFF) {
+    return isWritten([&](Canvas& page) {
+      page.image(picture, {20, 60}, {40, 0}, {0, -40});
+      page.setColor(color);
+      for (const OdGePoint2dArray& cover : covers) page.fill({&cover, 1});
+    });
+  };
+  EXPECT_FALSE(isSeenBelow({same}));
+  EXPECT_FALSE(isSeenBelow({small, triangle}));
+  EXPECT_TRUE(isSeenBelow({small}));
+  EXPECT_TRUE(isSeenBelow({left, right})) << "not below one of them";
+  EXPECT_TRUE(isSeenBelow({large}, 0xFEFFFFFF));
+  EXPECT_TRUE(isWritten([&](Canvas& page) {
+    page.fill({&large, 1});
+    page.image(picture, {20, 60}, {40, 0}, {0, -40});
+  })) << "above the area";
+  EXPECT_TRUE(isWritten([&](Canvas& page) {
+    page.image(picture, {20, 60}, {40, 0}, {0, -40});
+    page.pushClip({&left, 1});
+    page.fill({&large, 1});
+    page.popClip();
+  })) << "a clip leaves a part of the area";
+  EXPECT_FALSE(isWritten([&](Canvas& page) {
+    page.pushClip({&left, 1});
+    page.image(picture, {20, 60}, {40, 0}, {0, -40});
+    page.popClip();
+    page.fill({&left, 1});
+  })) << "a clip leaves a part of the picture";
+  removeFile(path);
+}
+
 // Where it was taken, a small picture of all of it, what somebody has hung on behind.
 TEST(InSight, PagesTakeThePictureAloneFromPhotographs) {
   const OdString photograph = makeTemporaryFile(L"photo") + L".jpg", path = makeTemporaryFile(L"page.pdf");

@@ -178,7 +178,9 @@ TEST(Program, TextsOfPagesCanBeSearched) {
                                             "TEXT 20,50 .1 0\nStamp\n\n"
                                             "TEXT 200,0 5 0\nOpen to all\n\nTEXT 200,20 5 0\nSecret\n\n"
                                             "-BLOCK B\n200,0 C 199,-1 210,30\n\n-INSERT B\n200,0 1 1 0\n"
-                                            "XCLIP L\n\nN R\n199,-5 300,10\n";
+                                            "XCLIP L\n\nN R\n199,-5 300,10\n"
+                                            "TEXT 200,60 5 0\nPrice\n\nWIPEOUT 199,59 240,59 240,66 199,66 C\n"
+                                            "TEXT 200,60 5 0\nAsk us\n\n";
   ASSERT_EQ(run(folder, "--script script --stop --picture page.pdf").status, 0);
   const std::string words = folder.path + "/words.txt";
   ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
@@ -189,6 +191,8 @@ TEST(Program, TextsOfPagesCanBeSearched) {
   EXPECT_NE(text.str().find("Stamp"), std::string::npos) << text.str();  // small, but readers zoom in
   EXPECT_NE(text.str().find("Open to all"), std::string::npos) << text.str();
   EXPECT_EQ(text.str().find("Secret"), std::string::npos) << text.str();  // beyond the clip of its block
+  EXPECT_EQ(text.str().find("Price"), std::string::npos) << text.str();   // below a mask
+  EXPECT_NE(text.str().find("Ask us"), std::string::npos) << text.str();
 }
 
 // Letters that join or run to the left are found as they were typed; those behind a body aren't.
