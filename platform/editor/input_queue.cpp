@@ -160,6 +160,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     Answer answer;
     answer.text = text.substr(0, length);
     answer.isPasted = item.isPasted != Item::kNo;
+    answer.isLiteral = item.isPasted == Item::kForCommand;
     endedAtBlank_ = length < text.size() && text[length] != L'\n';
     item.drop(length == text.npos ? length : length + 1);
     if (item.rest().empty()) items.pop_front();

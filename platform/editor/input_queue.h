@@ -32,7 +32,8 @@ struct Answer {
   bool echoed = false;
   std::optional<OdGePoint3d> hand = {};  // where the mouse itself is, when an object snap has led the point elsewhere
   bool fromUser = false;
-  bool isLiteral = false;  // of the program itself: names out of files are no expressions, whatever they begin with
+  // A name out of a file, or pasted into a question: no expression and no command, whatever it begins with.
+  bool isLiteral = false;
   bool isPasted = false;  // the keys that were held for it mean nothing else
 
   bool isText() const { return kind == kText && !text.empty(); }

@@ -96,6 +96,25 @@ TEST_F(Commands, EscEndsAPasteAndTheCommandThatItReached) {
   EXPECT_TRUE(hasLayer(L"e")) << "what follows runs as ever";
 }
 
+TEST_F(Commands, WhatIsPastedIntoAQuestionIsOnlyAnAnswer) {
+  int points = 0;
+  command(L"LOOK", kTransparentCommand, [] { ADD_FAILURE(); });
+  command(L"POINTS", 0, [&] {
+    OdGePoint3d point;
+    while (kvedGetPoint(nullptr, L"\nPoint: ", point) == RTNORM) ++points;
+  });
+  for (const wchar_t* start : {L"POINTS\n", L"(command \"POINTS\")\n"}) {
+    type(start);
+    document->input().paste(
+        L"0,0\n(command \"MAKELAYERS\" \"a\" \"\")\n'LOOK\n!a\n1,1\n\nMAKELAYERS b\n\n(command \"LOOK\")\n", true);
+    type(L"MAKELAYERS after\n\n");
+    runAll();
+    EXPECT_TRUE(hasLayer(L"after") && !hasLayer(L"a") && !hasLayer(L"b"));
+    EXPECT_EQ(std::exchange(points, 0), 2);
+    curDatabase()->undoSteps(1);
+  }
+}
+
 TEST_F(Commands, RunInsidePrompts) {
   int active = 0;
   command(L"LOOK", kTransparentCommand, [&] { active = shortVariable(L"CMDACTIVE"); });

@@ -28,6 +28,9 @@ type "Bath"; xdotool key Escape; window "TEXT"; xdotool key Escape
 # A text of several lines is written in its place, all lines in reach. A click beside it ends it.
 settle; type "MTEXT "; click 1000 500; click 1200 600; settle; type "Stone"; xdotool key Return; type "24 cm"
 xdotool key Up Home shift+End; type "Brick"; xdotool key shift+Home ctrl+u; settle; click 800 500
+# What is pasted into a question is an answer, also when Enter follows by hand.
+settle; type "MTEXT "; click 300 600; click 500 640; settle; type '(command "ERASE" "ALL" "")'
+xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key ctrl+v Return Escape; settle
 # Copied lines don't run as commands when they are pasted over the drawing.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
 xdotool key Return Return ctrl+a ctrl+x ctrl+Return; settle; xdotool key ctrl+v
