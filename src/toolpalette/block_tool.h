@@ -26,6 +26,8 @@ class YbTcBlockTool final : public YbTcTool {
 
  private:
   OdString sourceFolder() const;
+  OdString freeSourceFile(const OdString& name) const;   // empty when there can be none
+  OdString copiedSource(const OdString& drawing) const;  // empty when there is none
   OdDbObjectId blockInDrawing() const;  // brought from the file where the drawing lacks it; null when there is none
   OdDbObjectId importBlock() const;
   void applyTo(class OdDbEntity& reference) const;

@@ -16,12 +16,6 @@ OdString freeFileName(const OdString& folder, const OdString& name, const OdStri
   return path;
 }
 
-OdString copyIntoFolder(const OdString& file, const OdString& folder) {
-  if (!fileExists(file) || !createFolderWithin(folderOf(folder), folder)) return {};
-  const OdString copy = freeFileName(folder, withoutExtension(fileName(file)), fileExtension(file));
-  return copyFile(file, copy, true) ? copy : OdString();
-}
-
 OdString keptPath(const YbTcObject& object, const OdString& path) {
   const OdString relative = path.empty() ? OdString() : relativePath(object.scheme().folder(), path);
   return relative.empty() ? path : relative;
