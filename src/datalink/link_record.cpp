@@ -383,8 +383,10 @@ std::vector<DataLinkSheet> loadSheetList(const OdString& file) {
   std::vector<DataLinkSheet> sheets;
   const auto book = readWorkbook(file);
   for (int i = 0; book && i < book->sheetCount(); ++i) {
+    const OdString& name = book->sheet(i).name();
+    if (linkedFile(file + L"!" + name + L"!") != file) continue;  // the link would lead to another file
     const CellArea& used = book->sheet(i).usedArea();
-    sheets.push_back({i + 1, book->sheet(i).name(), used.top ? used : CellArea{1, 1, 1, 1}});
+    sheets.push_back({i + 1, name, used.top ? used : CellArea{1, 1, 1, 1}});
   }
   std::ranges::stable_sort(sheets, SortsBefore(), &DataLinkSheet::name);
   return sheets;

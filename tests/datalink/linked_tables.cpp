@@ -66,6 +66,13 @@ TEST_F(LinkedTables, StayAsTheyWereWhenEscEndsTheirUpdate) {
   EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
 }
 
+TEST_F(LinkedTables, TakeNoSheetWhoseNameLeadsToAnotherWorkbook) {
+  Workbook book;
+  book.renameSheet(0, L"Parts/../prices.xlsx!Sheet1");
+  book.save(file);
+  EXPECT_TRUE(loadSheetList(file).empty());
+}
+
 TEST_F(LinkedTables, FollowTheirWorkbook) {
   EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
   {
