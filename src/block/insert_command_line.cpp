@@ -113,7 +113,7 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   answer = withDriveRoot(answer);
   takeNameOnly(answer);
 
-  if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos) {
+  if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos && !isFileOnSearchPath(answer)) {
     const OdString name = OdString(answer.substr(0, equals)).trim(),
                    file = OdString(answer.mid(int(equals) + 1)).trim();
     return insertNamedFile(isValidBlockName(name) ? name : OdString(), withDriveRoot(file), true);
@@ -121,7 +121,7 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   OdString name = fileName(answer);
   if (isDrawingFile(name) && !isBlockDefined(name)) name = withoutExtension(name);
   name.trim();
-  const bool isFileOnly = name.find_first_of(L",;") != OdString::npos;  // a file may be called so, a block may not
+  const bool isFileOnly = name.find_first_of(L",;=") != OdString::npos;  // a file may be called so, a block may not
   if (isFileOnly && !explode) return insertNamedFile({}, answer, true);
   if (!explode && !isValidBlockName(name)) return refuse(invalidName);
   return insertBlockByName(name, answer, explode);
