@@ -35,7 +35,7 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
   } leave;
   OdDbObjectIdArray ids = parts ? std::move(parts->ids) : OdDbObjectIdArray();
   if (ids.isEmpty())
-    ids = region && isWorthChoosing(*block) ? drawOrder(blockId, *region) : entitiesInDrawOrder(blockId);
+    ids = region && (!parts || isWorthChoosing(*block)) ? drawOrder(blockId, *region) : entitiesInDrawOrder(blockId);
   for (size_t i = parts ? parts->first() : 0; i < ids.size(); ++i) {
     if (parts && !parts->goesOnTo(i)) return void(parts->ids = std::move(ids));
     if (auto entity = open<OdDbEntity>(ids[i])) visit(*entity);

@@ -110,22 +110,18 @@ bool quadrantsOnAxes(const OdDbEntity& entity, OdGePoint3dArray& points) {
 // Where two segments of a polyline meet.
 OdGePoint3dArray cornersOf(const SelectedObject& object, const OdGePoint3d& cursor) {
   OdGePoint3dArray corners;
-  const OdDbObjectId id = object.path.isEmpty() ? object.id : object.path.last();
-  const auto seen = open<OdDbEntity>(id);
-  const auto* polyline = dynamic_cast<const SegmentedCurve*>(seen.get());
-  if (!polyline) return corners;
-  std::unique_ptr<OdDbEntity> inWorld;
-  if (object.path.length() > 1) {
-    inWorld = cloneOf(*polyline);
-    if (inWorld->transformBy(object.transform) != eOk) return corners;
-    polyline = dynamic_cast<const SegmentedCurve*>(inWorld.get());
-  }
+  const auto entity = open<OdDbEntity>(object.path.isEmpty() ? object.id : object.path.last());
+  const auto* polyline = dynamic_cast<const SegmentedCurve*>(entity.get());
   OdGePoint3d start, end;
   if (!polyline || polyline->getStartPoint(start) != eOk || polyline->getEndPoint(end) != eOk) return corners;
-  polyline->getOsnapPoints(OdDb::kSnapEnd, 0, cursor, cursor, {}, corners);
+  const OdGeMatrix3d& toWorld = object.transform;
+  const SnapsOnlyIn there(toWorld);
+  const OdGePoint3d picked = toWorld.inverse() * cursor;
+  polyline->getOsnapPoints(OdDb::kSnapEnd, 0, picked, picked, {}, corners);
   const auto isFree = [&](const OdGePoint3d& point) { return point.isEqualTo(start) || point.isEqualTo(end); };
   if (!start.isEqualTo(end)) std::erase_if(corners, isFree);
   std::erase_if(corners, [](const OdGePoint3d& point) { return !offersSnaps({&point, 1}); });
+  for (OdGePoint3d& corner : corners) corner.transformBy(toWorld);
   return corners;
 }
 
