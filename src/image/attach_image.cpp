@@ -24,7 +24,8 @@ OdDbObjectId imageDefinitionNamed(const OdString& name) {
 }
 
 OdString imageNameFor(const OdString& path) {
-  const OdString plain = withoutExtension(fileName(path));
+  OdString plain = withoutExtension(fileName(path));
+  std::ranges::replace(plain, L'|', L'_');  // stands in names of references only
   OdString name = plain;
   if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [known, id] : dictionary->entries()) {

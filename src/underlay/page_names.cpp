@@ -44,6 +44,7 @@ OdString freeUnderlayName(const UnderlayKind& kind, const OdString& name, const 
 
 OdString underlayNameFor(const UnderlayKind& kind, const OdString& path, bool* isTaken) {
   OdString name = withoutExtension(fileName(path));
+  std::ranges::replace(name, L'|', L'_');  // stands in names of references only
   for (size_t at; (at = name.find(separator)) != OdString::npos;) name.erase(at, std::wcslen(separator));
   for (size_t end = name.find_last_not_of(L' ') + 1; end < name.size(); ++end) name[end] = L'_';
   for (const PageDefinition& known : pageDefinitions(kind)) {
