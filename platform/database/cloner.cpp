@@ -1,5 +1,6 @@
 #include "database/cloner.h"
 
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
@@ -114,8 +115,11 @@ OdDbObjectId Cloner::reserve() { return to_.getOdDbObjectId(to_.handseed(), true
 OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const OdString& name = record.getName();
   const auto* reference = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
-  if (prefix_.empty() && from_ != &to_ && reference && reference->isFromExternalReference())
-    return nameOfReferenceIn(to_, *reference);
+  if (reference && prefix_.empty() && from_ != &to_) {
+    const auto* source = record.isDependent() ? objectAs<OdDbBlockTableRecord>(referenceBehind(record)) : reference;
+    if (source && source->isFromExternalReference())
+      return nameOfReferenceIn(to_, *source) + (source == reference ? OdString() : name.substr(name.find(L'|')));
+  }
   const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
   if (prefix_.empty() || hasPlainName || record.isDependent()) return name;
   const OdRxClass* type = record.isA();
@@ -408,6 +412,10 @@ OdResult Cloner::store(const Job& job) {
       return open<OdDbBlockTableRecord>(job.owner, OdDb::kForWrite)->appendOdDbEntity(std::move(copy), handle).status();
     case Home::kTable: {
       auto record = castOwned<OdDbSymbolTableRecord>(copy);
+      const auto* reference = castTo<OdDbBlockTableRecord>(record.get());
+      if (reference && reference->isFromExternalReference() && job.name != reference->getName())
+        kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."},
+                   reference->getName(), job.name);
       const OdString letter = letterOfUnnamed(job.name);
       record->setName(letter.empty() ? job.name : letter);
       return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
