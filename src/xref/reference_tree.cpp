@@ -1,5 +1,7 @@
 #include "xref/reference_tree.h"
 
+#include <set>
+
 #include "block/unit_names.h"
 #include "core/file_time.h"
 #include "core/path.h"
@@ -128,12 +130,18 @@ std::map<OdDbObjectId, OdDbObjectIdArray> definedInstances(const OdDbDatabase& d
 class TreeBuilder {
  public:
   explicit TreeBuilder(bool readsPictures) : readsPictures_(readsPictures) {}
-  void fill(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
-    node.isMultiplyReferenced = from.incoming.size() > 1;
-    if (from.btrId) fillDrawing(node, from);
-    if (node.status == kUnreferenced) return;
-    if (from.database) addDefinitions(node, *from.database);
-    for (const OdDbXrefGraphNode* inner : from.outgoing) fill(addBelow(node), *inner);
+  // What a drawing shows stands below it once, where it is nearest to the root: several ways may lead there, or back.
+  void fill(XrefTreeNode& root, const OdDbXrefGraphNode& drawing) {
+    std::vector<std::pair<XrefTreeNode*, const OdDbXrefGraphNode*>> all{{&root, &drawing}};
+    std::set<const OdDbXrefGraphNode*> known;
+    for (size_t i = 0; i < all.size(); ++i) {
+      const auto [node, from] = all[i];
+      node->isMultiplyReferenced = from->incoming.size() > 1;
+      if (from->btrId) fillDrawing(*node, *from);
+      if (node->status == kUnreferenced || !known.insert(from).second) continue;
+      if (from->database) addDefinitions(*node, *from->database);
+      for (const OdDbXrefGraphNode* inner : from->outgoing) all.emplace_back(&addBelow(*node), inner);
+    }
   }
 
  private:
