@@ -316,11 +316,15 @@ bool PackageFiles::add(const OdString& path) {
 
 // ---- What a drawing needs ----
 
-// The drawing goes on listing pictures, pages and links of which everything was erased.
-static IdSet unshownDefinitions(const OdDbDatabase& drawing) {
+// The drawing goes on listing references, pictures, pages and links of which everything was erased, and keeps the items
+// of erased arrays for undo.
+static IdSet unshownParts(const OdDbDatabase& drawing) {
   OdDbObjectIdArray ids;
   for (const OdRxClass* type : {OdDbRasterImageDef::desc(), OdDbUnderlayDefinition::desc(), OdDbDataLink::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type)) ids.append(id);
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator())
+    if (const auto block = open<OdDbBlockTableRecord>(id); block->isAnonymous() || block->isFromExternalReference())
+      ids.append(id);
   drawing.purge(ids);
   IdSet unshown;
   for (OdDbObjectId id : ids) unshown.add(id);
@@ -336,11 +340,11 @@ void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) 
     else if (!map.empty() && map != L".")
       recordMissing(file, PackageFile::kFontMap, map);
   }
-  const IdSet unshown = unshownDefinitions(drawing);
+  const IdSet unshown = unshownParts(drawing);
   if (!onlyReferences) collectFonts(file, drawing), collectModelFiles(file, drawing, unshown);
   collectPictures(file, drawing, unshown);
   if (!onlyReferences) collectLayoutFiles(file, drawing);
-  collectReferences(file, drawing, depth);
+  collectReferences(file, drawing, depth, unshown);
 }
 
 void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
@@ -438,7 +442,7 @@ static bool isInserted(const OdDbBlockTableRecord& reference) {
   });
 }
 
-void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth) {
+void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth, const IdSet& unshown) {
   if (depth > 100) return;
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
@@ -448,7 +452,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     if (path.empty() && !isAbsolutePath(saved) && fileExists(joinPath(folderOf(file.path), saved)))
       path = absolutePath(joinPath(folderOf(file.path), saved));
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
-    if (isPassedOver || !isInserted(*block)) {
+    if (isPassedOver || unshown.has(id) || !isInserted(*block)) {
       file.passedOver.push_back({PackageFile::kReference, saved, path});
       continue;
     }

@@ -103,7 +103,7 @@ class PackageFiles {
   void collectPictures(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
   void collectModelFiles(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
   void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
-  void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth);
+  void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth, const IdSet& unshown);
 };
 
 bool isDrawingName(const OdString& path);
