@@ -90,6 +90,7 @@ void CommandArea::OnTimer(uintptr_t) {
 
 void CommandArea::suggest(const OdString& text) {
   entry_.SetWindowText(text);
+  if (session().isBusy()) entry_.pasted_ = text;  // perhaps a partner's, to be written anew
   entry_.SetSel(0, -1);
 }
 

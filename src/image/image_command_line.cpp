@@ -265,9 +265,9 @@ bool CKvSubImageCmd::chooseFileToAttach() {
   return askImageName(name_, path_);
 }
 
-// "logo", a path, or "name=file". False: asked again.
+// "logo", a path, or "name=file", unless a file is called so. False: asked again.
 bool CKvSubImageCmd::takeTyped(const OdString& answer) {
-  const size_t equals = answer.find(L'=');
+  const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
   const bool isNamed = equals != OdString::npos;
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim().trim(L"\"") : answer;
   name_ = isNamed ? OdString(answer.substr(0, equals)).trim() : withoutExtension(fileName(file));

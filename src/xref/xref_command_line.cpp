@@ -313,9 +313,9 @@ bool CKvSubXRefCmd::typeFile(bool overlay) {
   }
 }
 
-// "plan" is looked for; "Ground=plan" also names the block.
+// "plan" is looked for; "Ground=plan" also names the block, unless a file is called so.
 bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
-  const size_t equals = answer.find(L'=');
+  const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
   const bool isNamed = equals != OdString::npos;
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim() : answer;
   if (isNamed) {
