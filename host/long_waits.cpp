@@ -33,7 +33,7 @@ void tellAtOnce(const OdString& text) {
 }
 
 // Once for all that follows without a pause, however it is divided.
-void tellThatItTakesLong(double) {
+void tellThatItTakesLong() {
   using Clock = std::chrono::steady_clock;
   static Clock::time_point last;
   if (Clock::now() - std::exchange(last, Clock::now()) > std::chrono::seconds(1))

@@ -5,7 +5,7 @@
 #include "core/text.h"
 
 void tellAtOnce(const OdString& text);  // in a window, before work that shows nothing until it is done
-void tellThatItTakesLong(double seconds);
+void tellThatItTakesLong();
 bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);  // until Esc is pressed
 bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);       // nobody can be told yet
 

@@ -25,7 +25,7 @@ bool waitForOutput(int pipe, std::chrono::steady_clock::time_point start, double
     if (endsWithEsc && isEscTyped()) return false;  // what is told below lets windows take the key
     if (state > 0) return true;
     if (state < 0 ? errno != EINTR : wait == left) return false;
-    if (endsWithEsc && tellOfLongWork && waited > 1) tellOfLongWork(waited);
+    if (endsWithEsc && tellOfLongWork && waited > 1) tellOfLongWork();
   }
 }
 

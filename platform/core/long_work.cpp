@@ -6,8 +6,7 @@ bool LongWork::isEnded() {
   const Clock::time_point now = Clock::now();
   if (now < next_) return false;
   if (isEscTyped()) return true;  // what is told below lets windows take the key
-  const double seconds = std::chrono::duration<double>(now - start_).count();
-  if (seconds > 1 && tellOfLongWork) tellOfLongWork(seconds);
+  if (now - start_ > std::chrono::seconds(1) && tellOfLongWork) tellOfLongWork();
   next_ = Clock::now() + betweenLooks;
   return false;
 }

@@ -1,7 +1,6 @@
 #include "graphics/hatch_pattern.h"
 
 #include <charconv>
-#include <chrono>
 
 #include "core/missing_files.h"
 #include "core/path.h"
@@ -86,17 +85,14 @@ static const HatchPattern* patternIn(const OdString& path, std::wstring_view nam
 }
 
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric, const OdDbDatabase* drawing) {
-  // Thousands of hatches may get one pattern: its file isn't looked for in all folders again at once.
-  using Clock = std::chrono::steady_clock;
-  constexpr std::chrono::milliseconds moment(100);
+  // Hatch after hatch gets the same pattern: its file is looked for in all folders once in a round.
   static struct {
     OdString name, path;
     bool metric;
     const OdDbDatabase* drawing;
-    int round;
-    Clock::time_point until;
+    int round = 0;
   } last;
-  if (Clock::now() < last.until && last.metric == metric && last.drawing == drawing && last.round == searchRound() &&
+  if (last.metric == metric && last.drawing == drawing && last.round == searchRound() &&
       equalNoCase(last.name, name)) {
     if (const HatchPattern* pattern = patternIn(last.path, name)) return *pattern;
   }
@@ -109,7 +105,7 @@ std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric
   paths.push_back(visiblePath(resourceFolder() + "/patterns/") + standard);
   for (const OdString& path : paths) {
     if (const HatchPattern* pattern = patternIn(path, name)) {
-      last = {OdString(name), path, metric, drawing, searchRound(), Clock::now() + moment};
+      last = {OdString(name), path, metric, drawing, searchRound()};
       return *pattern;
     }
   }

@@ -79,7 +79,7 @@ class WorkAside {
         break;
       }
       if (waited < 1) continue;
-      if (endsWithEsc_ && isQuiet && tellOfLongWork) tellOfLongWork(waited);
+      if (endsWithEsc_ && isQuiet && tellOfLongWork) tellOfLongWork();
       if (helpers_.size() < most) share();
     }
     return std::move(answers_);
