@@ -558,8 +558,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);
   const bool isSameFile = isSamePath(path, document->fileName());
+  const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
-  const RewrittenWork written(path);
   MovedDrawing moved(*drawing, path);
   updateTextFields(*drawing, kWhenSaved);  // they may show the name of the file
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));

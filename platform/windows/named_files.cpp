@@ -124,7 +124,7 @@ class Agreements {
  public:
   Agreements() {
     for (const OdString& name : key().values()) {
-      const size_t end = name.find(L'|');
+      const size_t end = name.find(L"|/");  // a file may be called "a|b"
       if (end == name.npos) continue;
       const fs::path work = utf8(name.substr(0, end)), file = utf8(name.substr(end + 1));
       if (key().kindOf(name) == ProfileKey::kText)
@@ -162,16 +162,18 @@ class Agreements {
     lock.unlock();
     return filesOf(work)[file];
   }
-  std::map<fs::path, bool> filesOf(const fs::path& work) {  // and whether it may write into them
+  using Files = std::map<fs::path, bool>;  // and whether the work may write into them
+  Files filesOf(const fs::path& work) {
     FileStatus status;
     const std::string start = isWritten(work, status) ? sizeOf(status) : work.native();
     std::unique_lock lock(mutex_);
+    if (const auto now = beingWritten_.find(work); now != beingWritten_.end()) return now->second.files;
     const auto first = chosen_.lower_bound(start);
     if (first == chosen_.end() || !first->first.starts_with(start)) return {};  // it isn't read for nothing
     lock.unlock();
     const std::string contents = contentsOf(work);
     lock.lock();
-    std::map<fs::path, bool> files;
+    Files files;
     for (const fs::path& file : chosen_[contents + onlyRead]) files[file] = false;
     for (const fs::path& file : chosen_[contents]) files[file] = true;
     return files;
@@ -182,10 +184,28 @@ class Agreements {
     const bool isWritten = pathExists(visiblePath(place.native()));  // new drawings have the same names each time
     if (isKept && isWritten) key().setInteger(nameOf(place, files), 1);
   }
-  void add(const fs::path& work, const fs::path& file, bool isWritten) {
-    const std::string contents = contentsOf(work), kept = isWritten ? contents : contents + onlyRead;
+  void beginWriting(const fs::path& work, bool isAnother) {
+    const Writing writing = isAnother ? Writing{{}, contentsOf(work)} : Writing{filesOf(work), {}};
     const std::lock_guard lock(mutex_);
-    chosen_[kept].insert(file), ++changes_;
+    beingWritten_[work] = writing, ++changes_;
+  }
+  void endWriting(const fs::path& work) {
+    std::unique_lock lock(mutex_);
+    const Writing writing = beingWritten_.extract(work).mapped();
+    ++changes_;
+    lock.unlock();
+    if (writing.replaced == contentsOf(work)) return;  // it wasn't written after all
+    for (const auto& [file, isWritten] : writing.files) add(work, file, isWritten);
+  }
+  void add(const fs::path& work, const fs::path& file, bool isWritten) {
+    std::unique_lock lock(mutex_);
+    ++changes_;
+    if (const auto now = beingWritten_.find(work); now != beingWritten_.end())
+      return void(now->second.files[file] |= isWritten);
+    lock.unlock();
+    const std::string contents = contentsOf(work), kept = isWritten ? contents : contents + onlyRead;
+    lock.lock();
+    chosen_[kept].insert(file);
     if (contents == work.native()) return;
     // Its backup holds what it held before: whoever goes back to that isn't asked either.
     const OdString name = nameOf(work, file), now = fromUtf8(kept), before = key().text(name);
@@ -207,6 +227,11 @@ class Agreements {
   std::mutex mutex_;
   std::set<std::pair<fs::path, fs::path>> places_;
   std::map<std::string, std::set<fs::path>> chosen_;  // by what the work holds
+  struct Writing {
+    Files files;
+    std::string replaced;  // the contents of another work that was there
+  };
+  std::map<fs::path, Writing> beingWritten_;
   int changes_ = 0;
   std::map<std::tuple<bool (*)(const NamedFile&), OdString, OdString>, Known> known_;
 };
@@ -245,7 +270,8 @@ constexpr Question writing{{0, L"Change a file outside the project of the drawin
                            {0, L"Not changed, since it lies outside the project of the drawing that names it:"},
                            L"Change",
                            L"Don't change"};
-constexpr Text project{0, L"\n\nAll that lies in %s is one project then."}, more{7133002, L"More files: %d"},
+constexpr Text project{0, L"\n\nAll that lies in %s is one project then."},
+    forAll{0, L"\n\nThis holds for all drawings in %s."}, more{7133002, L"More files: %d"},
     wholeFolder{0, L"%s (folder with all that lies in it)"};
 
 constexpr size_t mostShown = 20;
@@ -274,18 +300,28 @@ bool isAnsweredYes(const Question& asked, const OdString& text) {
   return KvUiMessageBox(nullptr, text.c_str(), MB_YESNO | MB_ICONEXCLAMATION, {asked.yes, asked.no}) == IDYES;
 }
 
+void letRead(const fs::path& work, const fs::path& file) {
+  const fs::path place = placeOf(work);
+  place == work ? agreements().add(work, file, false) : agreements().addPlace(place, file);
+}
+
 void ask(const Question& asked, std::vector<NamedFile> files) {
   OdString question = OdString(asked.text) + listOf(files);
   files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
-  std::set<fs::path> folders;
-  for (const NamedFile& one : files)
-    if (const fs::path around = folderAround(pathOfWork(one.work), pathOf(one.file)); !holdsAllKinds(around))
+  std::set<fs::path> folders, places;
+  for (const NamedFile& one : files) {
+    const fs::path work = pathOfWork(one.work), around = folderAround(work, pathOf(one.file));
+    if (!holdsAllKinds(around))
       folders.insert(around);
+    else if (placeOf(work) != work)
+      places.insert(placeOf(work));
+  }
   for (const fs::path& folder : folders) question += formatText(project, inOneLine(fromUtf8(folder.native())));
+  for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(folder.native())));
   if (!isAnsweredYes(asked, question)) return;
   for (const fs::path& folder : folders) agreements().addPlace(folder, folder);
   for (const NamedFile& one : files)
-    if (!mayUse(one)) agreements().addPlace(placeOf(pathOfWork(one.work)), pathOf(one.file));
+    if (!mayUse(one)) letRead(pathOfWork(one.work), pathOf(one.file));
   saveProfile();
 }
 
@@ -327,14 +363,10 @@ void letUseToo(const OdString& work, const std::vector<NamedFile>& files) {
   saveProfile();
 }
 
-RewrittenWork::RewrittenWork(const OdString& work) : work_(work) {
-  for (const auto& [file, isWritten] : agreements().filesOf(pathOfWork(work)))
-    files_.emplace(visiblePath(file.native()), isWritten);
+RewrittenWork::RewrittenWork(const OdString& work, bool isAnother) : work_(work) {
+  agreements().beginWriting(pathOfWork(work), isAnother);
 }
-RewrittenWork::~RewrittenWork() {
-  for (const auto& [file, isWritten] : files_) agreements().add(pathOfWork(work_), pathOf(file), isWritten);
-  saveProfile();
-}
+RewrittenWork::~RewrittenWork() { agreements().endWriting(pathOfWork(work_)), saveProfile(); }
 
 static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }
 bool belongsTo(const OdString& work, const NamedFile& named) {

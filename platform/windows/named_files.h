@@ -6,7 +6,6 @@
 //
 // The work is the file with the name in it. Links are works, too.
 #pragma once
-#include <map>
 #include <vector>
 
 #include "core/text.h"
@@ -29,16 +28,16 @@ bool askToWrite(const NamedFile& named);
 void letUse(const std::vector<NamedFile>& files);
 // What the works that name them may do, this one may, too: it is a copy, or took in what names them.
 void letUseToo(const OdString& work, const std::vector<NamedFile>& files);
-// While it lives a work may be written here, and goes on with what it may use. What others write doesn't.
+// While it lives a work may be written here, and goes on with what it may use. What others write doesn't, nor does
+// another work that is written in its place: that one begins with nothing but what it is given meanwhile.
 class RewrittenWork {
  public:
-  explicit RewrittenWork(const OdString& work);
+  explicit RewrittenWork(const OdString& work, bool isAnother = false);
   ~RewrittenWork();
   RewrittenWork(const RewrittenWork&) = delete;
 
  private:
   const OdString work_;
-  std::map<OdString, bool> files_;  // and whether it may write into them
 };
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const OdString& work, const NamedFile& named);

@@ -29,8 +29,8 @@ static constexpr Text askBase{26266, L"\nSpecify insertion base point: "};
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {
   made.setFilename(curDatabase()->getFilename());  // relative paths start there
   setThumbnailFromView(made, shownFromElsewhere(made));
+  const RewrittenWork written(path, true);
   letCopyUse(path, *curDatabase());
-  const RewrittenWork written(path);
   MovedDrawing(made, path).keep();
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   int leftOut = 0;

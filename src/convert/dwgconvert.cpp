@@ -150,7 +150,7 @@ bool CKvDwgConvertDlg::saveList() {
   for (const auto& file : files_.roots)
     if (file->isChecked) text += utf8(shownPath(file->path)) + "\r\n";
   if (!files_.roots.empty()) text = "\xEF\xBB\xBF" + text;
-  const RewrittenWork written(path);
+  const RewrittenWork written(path, !isSamePath(path, listFile_));
   if (!writeFile(path, text)) {
     KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
     return false;

@@ -69,6 +69,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     if (!creates()) {
       if (data_.fileIsNew) removeFile(data_.dxeFilePath);
       data_.fileIsNew = hasFile_ = false;
+      data_.written.reset();
       data_.dxeFilePath = absolutePath(GetDlgItemText(kExisting));
     } else if (!hasFile_ && !createFile()) {
       return -1;
@@ -97,6 +98,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
     data_.dxeFilePath = dialog.GetData(0);
     data_.fileIsNew = !fileExists(data_.dxeFilePath);
+    data_.written.emplace(data_.dxeFilePath, true);
     return hasFile_ = !data_.fileIsNew || writeFile(data_.dxeFilePath, {});
   }
 

@@ -150,12 +150,13 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
   if ((isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
-    const RewrittenWork written(data.dxeFilePath);
+    if (!data.written) data.written.emplace(data.dxeFilePath);
     const bool isOfDrawing = data.forDataLink;  // which may name any file
     const bool keepsChoices = data.keepsChoices && (!isOfDrawing || askToWrite(namedHere(data.dxeFilePath)));
     if (keepsChoices && !data.saved.write(data.dxeFilePath)) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     }
+    data.written.reset();
     writeOutputFile(data);
     data.dataGrid = {};  // its lines come from a page
     return true;

@@ -1,8 +1,11 @@
 // The wizard of DATAEXTRACTION: what its pages hand on to each other, and the pages.
 #pragma once
+#include <optional>
+
 #include "extract/extraction.h"
 #include "extract/saved_choices.h"
 #include "tables/table.h"
+#include "windows/named_files.h"
 #include "windows/property_sheet.h"
 
 // The headings, then the rows. There may be very many, mostly with the same texts: each line is made when it is wanted,
@@ -39,6 +42,7 @@ struct EattextSheetData {
   OdString dxeFilePath, templatePath;
   bool useTemplate = false, beginPageDone = false;
   bool fileIsNew = false;    // made by this run
+  std::optional<RewrittenWork> written;
   bool forDataLink = false;  // for a table that is there; it has no first page then
   SavedChoices saved;
   bool keepsChoices = true;  // false: the file stays as it is, since another program made it or nothing was chosen

@@ -112,8 +112,8 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const OdString file = small && drawing ? freeSourceFile(block->getName()) : OdString();
   if (file.empty()) return false;
   drawing->setFilename(id.database()->getFilename());  // relative paths start there
+  const RewrittenWork written(file, true);
   letCopyUse(file, *id.database());
-  const RewrittenWork written(file);
   MovedDrawing(*drawing, file).keep();
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
   blockName_ = block->getName(), sourceFile_ = file;

@@ -66,7 +66,7 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
 
   answerWindows({L"Read"});  // a folder for things of all kinds never is a project
   EXPECT_TRUE(askToUse({{news, passwords}}));
-  EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf"), passwords}) || mayUse({news, pay}));
+  EXPECT_FALSE(mayUse({make(L"Downloads\\other.dxf", "other"), passwords}) || mayUse({news, pay}));
   letUse({{plan, pay}});  // others put theirs into the same folder
   EXPECT_TRUE(mayUse({plan, link}) && !mayUse({make(L"house\\plans\\ground\\sent.dxf", "sent"), pay}));
 
@@ -77,6 +77,17 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
     make(L"lists\\new.dxe", "own");
   }
   EXPECT_TRUE(mayUse({list, pay}) && !mayUse({make(L"lists\\next.dxe", ""), pay}));
+
+  // Another drawing that is saved in the place of one, or lies there later, begins with nothing.
+  EXPECT_TRUE(mayUse({news, passwords}) && mayUse({plan, pay}));
+  {
+    const RewrittenWork written(plan, true);
+    EXPECT_FALSE(mayUse({plan, pay}));
+    letUse({{plan, passwords}});
+    make(L"house\\plans\\ground\\plan.dxf", "another");
+  }
+  EXPECT_TRUE(mayUse({plan, passwords}) && !mayUse({plan, pay}));
+  EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf", "sent later"), passwords}));
 }
 
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
