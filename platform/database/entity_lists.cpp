@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
 #include "database/named_tables.h"
+#include "database/symbol_names.h"
 
 namespace {
 
@@ -90,7 +91,8 @@ DxfItem ListReader::itemOf(const OdResBuf& from) {
 }
 
 OdDbObjectId ListReader::findName(NameOf what, std::string_view name) const {
-  const OdDbObjectId id = namedObject(*database_, what, fromUtf8(name), what == NameOf::kLayer);
+  const OdString wanted = fromUtf8(name);
+  const OdDbObjectId id = namedObject(*database_, what, wanted, what == NameOf::kLayer && isValidSymbolName(wanted));
   if (!id && !name.empty()) hasUnknownName_ = true;
   return id;
 }

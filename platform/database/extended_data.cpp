@@ -5,16 +5,12 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/named_tables.h"
 #include "database/object_access.h"
 #include "database/symbol_tables.h"
 
 void registerApplication(OdDbDatabase* database, const OdString& name) {
-  auto applications = database->getSymbolTable(database->getRegAppTableId());
-  if (!applications || applications->has(name)) return;
-  applications.upgradeOpen();
-  auto record = std::make_unique<OdDbRegAppTableRecord>();
-  record->setName(name);
-  applications->add(std::move(record));
+  namedObject(*database, NameOf::kRegApp, name, true);
 }
 
 static bool startsApplication(const OdResBuf& item) { return item.type == 1001; }

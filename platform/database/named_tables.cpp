@@ -67,7 +67,8 @@ OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& na
   std::unique_ptr<OdRxObject> made = table->recordClass()->create();
   auto record = castOwned<OdDbSymbolTableRecord>(made);
   table.upgradeOpen();
-  if (!record || record->setName(name) != eOk) return {};
+  if (!record) return {};
+  const_cast<OdString&>(record->getName()) = name;  // files have letters in names that setName refuses
   if (auto* layer = castTo<OdDbLayerTableRecord>(record.get())) {
     layer->setLinetypeObjectId(database.getLinetypeContinuousId());
   }

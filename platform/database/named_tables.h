@@ -13,7 +13,8 @@ std::span<const NamedTable> namedTables();  // in the order of files: a table co
 
 void addMissingTables(OdDbDatabase& database);
 
-// Null when there is none and none is to be made; a name that is no valid one makes none.
+// Null when there is none and none is to be made. It is made whatever letters the name has: files have any, and who asks
+// a person looks at them first.
 OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& name, bool createIfMissing);
 // Every drawing has it: made when it is missing. Null without a drawing.
 OdDbObjectId standardTextStyle(OdDbDatabase* drawing);

@@ -59,7 +59,8 @@ OdString betterName(const OdDbDatabase& drawing, const OdDbSymbolTableRecord& re
   if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
   const size_t bar = name.find(L'|');
   if (bar != name.npos) {
-    if (drawing.getBlockTable()->has(name.substr(0, bar))) return name;  // of that reference
+    const auto block = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(name.substr(0, bar)));
+    if (block && block->isFromExternalReference()) return name;  // of that reference
     name.replace(L"|", L"$0$");
   }
   name = validSymbolName(name.trim()).left(250);

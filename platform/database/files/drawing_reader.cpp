@@ -551,6 +551,15 @@ void DrawingReader::beginBlock() {
   hasModel_ |= symbol::isModelSpaceName(name);
   block_ = open<OdDbBlockTableRecord>(head.owner, OdDb::kForWrite);
   if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
+  // Some programs tell "a" from "A", others write a block each time that they insert it.
+  if (block_ && !block_->newIterator().done() && !symbol::isLayoutBlockName(name)) {
+    const bool isSame = name == block_->getName();
+    OdString free;
+    for (int i = 2; free.empty() || database_.getBlockTable()->has(free); ++i) free = formatText(L"%s_%d", name, i);
+    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, free, true);
+    if (!isSame) filer_.redirect(NameOf::kBlock, textOf(*itemOf(items_, 2)), another);
+    block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
+  }
   if (block_) {
     block_->setOrigin(origin);
     if (!comments.empty()) block_->setComments(comments);

@@ -112,8 +112,11 @@ class FileReader final : public OdDbDxfFiler {
   OdResBufList rdXData();  // what stands behind the classes
   OdString decoded(std::string_view text) const { return decodeText(text); }
   OdDbObjectId idOf(OdDbHandle handle) const { return findHandle(handle); }
-  // The object that the file knows by this handle got another one.
+  // The object that the file knows by this handle, or calls so, got another one.
   void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
+  void redirect(NameOf what, std::string_view name, OdDbObjectId id) {
+    names_[int(what)][std::string(name)] = id, last_[int(what)] = {};
+  }
   OdDbHandle handleHere(OdDbHandle handle) const;  // of what the file knows by this one
   OdDbHandle freeHandle(OdDbHandle wanted) const;  // the same, or null when another object has it
 
