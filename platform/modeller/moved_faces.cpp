@@ -472,6 +472,7 @@ TopoDS_Shape withSweptFaces(const TopoDS_Shape& body, const Sweep& sweep, const 
   const bool grows = leanOf(sweep.faces[0], way.Normalized()).second > 1e-4;
   const TopoDS_Shape made = grownBy(body, passed, grows);
   requireKnownFaces(made, body, moved, !grows);
+  foundAgain(made, moved[0]);
   if (sweep.faces.size() > 1)  // a rounding needs what it leads to
     for (const TopoDS_Shape& other : sweep.around) foundAgain(made, other);
   return made;
@@ -488,9 +489,13 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
   if (!planeOf(face).IsNull()) {
     const std::vector<TopoDS_Shape> end = withRoundings(face, facesAt);
     const gp_Vec out = outwards(face);
-    if (end.size() > 1 && std::none_of(end.begin() + 1, end.end(), isChosen))
-      if (const Sweep sweep = sweepOf(end, facesAt, out * distance); sweep.isPossible)
+    const bool isFree = end.size() > 1 && std::none_of(end.begin() + 1, end.end(), isChosen);
+    if (const Sweep sweep = sweepOf(end, facesAt, out * distance); isFree && sweep.isPossible) {
+      try {
         return withSweptFaces(body, sweep, out * distance);
+      } catch (const Standard_Failure&) {  // a short way leaves slivers beside the roundings
+      }
+    }
   }
   TopoDS_Shape far = farSide(face, distance, 1);
   if (far.IsNull()) throw Standard_Failure(vanishes);
