@@ -16,18 +16,34 @@
 #include "graphics/font.h"
 #include "graphics/text_style.h"
 
+using Style = OdDbTextStyleTableRecord;
+
 std::vector<PathIn> pathsIn(OdDbObjectId id) {
-  if (id.objectClass() != OdDbMaterial::desc()) return {id};
+  size_t count = id.objectClass() == Style::desc() ? 2 : 1;
+  if (id.objectClass() == OdDbMaterial::desc()) count = OdDbMaterial::Settings().maps().size();
   std::vector<PathIn> places;
-  for (size_t i = 0; i < OdDbMaterial::Settings().maps().size(); ++i) places.emplace_back(id, i);
+  for (size_t i = 0; i < count; ++i) places.emplace_back(id, i);
   return places;
+}
+
+// Drawings name the compiled file; while there is none, the text beside it is read.
+static OdString compiled(const OdString& font) {
+  return equalNoCase(fileExtension(font), L".shp") ? withExtension(font, L".shx") : font;
+}
+
+// Fonts, shape files and plot style tables go by their mere name where it leads to them.
+static bool isNamed(const PathIn& place) {
+  return place.id.objectClass() == Style::desc() || place.id.objectClass() == OdDbLayout::desc();
 }
 
 OdString storedPath(const PathIn& place) {
   const auto object = open<OdDbObject>(place.id);
   if (const auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->pathName();
   if (const auto* material = castTo<OdDbMaterial>(object.get()))
-    return OdDbMaterial::Settings(material->settings()).maps()[place.texture]->sourceFileName;
+    return OdDbMaterial::Settings(material->settings()).maps()[place.index]->sourceFileName;
+  if (const auto* style = castTo<Style>(object.get()))
+    return OdString(uprightFont(place.index ? style->bigFontFileName() : style->fileName()));
+  if (const auto* layout = castTo<OdDbLayout>(object.get())) return layout->getCurrentStyleSheet();
   const auto* definition = dynamic_cast<const FileDefinition*>(object.get());
   return definition ? definition->sourceFileName() : OdString();
 }
@@ -35,6 +51,8 @@ OdString storedPath(const PathIn& place) {
 OdString fileBehind(const PathIn& place) {
   const auto object = open<OdDbObject>(place.id);
   if (castTo<OdDbBlockTableRecord>(object.get())) return findReferenceFile(place.id);
+  if (castTo<Style>(object.get())) return OdFontTable::fileOf(storedPath(place), place.id.database());
+  if (castTo<OdDbLayout>(object.get())) return findBroughtFile(storedPath(place), *place.id.database());
   return object ? findFileOf(*object, storedPath(place)) : OdString();
 }
 
@@ -55,6 +73,7 @@ static bool isOnMissingDisk(const OdString& path) {
 
 // Whatever folder is the current one.
 bool leadsTo(const PathIn& place, const OdString& file) {
+  if (isNamed(place)) return isSameFile(fileBehind(place), file);
   const OdString stored = storedPath(place), folder = folderOf(place.id.database()->getFilename());
   if (!folder.empty() && isSamePath(joinPath(folder, stored), file)) return true;
   if (isAbsolutePath(stored) && isOnMissingDisk(stored)) return true;  // what is found meanwhile may be another file
@@ -72,8 +91,18 @@ OdResult storePath(const PathIn& place, const OdString& path) {
   if (!object) return object.status();
   if (auto* material = castTo<OdDbMaterial>(object.get())) {
     OdDbMaterial::Settings look = material->settings();
-    look.maps()[place.texture]->sourceFileName = path;
+    look.maps()[place.index]->sourceFileName = path;
     return material->setSettings(look), eOk;
+  }
+  if (auto* style = castTo<Style>(object.get())) {
+    const OdString& name = place.index ? style->bigFontFileName() : style->fileName();
+    const OdString font = name.substr(0, name.size() - uprightFont(name).size()) + compiled(path);
+    return place.index ? style->setBigFontFileName(font) : style->setFileName(font), eOk;
+  }
+  if (auto* layout = castTo<OdDbLayout>(object.get())) {
+    auto settings = layout->settings();
+    settings.styleSheet = path;
+    return layout->setSettings(settings), eOk;
   }
   if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->setPathName(path), eOk;
   auto* definition = dynamic_cast<FileDefinition*>(object.get());
@@ -108,11 +137,11 @@ static bool has(const OdString& folder, const OdString& name) {
 OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
   if (name.empty()) return {};
   const OdString own = fileName(name), file = drawing.getFilename();
-  const OdString folder = file.empty() ? currentFolder() : folderOf(file);
+  const OdString folder = file.empty() ? OdString() : folderOf(file);
   std::vector<OdString> places;
   if (own != name) places.push_back(name);
   for (const wchar_t* inner : {L"", L"Fonts", L"PlotCfgs"})
-    if (has(joinPath(folder, inner), own)) places.push_back(joinPath(inner, own));
+    if (!folder.empty() && has(joinPath(folder, inner), own)) places.push_back(joinPath(inner, own));
   OdString remembered = rememberedFiles(drawing);
   remembered.replace(L"|", L"\n");
   for (const OdString& path : linesOf(remembered))
@@ -128,10 +157,10 @@ void bringFile(OdDbDatabase& drawing, const OdString& file) {
   setRemembered(drawing, pathFrom(drawing, file) + (others.empty() ? L"" : L"|") + others);
 }
 
-// The font that a name means, if it came with the drawing. One with its whole path is found from everywhere.
+// The font that a mere name means, if it came with the drawing.
 static OdString broughtFont(const OdString& name, const OdDbDatabase& drawing) {
   const OdString plain(uprightFont(name));
-  if (isAbsolutePath(plain) && fileExists(plain)) return {};
+  if (plain != fileName(plain)) return {};
   for (const OdString& file : {plain, OdString(plain + L".shx"), withExtension(plain, L".shp")})
     if (OdString found = findBroughtFile(file, drawing); !found.empty()) return found;
   return {};
@@ -148,48 +177,31 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
   const auto layouts = drawing.getLayoutDictionary();
   if (!layouts) return files;
   for (const auto& [name, id] : layouts->entries())
-    if (const auto layout = open<OdDbLayout>(id))
-      files.push_back(findBroughtFile(layout->getCurrentStyleSheet(), drawing));
+    if (const OdString table = storedPath(id); table == fileName(table))
+      files.push_back(findBroughtFile(table, drawing));
   return files;
 }
 
 void (*leaveOutRefusedFiles)(OdDbObjectId, const OdDbDatabase&) = nullptr;
 
 void followNames(const OdDbIdPair& pair) {
-  using Style = OdDbTextStyleTableRecord;
-  if (pair.isCloned && pair.value.objectClass() == OdDbMaterial::desc()) {
-    FoundFiles textures;
-    textures.note(pair.value, pair.key);
-    textures.leadThere();
+  if (!pair.isCloned) return;
+  if (isNamed(pair.value) || pair.value.objectClass() == OdDbMaterial::desc()) {
+    FoundFiles files;
+    files.note(pair.value, pair.key);
+    files.leadThere();
   }
-  if (pair.isCloned && leaveOutRefusedFiles) leaveOutRefusedFiles(pair.value, *pair.key.database());
-  if (pair.value.objectClass() != Style::desc()) return;
-  const auto from = open<Style>(pair.key);
-  auto to = open<Style>(pair.value);
-  if (!from || !to) return;
-  const std::tuple<const OdString& (Style::*)() const, void (Style::*)(const OdString&)> fonts[] = {
-      {&Style::fileName, &Style::setFileName}, {&Style::bigFontFileName, &Style::setBigFontFileName}};
-  for (const auto& [get, set] : fonts) {
-    const OdString name = (*from.*get)(), plain(uprightFont(name));
-    const OdString file = broughtFont(name, *from->database());
-    if (file.empty() || !equalNoCase((*to.*get)(), name)) continue;
-    OdDbDatabase& drawing = *to->database();
-    const OdString here = OdFontTable::fileOf(plain, &drawing);
-    const bool isFree = here.empty() || isSamePath(here, file);  // found in the current folder: not always
-    if (isFree && !to->isDependent()) {
-      bringFile(drawing, file);
-    } else if (pair.isCloned && (here.empty() || !isSameFile(here, file))) {
-      to.upgradeOpen();
-      (*to.*set)(name.substr(0, name.size() - plain.size()) + file);
-    }
-  }
+  if (leaveOutRefusedFiles) leaveOutRefusedFiles(pair.value, *pair.key.database());
 }
 
-bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTableRecord& other) {
-  if (!equalNoCase(fileName(one.fileName()), fileName(other.fileName()))) return false;
-  const OdString file = OdFontTable::fileOf(one.fileName(), one.database()),
-                 there = OdFontTable::fileOf(other.fileName(), other.database());
-  return file.empty() || there.empty() || isSameFile(file, there);
+OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdString& file) {
+  return isSameFile(OdFontTable::fileOf(name, &drawing), file) ? name : compiled(pathFrom(drawing, file));
+}
+
+bool namesSameFont(const Style& there, const Style& coming) {
+  const OdString file = OdFontTable::fileOf(coming.fileName(), coming.database());
+  if (file.empty()) return equalNoCase(there.fileName(), coming.fileName());
+  return isSameFile(OdFontTable::fileOf(there.fileName(), there.database()), file);
 }
 
 // ---- Out of references ----
@@ -197,7 +209,7 @@ bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTable
 void FoundFiles::note(OdDbObjectId id, OdDbObjectId source) {
   for (const PathIn& place : pathsIn(source)) {
     const OdString file = storedPath(place).empty() ? OdString() : fileBehind(place);
-    if (!file.empty()) files_.emplace_back(PathIn(id, place.texture), file);
+    if (!file.empty()) files_.emplace_back(PathIn(id, place.index), file);
   }
 }
 
@@ -237,6 +249,13 @@ static std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
         std::ranges::copy(pathsIn(definition), std::back_inserter(found));
     }
   }
+  const auto addNamed = [&](OdDbObjectId id) {
+    for (const PathIn& place : pathsIn(id))
+      if (const OdString stored = storedPath(place); stored != fileName(stored)) found.push_back(place);
+  };
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) addNamed(id);
+  if (const auto layouts = drawing.getLayoutDictionary())
+    for (const auto& [name, id] : layouts->entries()) addNamed(id);
   return found;
 }
 

@@ -1,17 +1,18 @@
 // The files that a drawing names: found again when the drawing or what names them moves. References, pictures, pages,
 // data links, lights and materials keep a path. Fonts, shape files and plot style tables keep their mere name, by which
-// other programs find them in folders of their own; where they are is remembered beside it.
+// other programs find them in folders of their own; where they are is remembered beside it. A name means one file for
+// the whole drawing: what comes in and means another one keeps a path.
 #pragma once
 #include "database/id_mapping.h"
 
 class OdDbDatabase;
 class OdDbTextStyleTableRecord;
 
-// Where an object keeps a path: materials keep one for each of their textures.
+// Where an object keeps a path: materials keep one for each of their textures, text styles for two fonts.
 struct PathIn {
-  PathIn(OdDbObjectId id, size_t texture = 0) : id(id), texture(texture) {}
+  PathIn(OdDbObjectId id, size_t index = 0) : id(id), index(index) {}
   OdDbObjectId id;
-  size_t texture;
+  size_t index;
 };
 std::vector<PathIn> pathsIn(OdDbObjectId id);
 
@@ -24,12 +25,14 @@ OdResult storePath(const PathIn& place, const OdString& path);         // nothin
 // One that came with the drawing: beside it, or in the folders that packages have for them. Copies of the drawing and
 // of its parts elsewhere remember it. Empty when there is none.
 OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing);
-void bringFile(OdDbDatabase& drawing, const OdString& file);  // unless the drawing has one of that name
-// What came from another drawing, or stands in for it: texts and shapes keep their fonts, and nothing gets a file that
-// its source may not use.
+void bringFile(OdDbDatabase& drawing, const OdString& file);  // for all of it, unless it has one of that name
+// What came from another drawing keeps its fonts, shapes, plot styles and textures, and gets no file that its source
+// may not use.
 void followNames(const OdDbIdPair& copy);
 extern void (*leaveOutRefusedFiles)(OdDbObjectId copy, const OdDbDatabase& source);
-bool namesSameFont(const OdDbTextStyleTableRecord& one, const OdDbTextStyleTableRecord& other);
+// By which a style of the drawing finds this file: the name, if it leads there, else a path.
+OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdString& file);
+bool namesSameFont(const OdDbTextStyleTableRecord& there, const OdDbTextStyleTableRecord& coming);
 
 // A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own file
 // and the paths are put back.

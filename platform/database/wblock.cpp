@@ -263,11 +263,12 @@ OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& sourceBlock, con
     OdString title = layout->getLayoutName();
     for (int i = 2; layouts->has(title); ++i) title = formatText(L"%s (%d)", layout->getLayoutName(), i);
     auto copy = sheetLike(*layout);
-    bringFile(*this, findBroughtFile(copy->getCurrentStyleSheet(), source));
     copy->setTabOrder(layouts->numEntries());
     copy->setBlockTableRecordId(block->objectId());
     copy->setLayoutName(title);
     block->setLayoutId(layouts->setAt(title, std::move(copy))->objectId());
+    layouts.close();
+    followNames({layout->objectId(), block->getLayoutId(), true});
   }
   id = block->objectId();
   transaction.end();

@@ -99,7 +99,7 @@ bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vect
   OdString folders;
   kvedGetEnv(L"PrinterStyleSheetDir", folders);
   std::vector<OdString> places = SplitPahtUseSemicolon(folders);
-  for (OdString& place : places) place = joinPath(place, file);
+  for (OdString& place : places) place = joinPath(place, fileName(file));
   places.push_back(findBroughtFile(file, drawing));
   for (const OdString& place : places) {
     std::string bytes, text;

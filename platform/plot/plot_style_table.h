@@ -12,7 +12,7 @@ struct PlotStyle {
   bool hasLinetype = false;  // of its own, by a number: the files don't say what the dashes are
 };
 
-// In the order of the file. A name without a folder is looked up in those for plot style tables, then among what came
-// with the drawing. False when there is no such file or it is damaged.
+// In the order of the file. It is looked up in the folders for plot style tables, then among what came with the
+// drawing. False when there is no such file or it is damaged.
 bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vector<PlotStyle>& styles);
 bool readPlotStyleNames(const OdDbDatabase& drawing, const OdString& file, OdArray<OdString>& names);

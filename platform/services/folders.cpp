@@ -60,16 +60,19 @@ OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
   return {};
 }
 
-// Whether one of these folders has a file of that name. They are read once in each round: a drawing may name many
-// thousands of fonts that are nowhere.
-bool isAnywhere(const OdString& name, const OdDbDatabase* drawing) {
-  static std::map<OdString, std::set<OdString, LessNoCase>> known;  // by the drawing's own folder
+// A new drawing doesn't write with fonts that happen to lie where the program was started. The folders are read once in
+// each round: a drawing may name many thousands of fonts that are nowhere.
+OdString findFontNamed(const OdString& name, const OdDbDatabase* drawing) {
+  static std::map<OdString, std::map<OdString, OdString, LessNoCase>> known;  // by the drawing's own folder
   static int round = 0;
   if (std::exchange(round, searchRound()) != searchRound()) known.clear();
-  const auto [names, isNew] = known.try_emplace(folderOfNamed(drawing));
-  for (const OdString& folder : isNew ? foldersFor(drawing) : std::vector<OdString>())
-    for (const OdString& path : findFiles(joinPath(folder, L"*"))) names->second.insert(fileName(path));
-  return names->second.contains(name);
+  const OdString own = folderOfNamed(drawing);
+  const auto [files, isNew] = known.try_emplace(own);
+  for (const OdString& folder :
+       isNew ? foldersAfter({own.empty() ? kvutGetUserDocumentDir() : own}) : std::vector<OdString>())
+    for (const OdString& path : findFiles(joinPath(folder, L"*"))) files->second.emplace(fileName(path), path);
+  const auto found = files->second.find(name);
+  return found != files->second.end() && fileExists(found->second) ? absolutePath(found->second) : OdString();
 }
 
 OdString builtInSetting(std::wstring_view name) {
@@ -94,8 +97,8 @@ const bool filesAreSearched = [] {
   findFontFile = [](std::wstring_view name, const OdDbDatabase* drawing) {
     if (!drawing) drawing = workingDatabase();
     const OdString brought = drawing ? findBroughtFile(name, *drawing) : OdString();
-    if (!brought.empty() || (name == fileName(name) && !isAnywhere(name, drawing))) return brought;
-    return findMovedFile(name, drawing);
+    if (!brought.empty()) return brought;
+    return name == fileName(name) ? findFontNamed(name, drawing) : findMovedFile(name, drawing);
   };
   folderOfWork = [] { return folderOfNamed(workingDatabase()); };
   ownLinetypeFile = [] { return joinPath(kvutGetUserDocumentDir(), L"custom.lin"); };

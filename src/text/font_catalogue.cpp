@@ -14,6 +14,9 @@
 
 namespace {
 
+// The strokes that the program brings along stand in for the usual line fonts.
+constexpr const wchar_t* usualFonts[] = {L"txt.shx", L"simplex.shx", L"romans.shx", L"isocp.shx"};
+
 std::vector<FontEntry>& entries() {
   static std::vector<FontEntry> all;
   return all;
@@ -43,9 +46,7 @@ void sort() {
 }
 
 void fill() {
-  // The strokes that the program brings along stand in for the usual line fonts.
-  for (const wchar_t* name : {L"txt.shx", L"simplex.shx", L"romans.shx", L"isocp.shx"})
-    entries().push_back({FontEntry::kShapeFont, name, {{name, name, {}, {}}}});
+  for (const wchar_t* name : usualFonts) entries().push_back({FontEntry::kShapeFont, name, {{name, name, {}, {}}}});
   const std::vector<InstalledFace> installed = installedFaces();
   // Behind "@" the same letters for texts that run downwards.
   for (const OdString& sign : {OdString(), OdString(L"@")}) {
@@ -74,15 +75,19 @@ const std::vector<FontEntry>& fontCatalogue() {
   return entries();
 }
 
-void addFontFile(const OdString& name) {
+OdString addFontFile(const OdString& name) {
   fontCatalogue();
-  OdString path;
-  if (kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
-  if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return;
+  const bool isMereName = name == fileName(name);
+  OdString path = isMereName ? OdFontTable::fileOf(name) : OdString();
+  const auto isMeant = [&](const OdString& usual) { return equalNoCase(withExtension(name, L".shx"), usual); };
+  const bool isKnown = !path.empty() || std::ranges::any_of(usualFonts, isMeant);
+  if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
+  if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return {};
   addShapeFile(path);
   sort();
+  if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
   beginSearchRound();                                           // texts find it, too
-  if (name != fileName(name)) bringFile(*curDatabase(), path);  // styles keep its mere name
+  return fontName(*curDatabase(), fileName(path), path);
 }
 
 const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name) {
@@ -115,7 +120,8 @@ void selectFont(CComboBox& list, const OdString& name, bool isTypeface) {
   int row = list.FindStringExact(-1, name);
   if (row < 0) row = list.FindStringExact(-1, file);
   if (row < 0) row = list.FindStringExact(-1, file + mark);
-  if (row < 0) row = list.AddString(name.ends_with(mark) ? name : OdString(file + mark));
+  const bool isMissing = !name.ends_with(mark) && (isTypeface || OdFontTable::fileOf(file).empty());
+  if (row < 0) row = list.AddString(isMissing ? OdString(file + mark) : name);
   list.SetCurSel(row);
 }
 
@@ -125,7 +131,7 @@ bool isReservedProxyFontName(const OdString& name) {
 
 bool fontSupportsVertical(const OdString& name) {
   if (name.empty() || findFontFace(FontEntry::kTrueType, name)) return false;
-  const FontFace* face = findFontFaceOrShx(FontEntry::kShapeFont, name);
-  const auto font = OdFontTable::load(face ? face->file : name);
-  return font ? font->isVertical() : face != nullptr;  // the strokes that stand in for it can be written downwards
+  const auto font = OdFontTable::load(name);
+  if (font) return font->isVertical();
+  return findFontFaceOrShx(FontEntry::kShapeFont, name);  // the strokes that stand in for it can be written downwards
 }

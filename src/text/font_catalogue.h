@@ -21,8 +21,8 @@ struct FontEntry {
 };
 
 const std::vector<FontEntry>& fontCatalogue();  // in order of name
-// Takes in a font file that lies elsewhere; the name may leave ".shx" out.
-void addFontFile(const OdString& name);
+// Takes in a font file that lies elsewhere; the name may leave ".shx" out. Gives the name by which styles find it.
+OdString addFontFile(const OdString& name);
 
 // By the name of the face, its family or its file, also with a path; null: there is none.
 const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name);

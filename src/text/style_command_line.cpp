@@ -86,6 +86,7 @@ OdString trimmed(OdString text) { return text.trim(L" "); }
 // What was answered; both empty: the font stays.
 struct FontAnswer {
   const FontFace *font = nullptr, *bigFont = nullptr;
+  OdString file, bigFile;  // where other folders hold them
   bool isTrueType = false, isGiven = false;
 
   HostStatus takeFont(const OdString& name) {
@@ -96,7 +97,7 @@ struct FontAnswer {
     return font ? RTNORM : refuse(unusableFont);
   }
   HostStatus takeAny(const OdString& name) {
-    addFontFile(name);
+    file = bigFile = addFontFile(name);
     isGiven = true;
     if ((font = findFontFaceOrShx(FontEntry::kShapeFont, name))) return RTNORM;
     if ((bigFont = findFontFaceOrShx(FontEntry::kBigFont, name))) return RTNORM;
@@ -112,7 +113,7 @@ HostStatus FontAnswer::takeBoth(const OdString& name, const OdString& big) {
   if (name.empty() && big.empty()) return RTERROR;
   if (!trimmed(big).empty()) {
     const OdString part = trimmed(big);
-    addFontFile(part);
+    bigFile = addFontFile(part);
     const bool isNormal = findFontFaceOrShx(FontEntry::kShapeFont, part) || findFontFace(FontEntry::kTrueType, part);
     bigFont = findFontFaceOrShx(FontEntry::kBigFont, part);
     if (!bigFont)
@@ -123,7 +124,7 @@ HostStatus FontAnswer::takeBoth(const OdString& name, const OdString& big) {
     if (name.empty()) return RTNORM;
   }
   if (trimmed(name).empty()) return refuse(unusableFont);
-  addFontFile(trimmed(name));
+  file = addFontFile(trimmed(name));
   return takeFont(trimmed(name));
 }
 
@@ -146,11 +147,11 @@ void FontAnswer::applyTo(OdDbTextStyleTableRecord& style) const {
     style.setFileName(font->file);
   } else if (font) {
     style.setFont({}, false, false, 0, 0);
-    style.setFileName(font->file);
+    style.setFileName(file.empty() ? font->file : file);
   } else if (style.fileName().empty()) {
     style.setFileName(L"txt.shx");
   }
-  if (bigFont) style.setBigFontFileName(bigFont->file);
+  if (bigFont) style.setBigFontFileName(bigFile.empty() ? bigFont->file : bigFile);
 }
 
 HostStatus askFontOf(const OdDbTextStyleTableRecord& style, bool isNew, FontAnswer& answer) {

@@ -471,7 +471,9 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
     }
   } else if (font) {
     style.setFont({}, false, false, 0, 0);
-    style.setFileName(font->faces[0].file);
+    const OdString file = font->faces[0].file;
+    addFontFile(file);
+    style.setFileName(file);
     style.setBigFontFileName({});
   }
   setStyleHeight(style, height_);

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "core/path.h"
+#include "core/temporary_folder.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/followed_files.h"
 #include "database/layout.h"
 #include "entities/line.h"
 #include "entities/viewport.h"
@@ -60,6 +63,25 @@ TEST(LayoutManager, UndoBringsBackTheSheetLastShown) {
   drawing.endStep();
   EXPECT_EQ(drawing.undoSteps(1), 1);
   EXPECT_EQ(drawing.getPaperSpaceId(), before);  // files write its contents as those of the one called *Paper_Space
+}
+
+// A partner's sheet is plotted by the table beside his drawing, and the user's own sheets, which lack theirs, as
+// before.
+TEST(LayoutManager, SheetsThatComeInKeepTheirPlotStylesForThemselves) {
+  const PassingFolder folder(L"sheets");
+  const OdString table = joinPath(folder.path(), L"partner\\office.ctb");
+  ASSERT_TRUE(createFolder(folderOf(table)) && writeFile(table, ""));
+  OdDbDatabase plan, theirs;
+  plan.setFilename(joinPath(folder.path(), L"plan.dwg"));
+  theirs.setFilename(joinPath(folder.path(), L"partner\\plan.dwg"));
+  const auto sheetOf = [](OdDbDatabase& drawing) {
+    return open<OdDbBlockTableRecord>(drawing.getPaperSpaceId())->getLayoutId();
+  };
+  for (OdDbDatabase* drawing : {&plan, &theirs}) storePath(sheetOf(*drawing), L"office.ctb");
+  OdDbObjectId sheet;
+  ASSERT_EQ(plan.insert(sheet, L"*Paper_Space", L"*Paper_Space", theirs), eOk);
+  EXPECT_EQ(fileBehind(sheetOf(plan)), L"");
+  EXPECT_TRUE(isSamePath(fileBehind(open<OdDbBlockTableRecord>(sheet)->getLayoutId()), table));
 }
 
 TEST(PlotSettings, TakeOnlyWhatIsOffered) {

@@ -144,9 +144,8 @@ Fault readInsert(const OdString& part, const OdString& file, OdDbLinetypeTableRe
     if (!shapes) return {Fault::kShapeFile, fields.size() > 1 ? fields[1] : OdString()};
     dash.shapeNumber = shapes->findShape(fields[0]);
     if (dash.shapeNumber <= 0) return {Fault::kShapeName, fields[0]};
-    if (toChange && OdFontTable::fileOf(fields[1], toChange).empty())
-      bringFile(*toChange, OdFontTable::fileOf(shapeFile, toChange));
-    if (toChange) dash.style = styleOfShapes(*toChange, fields[1]);
+    if (toChange)
+      dash.style = styleOfShapes(*toChange, fontName(*toChange, fields[1], OdFontTable::fileOf(shapeFile, toChange)));
   }
   for (size_t i = 2; i < fields.size(); ++i) {
     if (Fault fault = readParameter(fields[i], dash); fault.kind) return fault;
