@@ -261,7 +261,9 @@ HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height) {
   view.height = std::max(view.height, view.width * height / width);
   const auto sheet = open<OdDbLayout>(record.getLayout());
   const OdDbObjectId space = sheet ? sheet->getBlockTableRecordId() : drawing.getModelSpaceId();
-  return bitmapFromPixels(drawPicture(shownView(view, width, height), space, width, height));
+  PictureOptions options;
+  if (sheet) options.background = 0xFFFFFFFF;
+  return bitmapFromPixels(drawPicture(shownView(view, width, height), space, width, height, options));
 }
 
 void applyPresetView(int number, bool ucsOnly) {
