@@ -354,6 +354,7 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
         equalNoCase(extension, L".ttf") || equalNoCase(extension, L".ttc") || equalNoCase(extension, L".otf");
     const int kind = isOutline ? PackageFile::kOutlineFont : PackageFile::kShapeFont;
     if (!path.empty() && isOfKind(kind, path)) return void(record(file, kind, path, name));
+    if (path.empty()) namesWithoutFile.insert(fileName(withExtension(name, L".shx")));
     const bool isOwn = equalNoCase(withoutExtension(name), L"txt");  // every program draws it without a file
     if (!name.empty() && !isOwn) recordMissing(file, kind, name, !path.empty());
   };
@@ -425,6 +426,7 @@ void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) 
     const OdString &styles = layout.getCurrentStyleSheet(), device = layout.getPlotCfgName();
     OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", fileName(styles));
     if (table.empty()) table = findBroughtFile(styles, drawing);
+    if (table.empty()) namesWithoutFile.insert(fileName(styles));
     if (!table.empty() && isOfKind(PackageFile::kPlotStyle, table))
       record(file, PackageFile::kPlotStyle, table, styles);
     const bool isFile = equalNoCase(fileExtension(device), L".pc3");

@@ -55,6 +55,7 @@ struct PackageFile {
   std::vector<std::unique_ptr<PackageFile>> children;
 
   bool isWithinUnloaded() const { return isUnloaded || (parent && parent->isWithinUnloaded()); }
+  bool goesByName() const { return isFont() || kind == kPlotStyle; }
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
   OdString name() const;
@@ -64,6 +65,8 @@ class PackageFiles {
  public:
   std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then what the user added
   std::set<OdString> missing;                       // what could not be found
+  // Of fonts and plot style tables: a file so called would change the texts and sheets that do without.
+  std::set<OdString, LessNoCase> namesWithoutFile;
   bool hasLayoutWithoutPlotter = false;
   bool onlyReferences = false;  // neither fonts nor anything else that a drawing only names
   bool followsOverlays = true;  // also those that only references show

@@ -13,6 +13,8 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
+#include "database/layout.h"
 #include "database/styles/material.h"
 #include "database/symbol_tables.h"
 #include "datalink/link_record.h"
@@ -143,6 +145,8 @@ PackageResult Packer::copy() {
   std::vector<OdString> places;
   for (const PackageFile* file : files) {
     const OdString target = folder_ + folderInside(*file, setup_, root_) + file->name();
+    if (file->goesByName() && request_.files.namesWithoutFile.contains(file->name()))
+      taken.insert(OdString(target).upper());
     places.push_back(target);
     for (int number = 1; !taken.insert(OdString(places.back()).upper()).second; ++number)
       places.back() = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
@@ -208,6 +212,18 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
           if (!block->isFromExternalReference()) continue;
           if (const OdString* name = newName(block->pathName())) block->setPathName(*name);
         }
+        break;
+      case PackageFile::kShapeFont:
+        for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator())
+          for (const PathIn& place : pathsIn(id))
+            if (const OdString* name = newName(storedPath(place))) storePath(place, *name);
+        break;
+      case PackageFile::kPlotStyle:
+        eachEntry<OdDbLayout>(drawing, L"ACAD_LAYOUT", [&](OdDbLayout& layout) {
+          OdDbPlotSettings::Settings settings = layout.settings();
+          if (const OdString* name = newName(settings.styleSheet)) settings.styleSheet = *name;
+          layout.setSettings(settings);
+        });
         break;
       case PackageFile::kImage:
         eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT", redirectDefinition);
@@ -319,8 +335,11 @@ void Packer::rewriteDrawing(PackageFile& file) {
     if (name != now && !isFound) names[kind][name] = now;
   };
   for (const auto& [kind, name, path] : file.passedOver) note(kind, name, fileKey(path));
-  for (const auto& needed : file.children)
+  for (const auto& needed : file.children) {
+    const OdString* target = copyOf(needed->key);
+    if (needed->goesByName() && (!target || fileName(*target) == needed->name())) continue;  // found by its name
     for (const OdString& name : needed->savedPaths) note(needed->kind, name, needed->key);
+  }
   bool isChanged = redirect(drawing, names);
   const bool converts = isConverted(file, drawing);
   const bool hasPreview = !drawing.thumbnailBitmap().empty() || !OdDbDatabase::readThumbnail(*copy).empty();
