@@ -88,16 +88,45 @@ static bool showsNothing(Cuts cuts, std::span<const OdGePoint2d> points, double 
 }
 
 void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops) {
-  Cover cover{step, {}};
+  const Cut outline = cutWithin(cuts, loops, false);
+  if (!outline.room.isValid()) return;
+  Cover cover{step, outline.room, {}};
   std::ranges::copy_if(cuts, std::back_inserter(cover.cuts), [](const Cut& cut) { return !cut.isBox; });
-  cover.cuts.push_back(cutWithin(cuts, loops, false));
-  if (cover.cuts.back().isBox) cover.cuts.back().loops.clear();  // its room tells as much
-  if (cover.cuts.back().room.isValid()) covers_.push_back(std::move(cover));
+  std::vector<EdgeTree::Entry> entries;
+  for (const OdGePoint2dArray& loop : outline.isBox ? std::span<const OdGePoint2dArray>() : loops) {
+    for (size_t i = 0; i < loop.size(); ++i) {
+      const std::array edge{loop[i], loop[(i + 1) % loop.size()]};
+      entries.push_back({around(edge, 0), int(cover.edges.size())});
+      cover.edges.push_back(edge);
+    }
+  }
+  cover.tree = EdgeTree(std::move(entries));
+  covers_.push_back(std::move(cover));
+}
+
+// No edge goes through it, and one of its corners lies inside.
+bool Covers::Cover::holds(const OdGePoint2dArray& area) const {
+  const OdGeExtents2d box = around(area, 0);
+  if (!::holds(room, box)) return false;
+  if (edges.empty()) return true;
+  bool isCut = false, isInside = false;  // the latter as for a single outline
+  tree.visit(box, [&](int i) {
+    const auto& [from, to] = edges[size_t(i)];
+    isCut = isCut || !partsInside({&area, 1}, from, to).empty();
+  });
+  if (isCut) return false;
+  const OdGePoint2d& p = area[0];
+  tree.visit({p, {std::numeric_limits<double>::infinity(), p.y}}, [&](int i) {
+    auto [low, high] = edges[size_t(i)];
+    if (low.y > high.y) std::swap(low, high);
+    isInside ^= low.y <= p.y && p.y < high.y && p.x < lerp(low, high, (p.y - low.y) / (high.y - low.y)).x;
+  });
+  return isInside;
 }
 
 void Covers::begin() {
   std::vector<EdgeTree::Entry> entries;
-  for (const Cover& cover : covers_) entries.push_back({cover.cuts.back().room, int(entries.size())});
+  for (const Cover& cover : covers_) entries.push_back({cover.room, int(entries.size())});
   tree_ = EdgeTree(std::move(entries)), step_ = 0;
 }
 
@@ -116,13 +145,12 @@ bool Covers::hide(Cuts cuts, OdGePoint2dArray area) const {
   for (const OdGePoint2d& p : area) middle += p.asVector() / double(area.size());
   constexpr double hair = 1e-4;  // of its size: it may reach as far as the cover
   for (OdGePoint2d& p : area) p = lerp(p, middle, hair);
-  const OdGeExtents2d box = around(area, 0);
-  const auto isBelow = [&](const Cut& cut) { return cut.isBox || cut.shows(area) == true; };
+  const auto isBelow = [&](const Cut& cut) { return cut.shows(area) == true; };
   bool isHidden = false;
   tree_.visit({area[0], area[0]}, [&](int i) {
     const Cover& cover = covers_[size_t(i)];
     isHidden = isHidden ||
-               (cover.step > step_ && holds(cover.cuts.back().room, box) && std::ranges::all_of(cover.cuts, isBelow));
+               (cover.step > step_ && cover.holds(area) && std::ranges::all_of(cover.cuts, isBelow));
   });
   return isHidden;
 }

@@ -1,5 +1,6 @@
 // What clips and covers leave to be seen of a page: nobody shall find the rest in its file.
 #pragma once
+#include <array>
 #include <optional>
 #include <span>
 
@@ -37,7 +38,12 @@ class Covers {
  private:
   struct Cover {
     size_t step;
-    std::vector<Cut> cuts;  // the last one is its outline
+    OdGeExtents2d room;
+    std::vector<Cut> cuts;  // what these leave of it
+    std::vector<std::array<OdGePoint2d, 2>> edges{};  // none: it fills its room
+    EdgeTree tree{};  // of these: a lake may have many thousands of corners
+
+    bool holds(const OdGePoint2dArray& area) const;
   };
   std::vector<Cover> covers_;
   EdgeTree tree_;
