@@ -33,6 +33,9 @@ gp_Vec outwards(const TopoDS_Shape& face);             // of a flat one
 TopoDS_Shape together(const std::vector<TopoDS_Shape>& pieces);  // a single piece stands alone, several in a compound
 TopoDS_Solid solidOf(const TopoDS_Shape& shell);
 TopoDS_Shape solidOf(BRepOffset_MakeOffset& offset);
+// The kernel gives the edges of walls a leeway of a thousandth, and takes all that comes within it later for the same:
+// they keep as much as they need.
+TopoDS_Shape withExactEdges(const TopoDS_Shape& body);
 TopoDS_Shape sewn(const std::vector<TopoDS_Shape>& faces, bool solidWhenClosed, double near = 1e-6);
 // Faces that lie in one surface become one, but those that look different stay apart.
 TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> sources = {});

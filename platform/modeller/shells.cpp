@@ -5,7 +5,6 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
-#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepCheck_Analyzer.hxx>
@@ -15,7 +14,6 @@
 #include <BRepGProp.hxx>
 #include <BRepGProp_Face.hxx>
 #include <BRepLProp_SLProps.hxx>
-#include <BRepLib.hxx>
 #include <BRepOffset.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffset_MakeOffset.hxx>
@@ -32,7 +30,6 @@
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Precision.hxx>
-#include <ShapeFix_ShapeTolerance.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 
@@ -696,16 +693,6 @@ TopoDS_Shape wallsOfLoft(const TopoDS_Shape& body, const std::vector<TopoDS_Shap
   skin.Closed(true), builder.Add(made, skin);
   if (openFaces.empty()) hollow.Closed(true), builder.Add(made, hollow);
   return made;
-}
-
-// The kernel gives the edges of walls a leeway of a thousandth, and takes all that comes within it later for the same:
-// they keep as much as they need.
-TopoDS_Shape withExactEdges(const TopoDS_Shape& body) {
-  const TopoDS_Shape made = BRepBuilderAPI_Copy(body);
-  ShapeFix_ShapeTolerance().SetTolerance(made, 1e-7);
-  BRepLib::SameParameter(made, 1e-7, true);
-  BRepLib::UpdateTolerances(made);
-  return BRepCheck_Analyzer(made).IsValid() ? made : body;
 }
 
 }  // namespace
