@@ -205,18 +205,17 @@ void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
     const auto [first, last] = files.equal_range(one.key);
     return std::ranges::subrange(first, last);
   };
-  const auto check = [&](const PackageFile& one) {
-    for (const auto& [path, place] : placesOf(one)) place->isChecked = on;
-  };
-  check(file);
-  std::vector<const PackageFile*> below;
-  for (const auto& needed : file.children) below.push_back(needed.get());
-  for (size_t i = 0; i < below.size(); ++i) {
-    const PackageFile& needed = *below[i];
-    const bool isShared = std::ranges::any_of(
-        placesOf(needed), [](const auto& place) { return place.second->parent && place.second->parent->isChecked; });
-    if (on || !isShared) check(needed);
-    for (const auto& deeper : needed.children) below.push_back(deeper.get());
+  std::vector<const PackageFile*> changed{&file};
+  std::set<OdString> known;
+  for (size_t i = 0; i < changed.size(); ++i) {
+    for (const auto& [path, place] : placesOf(*changed[i])) {
+      place->isChecked = on;
+      for (const auto& needed : place->children) {
+        const bool isShared = std::ranges::any_of(
+            placesOf(*needed), [](const auto& one) { return one.second->parent && one.second->parent->isChecked; });
+        if ((on || !isShared) && known.insert(needed->key).second) changed.push_back(needed.get());
+      }
+    }
   }
 }
 
@@ -298,6 +297,7 @@ PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawin
   PackageFile& added = *roots.emplace_back(newFile(PackageFile::kDrawing, absolutePath(path)));
   const int dwg = versionOfDwg(path);
   added.version = versionName(dwg ? dwg : drawing.originalFileVersion()), added.isAdded = isAdded;
+  versions_.clear();
   collect(added, drawing, 0);
   return added;
 }
@@ -471,15 +471,21 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
       continue;
     }
     OdDbDatabase shown(false, true);
-    if (readDrawingFile(shown, path) != eOk) {
+    const bool isUnloaded = block->isUnloaded() || file.isWithinUnloaded();
+    const auto [known, isNew] = versions_.try_emplace({fileKey(path), isUnloaded});
+    OdString& version = known->second;
+    if (isNew && readDrawingFile(shown, path) == eOk) {
+      const int dwg = versionOfDwg(path);
+      version = versionName(dwg ? dwg : shown.originalFileVersion());
+    }
+    if (version.empty()) {
       missing.insert(path);
       recordMissing(file, PackageFile::kReference, saved, true);
       continue;
     }
     PackageFile* reference = record(file, PackageFile::kReference, path, saved, block->isUnloaded());
     if (!reference) continue;
-    const int dwg = versionOfDwg(path);
-    reference->version = versionName(dwg ? dwg : shown.originalFileVersion());
-    collect(*reference, shown, depth + 1);
+    reference->version = version;
+    if (isNew) collect(*reference, shown, depth + 1);
   }
 }

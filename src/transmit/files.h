@@ -78,6 +78,7 @@ class PackageFiles {
   std::vector<PackageFile*> all() const;  // each before those below it
   PackageFile* find(const OdString& path) const;
   // By their keys. A file that several drawings need, or one for several purposes, stands in the list several times.
+  // What it needs itself stands below the first of these, and the first where it isn't unloaded.
   using ByPath = std::multimap<OdString, PackageFile*>;
   ByPath byPath() const;
   void check(const PackageFile& file, bool on) const;  // wherever it is needed
@@ -107,6 +108,9 @@ class PackageFiles {
   void collectModelFiles(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
   void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
   void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth, const IdSet& unshown);
+
+  // Of references that were read, by their keys and whether they are unloaded there. Empty when one can't be read.
+  std::map<std::pair<OdString, bool>, OdString> versions_;
 };
 
 bool isDrawingName(const OdString& path);

@@ -111,7 +111,7 @@ class Packer {
     return copy && kept_.contains(OdString(*copy).upper()) ? nullptr : copy;
   }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
-  bool showsWhatStays(const PackageFile& file) const;
+  void findShowingWhatStays();
   void rewriteDrawing(PackageFile& file);
   // By the kind of the file and its old name.
   using NewNames = std::map<int, std::map<OdString, OdString>>;
@@ -129,6 +129,7 @@ class Packer {
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;  // by the key of the source
   std::set<OdString> kept_;              // files that the user didn't want replaced, in capitals
+  std::set<OdString> showingWhatStays_;  // keys of drawings
   std::set<OdString> unsaved_;           // keys of drawings that couldn't be rewritten
   bool isWhole_ = true, asksAgain_ = true;
 };
@@ -307,13 +308,20 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 
-// What the user has left out, or a drawing within this one shows.
-bool Packer::showsWhatStays(const PackageFile& file) const {
+// Drawings that show what the user has left out, or that show such drawings.
+void Packer::findShowingWhatStays() {
   constexpr int shown = PackageFile::kReference | PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn |
                         PackageFile::kPdf | PackageFile::kOther;
-  return std::ranges::any_of(file.children, [&](const auto& one) {
-    return one->kind & shown && one->isFound && !one->isUnloaded && (!copyOf(one->key) || showsWhatStays(*one));
-  });
+  const PackageFiles::ByPath files = request_.files.byPath();
+  std::vector<const PackageFile*> staying;
+  for (const auto& [key, file] : files)
+    if (file->kind & shown && file->isFound && !copyOf(key)) staying.push_back(file);
+  for (size_t i = 0; i < staying.size(); ++i) {
+    const PackageFile* around = staying[i]->isUnloaded ? nullptr : staying[i]->parent;
+    if (!around || !showingWhatStays_.insert(around->key).second) continue;
+    const auto [first, last] = files.equal_range(around->key);
+    for (auto place = first; place != last; ++place) staying.push_back(place->second);
+  }
 }
 
 void Packer::rewriteDrawing(PackageFile& file) {
@@ -343,7 +351,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   bool isChanged = redirect(drawing, names);
   const bool converts = isConverted(file, drawing);
   const bool hasPreview = !drawing.thumbnailBitmap().empty() || !OdDbDatabase::readThumbnail(*copy).empty();
-  if (hasPreview && showsWhatStays(file)) {
+  if (hasPreview && showingWhatStays_.contains(file.key)) {
     setThumbnailFromView(drawing,
                          shownFromElsewhere(drawing, [this](const NamedFile& one) { return isCopy(one.file); }));
     isChanged = true;
@@ -383,6 +391,7 @@ void Packer::bind(PackageFile& file) {
 }
 
 void Packer::rewrite() {
+  findShowingWhatStays();
   std::set<OdString> done;
   for (PackageFile* file : request_.files.all()) {
     file->flaw.clear();
