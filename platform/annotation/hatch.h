@@ -215,7 +215,7 @@ class OdDbHatch : public OdDbEntity {
   bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
-  void readLoops(OdDbDxfFiler& filer, int count);
+  void readLoop(OdDbDxfFiler& filer);
   void readPattern(OdDbDxfFiler& filer, int count);
 
   OdGeVector3d normal_{0, 0, 1};

@@ -68,48 +68,42 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   return eOk;
 }
 
-void OdDbHatch::readLoops(OdDbDxfFiler& filer, int count) {
-  for (int i = 0; i < count; ++i) {
-    if (filer.nextItem() != 92) return filer.pushBackItem();
-    Loop loop;
-    loop.type = filer.rdInt32();
-    int edges = 0;
-    bool isDone = false;
-    while (int group = isDone ? 0 : filer.nextItem()) {
-      if (loop.type & kPolyline) {
-        switch (group) {
-          case 72:
-          case 73:
-          case 93:
-            break;
-          case 10:
-            loop.points.push_back(filer.rdPoint2d()), loop.bulges.push_back(0);
-            break;
-          case 42:
-            if (!loop.bulges.empty()) loop.bulges.last() = filer.rdDouble();
-            break;
-          default:
-            isDone = true;
-        }
-      } else if (group == 93) {
-        edges = filer.rdInt32();
-      } else if (group == 72 && edges-- > 0) {
-        if (auto edge = readEdge(filer, filer.rdInt16())) loop.edges.push_back(std::move(edge));
-      } else {
-        isDone = true;
+void OdDbHatch::readLoop(OdDbDxfFiler& filer) {
+  Loop loop;
+  loop.type = filer.rdInt32();
+  bool isDone = false;
+  while (int group = isDone ? 0 : filer.nextItem()) {
+    if (loop.type & kPolyline) {
+      switch (group) {
+        case 72:
+        case 73:
+        case 93:
+          break;
+        case 10:
+          loop.points.push_back(filer.rdPoint2d()), loop.bulges.push_back(0);
+          break;
+        case 42:
+          if (!loop.bulges.empty()) loop.bulges.last() = filer.rdDouble();
+          break;
+        default:
+          isDone = true;
       }
-      if (isDone) filer.pushBackItem();
+    } else if (group == 72) {
+      if (auto edge = readEdge(filer, filer.rdInt16())) loop.edges.push_back(std::move(edge));
+    } else {
+      isDone = group != 93;
     }
-    putHeadToTail(loop.edges);
-    if (filer.peekItem() == 97) {
-      filer.nextItem();
-      while (filer.peekItem() == 330) {
-        filer.nextItem();
-        loop.boundaries.push_back(filer.rdObjectId());
-      }
-    }
-    if (!loop.edges.empty() || loop.points.size() > 1) loops_.push_back(std::move(loop));
+    if (isDone) filer.pushBackItem();
   }
+  putHeadToTail(loop.edges);
+  if (filer.peekItem() == 97) {
+    filer.nextItem();
+    while (filer.peekItem() == 330) {
+      filer.nextItem();
+      loop.boundaries.push_back(filer.rdObjectId());
+    }
+  }
+  if (!loop.edges.empty() || loop.points.size() > 1) loops_.push_back(std::move(loop));
 }
 
 void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
@@ -159,8 +153,11 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
       case 71:
         associative_ = filer.rdBool();
         break;
-      case 91:
-        readLoops(filer, filer.rdInt32());
+      case 91:  // loops follow, as many as there are
+        filer.rdInt32();
+        break;
+      case 92:
+        readLoop(filer);
         break;
       case 75:
         style_ = Style(std::clamp(filer.rdInt16(), 0, 2));

@@ -139,6 +139,7 @@ class DrawingReader {
   Object make(bool isEntity);
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
+  bool hasHeightsOfItsOwn();
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.freeHandle(wanted); }
   OdDbObjectId spaceOf(const Head& head);
   OdDbObjectId layoutBlock(const wchar_t* name);
@@ -631,7 +632,8 @@ void DrawingReader::entity(OdDbObjectId block) {
   OdDbHandle handle = freeHandle(head.handle);
 
   Object object;
-  if (isAt("POLYLINE") || (isAt("INSERT") && integerOf(items_, 66))) {
+  // Some programs don't announce attributes.
+  if (isAt("POLYLINE") || (isAt("INSERT") && (integerOf(items_, 66) || in_.nextType() == "ATTRIB"))) {
     if (handle.isNull()) handle = database_.handseed();
     object = readObjectWithParts(database_.getOdDbObjectId(handle, true));
   } else {
@@ -665,6 +667,26 @@ void DrawingReader::addMissingSheet() {
   if (sheet && sheet->dxfInFields(filer_) == eOk) block_->appendOdDbEntity(std::move(sheet));
 }
 
+// Some programs write a polyline in space without saying so: its vertices have heights that it doesn't. One with arcs
+// is flat.
+bool DrawingReader::hasHeightsOfItsOwn() {
+  const auto number = [](std::span<const DxfItem> items, int group, int axis) {
+    const DxfItem* item = itemOf(items, group);
+    return item ? item->real[axis] : 0;
+  };
+  constexpr int bulge = 42, closed = 1;
+  if (!isAt("POLYLINE") || itemOf(items_, 100) || integerOf(items_, 70) & ~closed || number(items_, 10, 2))
+    return false;
+  const InputPlace first = in_.nextPlace();
+  bool has = false;
+  while (in_.next() && in_.type() == "VERTEX") {
+    has = number(in_.items(), 10, 2) && !number(in_.items(), bulge, 0);
+    if (!has) break;
+  }
+  in_.goTo(first);
+  return has;
+}
+
 // The entity learns its parts with its own groups, so it waits until they are read.
 DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   const std::string type(type_);
@@ -687,7 +709,12 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   };
   // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
   enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64, kPolyface = 64 };
-  const int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
+  int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
+  if (hasHeightsOfItsOwn()) {
+    std::erase_if(items, [](const DxfItem& item) { return item.group == 70; });
+    DxfItem& kind = *items.emplace(items.begin());
+    kind.group = 70, kind.integer = flags |= kIn3d;
+  }
   const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
   std::vector<DxfItem> widths;
   if (type == "POLYLINE" && !(flags & (kIn3d | kMesh | kPolyface)))

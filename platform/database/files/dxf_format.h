@@ -34,6 +34,7 @@ class DxfInput final : public GroupInput {
   // A text file can be read from any object on.
   std::unique_ptr<GroupInput> another() const override;
   size_t bytesLeft() const override { return data_.size() - at_; }
+  std::string_view nextType() const override { return hasGroup_ ? std::string_view(group_.text, group_.length) : ""; }
   InputPlace nextPlace() const override { return isAtEnd_ ? endOfInput : InputPlace{0, hasGroup_ ? groupStart_ : at_}; }
   void goTo(InputPlace place) override;
   InputPlace endOfPiece(InputPlace begin) override;

@@ -56,6 +56,7 @@ class GroupInput {
 
   // Valid until the next step.
   std::string_view type() const { return type_; }
+  virtual std::string_view nextType() const { return {}; }  // of the object behind this one, where that is known
   std::vector<DxfItem>& items() { return items_; }  // points are one item
 
  protected:

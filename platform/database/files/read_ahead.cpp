@@ -129,6 +129,7 @@ class ReadAhead::Worker {
     if (!standsAlone(type)) return false;
     // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner.
     constexpr int follow = 66, isOnSheet = 67, marker = 100;
+    if (!entity.isPart && input_->nextType() == "ATTRIB") return false;
     bool isMarked = !entity.isPart, hasXData = false;
     for (const DxfItem& item : items) {
       if (item.group == follow || item.group == isOnSheet) return false;
