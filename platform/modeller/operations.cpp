@@ -570,7 +570,7 @@ class KernelModeller final : public Modeller {
     return keeps(body, aside([&] {
                    BRepFilletAPI_MakeFillet fillet(of(body));
                    for (size_t i = 0; i < chosen.size(); ++i) fillet.Add(radii[i], chosen[i]);
-                   return fillet.Shape();  // builds it, or throws
+                   return withoutLoss(fillet, of(body));
                  }));
   }
   BodyShape chamfer(const BodyShape& body, std::span<const int> edges, int baseFace, double baseDistance,
@@ -585,7 +585,7 @@ class KernelModeller final : public Modeller {
                    BRepFilletAPI_MakeChamfer chamfer(of(body));
                    for (const TopoDS_Edge& edge : chosen)
                      chamfer.Add(baseDistance, otherDistance, edge, TopoDS::Face(face.at(0)));
-                   return chamfer.Shape();
+                   return withoutLoss(chamfer, of(body));
                  }));
   }
   BodyShape offsetFaces(const BodyShape& body, std::span<const int> faces, double distance) override {
@@ -831,6 +831,26 @@ class KernelModeller final : public Modeller {
     for (const TopoDS_Shape& made : tryEachAside(longest, count, 16, [&](size_t i) { return checkedResult(work(i)); }))
       all.push_back(made.IsNull() ? nullptr : std::make_shared<ModelBody>(made));
     return all;
+  }
+
+  // What replaces edges may take in faces beside them. Elsewhere on the body the kernel leaves out parts now and then,
+  // and what remains looks sound.
+  template <class Replacement>
+  static TopoDS_Shape withoutLoss(Replacement& edges, const TopoDS_Shape& body) {
+    const TopoDS_Shape made = edges.Shape();  // builds it, or throws
+    std::vector<TopoDS_Shape> gone = pieces(body, TopAbs_FACE);
+    std::erase_if(gone, [&](const TopoDS_Shape& face) { return !edges.IsDeleted(face); });
+    TopTools_IndexedMapOfShape taken;  // corners
+    for (int i = 1; i <= edges.NbContours(); ++i)
+      for (int k = 1; k <= edges.NbEdges(i); ++k) TopExp::MapShapes(edges.Edge(i, k), TopAbs_VERTEX, taken);
+    const auto isTaken = [&](const TopoDS_Shape& corner) { return taken.Contains(corner); };
+    const auto liesBeside = [&](const TopoDS_Shape& face) {
+      return std::ranges::any_of(pieces(face, TopAbs_VERTEX), isTaken);
+    };
+    for (auto face = gone.begin(); (face = std::ranges::find_if(gone, liesBeside)) != gone.end(); gone.erase(face))
+      TopExp::MapShapes(*face, TopAbs_VERTEX, taken);
+    if (!gone.empty()) throw Standard_Failure("a part of the body is lost");
+    return made;
   }
 
   static TopoDS_Shape checkedResult(const TopoDS_Shape& shape) {
