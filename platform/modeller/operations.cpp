@@ -838,6 +838,7 @@ class KernelModeller final : public Modeller {
   template <class Replacement>
   static TopoDS_Shape withoutLoss(Replacement& edges, const TopoDS_Shape& body) {
     const TopoDS_Shape made = edges.Shape();  // builds it, or throws
+    if (gapIn(made, {body}) > widestGap) throw Standard_Failure("the faces do not meet");
     std::vector<TopoDS_Shape> gone = pieces(body, TopAbs_FACE);
     std::erase_if(gone, [&](const TopoDS_Shape& face) { return !edges.IsDeleted(face); });
     TopTools_IndexedMapOfShape taken;  // corners

@@ -233,13 +233,24 @@ bool mayCross(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   });
 }
 
-// Where faces don't meet, the kernel says that they do within a wide corner.
 double widestCorner(const TopoDS_Shape& body) {
   double widest = 0;
   for (const TopoDS_Shape& corner : pieces(body, TopAbs_VERTEX))
     widest = std::max(widest, BRep_Tool::Tolerance(TopoDS::Vertex(corner)));
   return widest;
 }
+
+}  // namespace
+
+double gapIn(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources) {
+  Bnd_Box box;
+  double known = 0;
+  for (const TopoDS_Shape& source : sources)
+    BRepBndLib::Add(source, box, false), known = std::max(known, widestCorner(source));
+  return (widestCorner(made) - 2 * known) / std::sqrt(box.SquareExtent());
+}
+
+namespace {
 
 constexpr double unsure = 0.01;  // no faces crossed where they might, and nothing else tells whether that is right
 
@@ -295,12 +306,8 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
     return 1;
   std::vector<TopoDS_Shape> sources{shape};
   sources.insert(sources.end(), tools.begin(), tools.end());
-  Bnd_Box box;
-  double known = 0;
-  for (const TopoDS_Shape& source : sources)
-    BRepBndLib::Add(source, box, false), known = std::max(known, widestCorner(source));
-  const double gap = (widestCorner(made) - 2 * known) / std::sqrt(box.SquareExtent());
-  if (gap > 0.005) return 1;
+  const double gap = gapIn(made, sources);
+  if (gap > widestGap) return 1;
   const double byGap = gap > 1e-4 ? gap : 0;
   return std::max(byGap, doubtsAbout(made, sources, [](const std::vector<bool>& holding) {
                     const bool byOthers = std::find(holding.begin() + 1, holding.end(), true) != holding.end();

@@ -56,6 +56,10 @@ TopoDS_Shape built(Operation& operation, const TopoDS_Shape& shape, const TopToo
 template <class Operation>
 TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools);
 
+// Where faces don't meet, the kernel says that they do within a wide corner: how wide beside the size of the sources.
+double gapIn(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources);
+constexpr double widestGap = 0.005;  // of a sound body
+
 // Lines through a body and what it was made of tell whether it holds the points that it should, by those of its sources
 // that hold them. 0: it does; 1: it doesn't; in between: the part of the lines that give no sense (lines_through.cpp).
 using KeepsPoint = std::function<bool(const std::vector<bool>& holding)>;
