@@ -70,6 +70,7 @@ class DrawingState {
 
   OdString filename, originalName;
   std::vector<OdString> formerFolders;  // where it lay since it was opened
+  std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;

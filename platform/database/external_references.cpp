@@ -1114,6 +1114,7 @@ OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject&
 }
 
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
+  recallUnloaded(drawing);
   FoundFiles files;
   std::vector<OdDbObjectId> references;
   for (const OdDbIdPair& pair : mapping) {

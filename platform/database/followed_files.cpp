@@ -109,6 +109,40 @@ OdResult storePath(const PathIn& place, const OdString& path) {
   return definition ? definition->setSourceFileName(path) : eNotThatKindOfClass;
 }
 
+// ---- Who has named them ----
+
+static constexpr wchar_t namedElsewhere[] = L"TARN_NAMED_ELSEWHERE";
+
+Namer namerOf(const OdDbObject& object, size_t index) {
+  const OdResBufList data = object.xData(namedElsewhere);
+  const int64_t namer = index + 1 < data.size() && data[index + 1].type == 1070 ? data[index + 1].integer() : 0;
+  return Namer(std::clamp<int64_t>(namer, 0, int(Namer::kOther)));
+}
+
+void setNamer(const PathIn& place, Namer namer) {
+  const auto object = open<OdDbObject>(place.id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!object || namerOf(*object, place.index) == namer) return;
+  registerApplication(place.id.database(), namedElsewhere);
+  OdResBufList data = object->xData(namedElsewhere);
+  if (data.empty()) data.push_back({1001, namedElsewhere});
+  data.resize(std::max(data.size(), place.index + 2), {1070, int(Namer::kUser)});
+  data[place.index + 1] = {1070, int(namer)};
+  object->setXData(data);
+}
+
+OdString workOfOthers(const OdString& work) { return L"**" + work; }
+
+static OdString workOf(const OdDbObject& object, bool isOthers) {
+  const bool isReference = castTo<OdDbBlockTableRecord>(&object);  // behind it is its own file
+  const OdDbDatabase* drawing = isReference ? object.database() : drawingBehind(object);
+  const OdString work = drawing ? nameOfWork(*drawing) : OdString();
+  return isOthers ? workOfOthers(work) : work;
+}
+OdString workNaming(const OdDbObject& object, size_t index) {
+  return workOf(object, namerOf(object, index) == Namer::kOther);
+}
+OdString workWriting(const OdDbObject& object) { return workOf(object, namerOf(object) != Namer::kUser); }
+
 // ---- Fonts, shapes and plot styles ----
 
 static constexpr const wchar_t* broughtFiles = L"BROUGHTFILES";
@@ -182,7 +216,7 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
   return files;
 }
 
-void (*leaveOutRefusedFiles)(OdDbObjectId, const OdDbDatabase&) = nullptr;
+void (*markRefusedFiles)(OdDbObjectId, const OdDbDatabase&) = nullptr;
 
 void followNames(const OdDbIdPair& pair) {
   if (!pair.isCloned) return;
@@ -191,7 +225,7 @@ void followNames(const OdDbIdPair& pair) {
     files.note(pair.value, pair.key);
     files.leadThere();
   }
-  if (leaveOutRefusedFiles) leaveOutRefusedFiles(pair.value, *pair.key.database());
+  if (markRefusedFiles) markRefusedFiles(pair.value, *pair.key.database());
 }
 
 OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdString& file) {
@@ -234,8 +268,7 @@ void FoundFiles::leadThere() const {
 
 // ---- Into another file ----
 
-// Those of the drawing itself, not of what its references show.
-static std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
+std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
   const std::vector<OdDbObjectId> references = referencesOf(drawing);
   std::vector<PathIn> found(references.begin(), references.end());
   for (OdDbObjectId id : entitiesWithFiles(drawing))
@@ -249,6 +282,11 @@ static std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
         std::ranges::copy(pathsIn(definition), std::back_inserter(found));
     }
   }
+  return found;
+}
+
+static std::vector<PathIn> withFontsNamedBy(const OdDbDatabase& drawing) {
+  std::vector<PathIn> found = filesNamedBy(drawing);
   const auto addNamed = [&](OdDbObjectId id) {
     for (const PathIn& place : pathsIn(id))
       if (const OdString stored = storedPath(place); stored != fileName(stored)) found.push_back(place);
@@ -269,7 +307,7 @@ void followMoves(OdDbDatabase& drawing) {
   const std::vector<OdString>& former = drawing.state().formerFolders;
   if (former.empty()) return;
   const OdString folder = folderOf(drawing.getFilename());
-  for (const PathIn& place : filesNamedBy(drawing)) {
+  for (const PathIn& place : withFontsNamedBy(drawing)) {
     const OdString stored = storedPath(place);
     if (stored.empty() || fileExists(joinPath(folder, stored))) continue;
     OdString file;
@@ -310,7 +348,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   };
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
   if (isMoved)
-    for (const PathIn& place : filesNamedBy(drawing)) note(place);
+    for (const PathIn& place : withFontsNamedBy(drawing)) note(place);
   const std::vector<OdString> brought = isMoved ? broughtFilesOf(drawing) : std::vector<OdString>();
   drawing.setFilename(path);
   if (isMoved) setRemembered(drawing, {});

@@ -21,6 +21,17 @@ OdString fileBehind(const PathIn& place);                              // where 
 bool leadsTo(const PathIn& place, const OdString& file);               // also from another folder
 OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relative where that is possible
 OdResult storePath(const PathIn& place, const OdString& path);         // nothing is loaded anew
+std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing);         // itself, not by what its references show
+
+// Who has named the file of an object. What came from another drawing and names a file that this one could not use
+// tells so for good, also in later copies and files: the user didn't choose that file, wherever it turns up.
+enum class Namer : uint8_t { kUser, kOtherButRead, kOther };  // he agreed that it is read, not written
+Namer namerOf(const OdDbObject& object, size_t index = 0);
+void setNamer(const PathIn& place, Namer namer);
+// The work of a NamedFile. What others have named in a drawing belongs to a work of its own, which lies nowhere.
+OdString workOfOthers(const OdString& work);
+OdString workNaming(const OdDbObject& object, size_t index = 0);
+OdString workWriting(const OdDbObject& object);  // into the file
 
 // One that came with the drawing: beside it, or in the folders that packages have for them. Copies of the drawing and
 // of its parts elsewhere remember it. Empty when there is none.
@@ -29,7 +40,7 @@ void bringFile(OdDbDatabase& drawing, const OdString& file);  // for all of it, 
 // What came from another drawing keeps its fonts, shapes, plot styles and textures, and gets no file that its source
 // may not use.
 void followNames(const OdDbIdPair& copy);
-extern void (*leaveOutRefusedFiles)(OdDbObjectId copy, const OdDbDatabase& source);
+extern void (*markRefusedFiles)(OdDbObjectId copy, const OdDbDatabase& source);
 // By which a style of the drawing finds this file: the name, if it leads there, else a path.
 OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdString& file);
 bool namesSameFont(const OdDbTextStyleTableRecord& there, const OdDbTextStyleTableRecord& coming);

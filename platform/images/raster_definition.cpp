@@ -6,6 +6,7 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/files/support_files.h"
+#include "database/followed_files.h"
 #include "database/stored_values.h"
 #include "graphics/reduced_picture.h"
 #include "images/kept_pages.h"
@@ -56,7 +57,7 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   assertWriteEnabled();
   activeName_ = path;
   forgetPixels();
-  if (database() && !mayUse({nameOfWork(*database()), found})) return eOk;  // the drawing keeps what it knows of it
+  if (database() && !mayUse({workNaming(*this), found})) return eOk;  // the drawing keeps what it knows of it
   size_ = {double(width), double(height)};
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;

@@ -5,6 +5,7 @@
 #include "database/extended_data.h"
 #include "database/external_references.h"
 #include "database/files/support_files.h"
+#include "database/followed_files.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "images/kept_pages.h"
@@ -116,7 +117,7 @@ constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
   OdDbObject::subClose();
-  const auto mayKeep = [&] { return database() && mayUse({nameOfWork(*database()), foundFile()}); };
+  const auto mayKeep = [&] { return database() && mayUse({workNaming(*this), foundFile()}); };
   if (UnderlayItem item; file_ && getUnderlayItem(item) && mayKeep()) seenSize_ = item.most;  // not read for that alone
   if (database() && (seenSize_.x > 0 || !loaded_)) registerApplication(database(), sizeData);
 }

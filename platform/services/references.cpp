@@ -29,7 +29,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   drawing = orCurrent(drawing);
   if (!drawing) return eNoDatabase;
   if (!isValidSymbolName(name)) return eInvalidInput;
-  letUse({{nameOfWork(*drawing), path}});
+  letUseIn(*drawing, path);
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   brought.askToUse();

@@ -3,6 +3,7 @@
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -39,7 +40,7 @@ template <class T>
 void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) {
   for (OdDbObjectId id : objectsOfClass(drawing, T::desc()))
     if (const auto definition = open<T>(id); definition->isLoaded())
-      files.push_back({id, namedFor(drawing, {nameOfWork(*drawingBehind(*definition)), definition->foundFile()})});
+      files.push_back({id, namedFor(drawing, {workNaming(*definition), definition->foundFile()})});
 }
 
 // Those that no way leads to but through files that don't pass. A missing file leads nowhere.
@@ -47,7 +48,9 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
   const auto named = [&](const OdDbXrefGraphNode& outer, const OdDbXrefGraphNode& inner) {
-    return namedFor(drawing, {nameOfWork(*outer.database), inner.database->getFilename()});
+    const OdDbObjectId there = outer.database->getBlockTable()->getAt(inner.name);
+    return namedFor(drawing,
+                    {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), inner.database->getFilename()});
   };
   std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
   const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };
@@ -74,25 +77,41 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes)
   return files;
 }
 
-// What names files and doesn't show them.
-const OdRxClass* const naming[] = {OdDbLight::desc(), OdDbMaterial::desc(), OdDbDataLink::desc()};
-
-std::vector<OdString> filesOf(OdDbObjectId id) {
-  std::vector<OdString> files;
-  for (const PathIn& place : pathsIn(id)) files.push_back(fileBehind(place));
-  return files;
+// References that only others show, and which of these names them.
+std::map<OdDbObjectId, OdString> nestedIn(OdDbDatabase& drawing) {
+  OdDbXrefGraph graph;
+  OdDbXrefGraph::getFrom(&drawing, graph, true);
+  std::map<OdDbObjectId, OdString> nested;
+  for (const auto& node : graph.nodes()) {
+    if (!node->btrId || std::ranges::find(node->incoming, graph.rootNode()) != node->incoming.end()) continue;
+    const OdDbDatabase* outer = node->incoming.empty() ? nullptr : node->incoming[0]->database;
+    nested.emplace(node->btrId, outer ? nameOfWork(*outer) : OdString());
+  }
+  return nested;
 }
 
-std::vector<ShownFile> namedFiles(OdDbDatabase& drawing, const std::function<bool(OdDbObjectId)>& isWanted) {
-  std::vector<ShownFile> files = shownFiles(drawing, [](const NamedFile&) { return false; });
-  std::erase_if(files, [&](const ShownFile& one) { return !isWanted(one.id); });
-  for (const OdRxClass* type : naming)
-    for (OdDbObjectId id : objectsOfClass(drawing, type)) {
-      if (!isWanted(id)) continue;
-      for (const OdString& file : filesOf(id)) files.push_back({id, {nameOfWork(drawing), file}});
-    }
-  std::erase_if(files, [](const ShownFile& one) { return !fileExists(one.named.file); });
-  return files;
+// What keeps names of files in the drawing itself.
+std::vector<PathIn> namesIn(OdDbDatabase& drawing) {
+  const std::map<OdDbObjectId, OdString> nested = nestedIn(drawing);
+  std::vector<PathIn> places = filesNamedBy(drawing);
+  std::erase_if(places, [&](const PathIn& place) { return nested.contains(place.id) || storedPath(place).empty(); });
+  return places;
+}
+
+NamedFile fileNamedIn(const PathIn& place, const OdString& work) {
+  const OdRxClass* type = place.id.objectClass();
+  return {.work = work, .file = fileBehind(place), .isText = type == RText::desc() || type == OdDbDataLink::desc()};
+}
+
+// What is missing may turn up beside the drawing.
+bool isOfProject(const OdString& work, const NamedFile& named) {
+  return named.work == work || belongsTo(work, {named.work, named.file.empty() ? named.work : named.file});
+}
+
+// Who counts as the one who named it, from what its work may do with it.
+Namer namerFor(const NamedFile& named) {
+  if (!fileExists(named.file) || !mayUse(named)) return Namer::kOther;
+  return named.isText && !mayWrite(named) ? Namer::kOtherButRead : Namer::kUser;
 }
 
 std::vector<NamedFile> namesOf(const std::vector<ShownFile>& files) {
@@ -122,12 +141,8 @@ void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
-  if (std::ranges::find(naming, id.objectClass()) != std::end(naming)) {
-    for (const PathIn& place : pathsIn(id)) storePath(place, {});
-    return;
-  }
-  OdDbXRefMan::unload(id);
-  emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
+  if (OdDbXRefMan::unload(id) == eOk)
+    emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
 
 std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
@@ -139,18 +154,21 @@ std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
 int beingBrought = 0;  // the user will be asked
 
 // The drawing may use them, but not the one that has named them until now.
-void leaveOutUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
-  if (beingBrought || std::ranges::find(naming, copy.objectClass()) == std::end(naming)) return;
+void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
+  static const OdRxClass* const types[] = {OdDbLight::desc(), OdDbMaterial::desc(), OdDbDataLink::desc()};
+  if (beingBrought || std::ranges::find(types, copy.objectClass()) == std::end(types)) return;
   const OdString work = nameOfWork(*copy.database());
-  const auto isRefused = [&](const OdString& file) {
-    const NamedFile named{nameOfWork(source), file};
-    return !file.empty() && mayUse({work, file}) && !mayUse(named) && !belongsTo(work, named);
+  const auto isRefused = [&](const PathIn& place) {
+    const NamedFile named = fileNamedIn(place, nameOfWork(source));
+    return !named.file.empty() && mayUse({work, named.file}) && !mayUse(named) && !belongsTo(work, named);
   };
-  if (!isStoredElsewhere(*open<OdDbObject>(copy)) && std::ranges::any_of(filesOf(copy), isRefused)) leaveOut(copy);
+  if (isStoredElsewhere(*open<OdDbObject>(copy))) return;
+  for (const PathIn& place : pathsIn(copy))
+    if (isRefused(place)) setNamer(place, Namer::kOther);
 }
 
 [[maybe_unused]] const bool isInstalled = (
-    refusedReferences = findRefused, leaveOutRefusedFiles = leaveOutUnasked,
+    refusedReferences = findRefused, markRefusedFiles = markUnasked,
     mayTakeIn =
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
@@ -163,10 +181,6 @@ void leaveOutUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 }  // namespace
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
-
-std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
-  return namesOf(namedFiles(drawing, [](OdDbObjectId) { return true; }));
-}
 
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes, std::vector<NamedFile>* files) {
   OdDbObjectIdArray parts;
@@ -203,21 +217,38 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   return ids;
 }
 
-void letUseHere(const OdString& file) { letUse({{nameOfWork(*workingDatabase()), file}}); }
+void letUseIn(const OdDbDatabase& drawing, const OdString& file) {
+  const OdString& work = nameOfWork(drawing);
+  letUse({{work, file}, {workOfOthers(work), file}});
+}
+void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, nameOfWork(drawing)); }
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original) {
-  if (isSamePath(copy, original)) return;
-  std::vector<NamedFile> files = filesNamedIn(drawing);
-  std::erase_if(files, [&](const NamedFile& one) { return one.work != nameOfWork(drawing); });
-  for (NamedFile& one : files) one.work = original;
+  std::vector<NamedFile> files;
+  for (const PathIn& place : namesIn(drawing)) {
+    const Namer namer = namerOf(*open<OdDbObject>(place.id), place.index);
+    if (namer == Namer::kUser) {
+      if (!isSamePath(copy, original)) files.push_back(fileNamedIn(place, original));
+      continue;
+    }
+    // What the user has agreed to meanwhile stays so. A new drawing belongs to a project only now.
+    files.push_back(fileNamedIn(place, workOfOthers(original)));
+    const auto source = drawing.state().sources.find(place.id);
+    const bool isOwn =
+        source != drawing.state().sources.end() && isOfProject(copy, {source->second, files.back().file});
+    const Unrecorded noting(&drawing);
+    setNamer(place, isOwn ? Namer::kUser : std::min(namer, namerFor(files.back())));
+  }
   letUseToo(copy, files);
 }
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
-    : drawing_(drawing), source_(source), first_(drawing.handseed()) {
+    : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
-  for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc()})
+  for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
+  for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc(), OdDbRasterImageDef::desc(),
+                                OdDbUnderlayDefinition::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
       if (const auto object = open<OdDbObject>(id); isStoredElsewhere(*object))
         fromReferences_.emplace(id, nameOfWork(*drawingBehind(*object)));
@@ -227,22 +258,24 @@ FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
 void FilesBroughtAlong::askToUse() const {
   const OdString work = nameOfWork(drawing_);
-  const auto hasCome = [&](OdDbObjectId id) { return id.handle() >= first_ || fromReferences_.contains(id); };
-  std::vector<ShownFile> files = namedFiles(drawing_, hasCome);
-  std::vector<NamedFile> brought;
-  std::erase_if(files, [&](ShownFile& one) {
-    const auto before = fromReferences_.find(one.id);
-    const bool isNamedHere = one.named.work == work;  // and not by a reference that came along
-    if (!isNamedHere || isStoredElsewhere(*open<OdDbObject>(one.id))) return true;
-    const NamedFile here = one.named;
-    one.named.work = before == fromReferences_.end() ? source_ : before->second;
-    brought.push_back(one.named);
-    return !mayUse(here) || belongsTo(work, one.named);
-  });
-  letUseToo(work, brought);
-  if (::askToUse(namesOf(files))) return;
-  for (const ShownFile& one : files)
-    if (!mayUse(one.named)) leaveOut(one.id);
+  std::vector<std::pair<PathIn, NamedFile>> files;
+  for (const PathIn& place : namesIn(drawing_)) {
+    if (known_.has(place.id) || namerOf(*open<OdDbObject>(place.id), place.index) == Namer::kOther) continue;
+    const auto before = fromReferences_.find(place.id);
+    const NamedFile named = fileNamedIn(place, before == fromReferences_.end() ? source_ : before->second);
+    if (!isOfProject(work, named)) files.emplace_back(place, named);
+  }
+  std::vector<NamedFile> asked;
+  for (const auto& [place, named] : files) asked.push_back(named);
+  letUseToo(work, asked);
+  const auto isWithinReach = [&](NamedFile one) { return one.work = work, fileExists(one.file) && mayUse(one); };
+  std::erase_if(asked, [&](const NamedFile& one) { return !isWithinReach(one); });
+  ::askToUse(asked);
+  for (const auto& [place, named] : files) {
+    setNamer(place, std::max(namerFor(named), namerOf(*open<OdDbObject>(place.id), place.index)));
+    drawing_.state().sources[place.id] = named.work;
+    if (isWithinReach(named) && !mayUse(named)) leaveOut(place.id);
+  }
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {

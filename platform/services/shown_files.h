@@ -11,7 +11,6 @@
 class OdDbDatabase;
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
-std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing);
 // Of objects and symbols those that come from files that don't pass, or show some.
 using FileTest = std::function<bool(const NamedFile&)>;
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes,
@@ -20,8 +19,7 @@ OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& pas
 // agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
-// with those that its source may use, and gets no others unless the user agrees. Where nobody asks him, materials and
-// the like come without these.
+// with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {
  public:
   FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source);  // before it comes
@@ -32,10 +30,11 @@ class FilesBroughtAlong {
  private:
   OdDbDatabase& drawing_;
   const OdString source_;
-  const OdDbHandle first_;                           // of what comes
+  IdSet known_;                                      // what named files before
   std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
 };
-void letUseHere(const OdString& file);                         // the user has chosen it for the current drawing
+void letUseIn(const OdDbDatabase& drawing, const OdString& file);  // the user has chosen it, whoever names it there
+void letUseHere(const OdString& file);                             // in the current drawing
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
 

@@ -30,9 +30,11 @@ std::vector<OdString> (*foldersForAll)() = nullptr;
 namespace {
 
 fs::path pathOf(const OdString& file) { return realPath(fs::path(nativePath(absolutePath(file)))); }
+// Templates and what others have named in a drawing have none.
+bool hasPlace(const OdString& work) { return !work.empty() && work.front() != L'*'; }
 // A link names a file as a drawing does, whoever has put it there: it has a place of its own.
 fs::path pathOfWork(const OdString& work) {
-  if (work.empty() || work.front() == L'*') return "without a name" + utf8(work);  // or a template
+  if (!hasPlace(work)) return "without a name" + utf8(work);
   const fs::path path = nativePath(absolutePath(work));
   return realPath(path.parent_path()) / path.filename();
 }
@@ -271,7 +273,8 @@ constexpr Question writing{{0, L"Change a file outside the project of the drawin
                            L"Change",
                            L"Don't change"};
 constexpr Text project{0, L"\n\nAll that lies in %s is one project then."},
-    forAll{0, L"\n\nThis holds for all drawings in %s."}, more{7133002, L"More files: %d"},
+    forAll{0, L"\n\nThis holds for all drawings in %s."},
+    byOthers{0, L"\n\nObjects that came along from other drawings name these files."}, more{7133002, L"More files: %d"},
     wholeFolder{0, L"%s (folder with all that lies in it)"};
 
 constexpr size_t mostShown = 20;
@@ -307,6 +310,8 @@ void letRead(const fs::path& work, const fs::path& file) {
 
 void ask(const Question& asked, std::vector<NamedFile> files) {
   OdString question = OdString(asked.text) + listOf(files);
+  if (std::ranges::any_of(files, [](const NamedFile& one) { return one.work.starts_with(L"**"); }))
+    question += OdString(byOthers);
   files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
   std::set<fs::path> folders, places;
   for (const NamedFile& one : files) {
@@ -371,7 +376,7 @@ RewrittenWork::~RewrittenWork() { agreements().endWriting(pathOfWork(work_)), sa
 static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }
 bool belongsTo(const OdString& work, const NamedFile& named) {
   const auto isBeside = [&](const OdString& file) {
-    return !file.empty() && agreements().recall({work, file}, liesBeside);
+    return hasPlace(file) && agreements().recall({work, file}, liesBeside);
   };
   return isBeside(named.work) && isBeside(named.file);
 }

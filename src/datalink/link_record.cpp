@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <map>
 
 #include "controls/notice.h"
 #include "core/moved_file.h"
@@ -11,6 +12,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "editor/document.h"
 #include "services/folders.h"
 #include "services/shown_files.h"
@@ -195,6 +197,7 @@ void takeDataLinksOf(const OdString& drawingFile) {
   if (readDrawingFile(other, drawingFile) != eOk) return;
   const FilesBroughtAlong brought(*curDatabase(), drawingFile);
   std::vector<DataLinkRecord> records = loadDataLinkRecords();
+  std::map<OdString, Namer> namers;
   for (DataLinkRecord& link : linksOf(other, false)) {
     if (findDataLinkRecordByName(records, link.name)) continue;
     if (link.pathType == DataLinkRecord::kRelativePath) {  // to the folder of the other drawing
@@ -202,10 +205,13 @@ void takeDataLinksOf(const OdString& drawingFile) {
       const OdString path = absolutePath(joinPath(folderOf(drawingFile), stored));
       if (fileExists(path)) link.sourcePath = path;
     }
+    namers[link.name] = namerOf(*open<OdDbDataLink>(link.objectId));
     link.objectId = {};
     records.push_back(std::move(link));
   }
   saveDataLinkRecords(std::move(records));
+  for (const auto& [name, namer] : namers)
+    setNamer(open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary))->getAt(name), namer);
   brought.askToUse();
 }
 
@@ -351,14 +357,20 @@ NamedFile namedHere(const OdString& file) {
   return {.work = nameOfWork(*curDatabase()), .file = file, .isText = true};
 }
 
+NamedFile workbookOf(const DataLinkRecord& record) {
+  NamedFile book = namedHere(resolveDataLinkFilePath(record));
+  if (const auto link = open<OdDbDataLink>(record.objectId)) book.work = workNaming(*link);
+  return book;
+}
+
 void askForWorkbooks() {
   std::vector<NamedFile> books;
-  for (const DataLinkRecord& record : loadDataLinkRecords())
-    books.push_back(namedHere(resolveDataLinkFilePath(record)));
+  for (const DataLinkRecord& record : loadDataLinkRecords()) books.push_back(workbookOf(record));
   askToUse(books);
 }
 
-std::shared_ptr<Workbook> readWorkbook(const OdString& file) {
+std::shared_ptr<Workbook> readWorkbook(const NamedFile& named) {
+  const OdString& file = named.file;
   static struct {
     OdString file;
     int64_t modified;
@@ -366,7 +378,7 @@ std::shared_ptr<Workbook> readWorkbook(const OdString& file) {
     std::shared_ptr<Workbook> book;
   } last;
   FileStatus status;
-  if (!fileExists(file) || !fileStatus(file, status) || !mayUse(namedHere(file))) return nullptr;
+  if (!fileExists(file) || !fileStatus(file, status) || !mayUse(named)) return nullptr;
   // A file that was written this very second may be written once more in it.
   const bool isSettled = status.modified < int64_t(std::time(nullptr)) - 1;
   if (isSettled && last.book && isSamePath(last.file, file) && last.modified == status.modified &&
@@ -379,9 +391,10 @@ std::shared_ptr<Workbook> readWorkbook(const OdString& file) {
   return book;
 }
 
-std::vector<DataLinkSheet> loadSheetList(const OdString& file) {
+std::vector<DataLinkSheet> loadSheetList(const NamedFile& workbook) {
   std::vector<DataLinkSheet> sheets;
-  const auto book = readWorkbook(file);
+  const OdString& file = workbook.file;
+  const auto book = readWorkbook(workbook);
   for (int i = 0; book && i < book->sheetCount(); ++i) {
     const OdString& name = book->sheet(i).name();
     if (linkedFile(file + L"!" + name + L"!") != file) continue;  // the link would lead to another file
@@ -394,7 +407,7 @@ std::vector<DataLinkSheet> loadSheetList(const OdString& file) {
 
 bool refreshDataLinkRecord(DataLinkRecord& record) {
   if (!record.isFilled()) return false;
-  record.sheets = loadSheetList(resolveDataLinkFilePath(record));
+  record.sheets = loadSheetList(workbookOf(record));
   if (record.linkType == DataLinkRecord::kEntireSheet) record.setRangeToSheet();
   if (record.linkType == DataLinkRecord::kRange) record.setRangeText(record.rangeText);
   return true;
@@ -413,7 +426,7 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   const DataLinkSheet* old = record.sheet();
   int number = old ? old->number : -1;
   const size_t count = record.sheets.size();
-  record.sheets = loadSheetList(file);
+  record.sheets = loadSheetList(workbookOf(record));
   if (record.sheet()) return;
   if (record.sheets.size() < count || number < 1 || size_t(number) > record.sheets.size()) number = 1;
   const auto other = std::ranges::find(record.sheets, number, &DataLinkSheet::number);

@@ -192,7 +192,7 @@ struct Source {
 // already he isn't asked again.
 Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
   Source source;
-  source.book = record.isValid() ? readWorkbook(resolveDataLinkFilePath(record)) : nullptr;
+  source.book = record.isValid() ? readWorkbook(workbookOf(record)) : nullptr;
   const Sheet* const sheet = source.book ? source.book->findSheet(record.sheetName) : nullptr;
   if (!sheet) return {};
   source.area = linkedArea(record, *sheet);
@@ -244,7 +244,7 @@ bool confirmLargeTable() {
 }
 
 bool isRangeTooLargeForPreview(const DataLinkRecord& record) {
-  const auto book = record.isValid() ? readWorkbook(resolveDataLinkFilePath(record)) : nullptr;
+  const auto book = record.isValid() ? readWorkbook(workbookOf(record)) : nullptr;
   const Sheet* const sheet = book ? book->findSheet(record.sheetName) : nullptr;
   if (!sheet) return false;
   const CellArea area = linkedArea(record, *sheet);

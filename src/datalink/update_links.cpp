@@ -5,6 +5,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "database/followed_files.h"
 #include "datalink/linked_table.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -57,7 +58,7 @@ OdString textFor(Sheet& sheet, int row, int column, const OdString& text) {
 
 // A workbook that says all of it already is left alone.
 bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range,
-                std::map<OdString, bool>& mayWrite) {
+                std::map<std::pair<OdString, OdString>, bool>& mayWrite) {
   const OdString file = realPath(resolveDataLinkFilePath(record));
   Workbook book;
   Sheet* const sheet =
@@ -87,8 +88,9 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
     }
   }
   if (!changed) return true;
-  const auto [asked, isNew] = mayWrite.emplace(file, false);
-  if (isNew) asked->second = askToWrite(namedHere(file));
+  const OdString work = workWriting(*open<OdDbDataLink>(record.objectId));
+  const auto [asked, isNew] = mayWrite.try_emplace({work, file}, false);
+  if (isNew) asked->second = askToWrite({.work = work, .file = file, .isText = true});
   return asked->second && book.save(file);
 }
 
@@ -107,7 +109,7 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
     record->sourcePath = resolveDataLinkFilePath(*record);  // where the workbook was found
-    const auto book = readWorkbook(record->sourcePath);
+    const auto book = readWorkbook(workbookOf(*record));
     if (book && book->unknownResults()) unknownResults_[fileName(record->sourcePath)] = book->unknownResults();
     if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) writeDataLinkRecord(*record, *link, true);
   });
@@ -158,7 +160,7 @@ void updateAllDataLinksQuietly() { DataLinkUpdate().updateAll(); }
 void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   std::vector<DataLinkRecord> records = loadDataLinkRecords(true);
   int all = 0, extracted = 0, done = 0;
-  std::map<OdString, bool> mayWrite;  // by the workbooks
+  std::map<std::pair<OdString, OdString>, bool> mayWrite;  // by who names it, and the workbook
   for (OdDbObjectId id : tables) {
     const auto table = open<OdDbTable>(id);
     if (!table || lmutads::isObjLocked(id)) continue;

@@ -4,6 +4,7 @@
 #include "core/translation.h"
 #include "datalink/linked_table.h"
 #include "entities/entity.h"
+#include "services/shown_files.h"
 #include "tables/table.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
@@ -188,8 +189,8 @@ void CKvTableDataLinkNewDlg::showDetails() {
 
 // Takes the file, with its first sheet, when it has any.
 bool CKvTableDataLinkNewDlg::loadSpreadsheetFile(const OdString& path) {
-  letUse({namedHere(path)});
-  std::vector<DataLinkSheet> sheets = loadSheetList(path);
+  letUseHere(path);
+  std::vector<DataLinkSheet> sheets = loadSheetList(namedHere(path));
   if (sheets.empty()) return false;
   knownFiles_[path] = sheets;
   record_.name = name_;

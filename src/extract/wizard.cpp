@@ -9,6 +9,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
+#include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/place_table.h"
@@ -77,7 +78,7 @@ OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
 // The title stays as it is when the data change.
 void linkToExtraction(OdDbObjectId id, const OdString& file) {
   const OdDbObjectId link = createDataExtractionLink(file);
-  letUse({namedHere(file)});
+  letUseHere(file);
   auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);  // the current one may be
   if (link && table) table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
 }
@@ -152,7 +153,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
   if ((isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     if (!data.written) data.written.emplace(data.dxeFilePath);
     const bool isOfDrawing = data.forDataLink;  // which may name any file
-    const bool keepsChoices = data.keepsChoices && (!isOfDrawing || askToWrite(namedHere(data.dxeFilePath)));
+    const NamedFile choices{.work = data.writer, .file = data.dxeFilePath, .isText = true};
+    const bool keepsChoices = data.keepsChoices && (!isOfDrawing || askToWrite(choices));
     if (keepsChoices && !data.saved.write(data.dxeFilePath)) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     }
@@ -168,12 +170,14 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
 static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   EattextSheetData data;
   data.forDataLink = data.beginPageDone = true;
-  if (const auto link = open<OdDbDataLink>(id)) data.dxeFilePath = link->connectionString();
+  OdString reader;
+  if (const auto link = open<OdDbDataLink>(id))
+    data.dxeFilePath = link->connectionString(), data.writer = workWriting(*link), reader = workNaming(*link);
   if (!fileExists(data.dxeFilePath)) {
     KvUiMessageBox(nullptr, formatText(noFile, shownPath(data.dxeFilePath)).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
-  if (!askToUse({namedHere(data.dxeFilePath)})) return false;
+  if (!askToUse({{.work = reader, .file = data.dxeFilePath, .isText = true}})) return false;
   const bool isRead = data.saved.read(data.dxeFilePath);
   if (isAlone && !isRead) return false;  // it says nothing to us
   data.keepsChoices = isRead && !isAlone;

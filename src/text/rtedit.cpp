@@ -7,6 +7,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/writing_failed.h"
+#include "database/followed_files.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -108,7 +109,7 @@ HostStatus editSource(RText& text) {
   while (!readTextFile(file, lines, &encoding)) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
-    named.file = file, letUse({named});
+    named.file = file, letUseHere(file);
     contents = file;
   }
   const bool endsLine = lines.ends_with(L'\n');
@@ -118,7 +119,7 @@ HostStatus editSource(RText& text) {
   if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
   std::string before;
   file = realPath(file);
-  if (!askToWrite({named.work, file})) return RTNORM;
+  if (!askToWrite({workWriting(text), file})) return RTNORM;
   readFile(file, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
   if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding)) kvedAlert(writingFailed(file));

@@ -10,7 +10,6 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
-#include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
@@ -271,7 +270,7 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
 }
 
 PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
-                                  bool isUnloaded) {
+                                  bool isUnloaded, const PathIn& namedIn) {
   // "site\..\logo.png" would lead out of the package.
   const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
   auto file = newFile(kind, path);
@@ -283,7 +282,10 @@ PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString
     return nullptr;  // once below each drawing
   }
   file->savedPaths = {savedPath};
-  file->namedBy = drawing.path, file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
+  const auto naming = open<OdDbObject>(namedIn.id);
+  const bool isOthers = naming && namerOf(*naming, namedIn.index) == Namer::kOther;
+  file->namedBy = isOthers ? workNaming(*naming, namedIn.index) : drawing.path;
+  file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
   drawing.children.push_back(std::move(file));
   return drawing.children.back().get();
 }
@@ -387,7 +389,7 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing, c
       const OdString saved = storedPath(place), found = fileBehind(place);
       if (unshown.has(id)) return file.passedOver.push_back({kind, saved, found});
       if (!found.empty() && isOfKind(kind, found))
-        record(file, kind, found, saved);
+        record(file, kind, found, saved, false, place);
       else if (!saved.empty())
         recordMissing(file, kind, saved, !found.empty());
     }
@@ -409,7 +411,7 @@ void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing, con
       if (found.empty()) missing.insert(saved);
       return recordMissing(file, kind, saved, !found.empty());
     }
-    record(file, kind, found, saved, !definition.isLoaded());
+    record(file, kind, found, saved, !definition.isLoaded(), definition.objectId());
   };
   eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT",
                                 [&](const OdDbRasterImageDef& image) { add(PackageFile::kImage, image); });
@@ -483,7 +485,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
       recordMissing(file, PackageFile::kReference, saved, true);
       continue;
     }
-    PackageFile* reference = record(file, PackageFile::kReference, path, saved, block->isUnloaded());
+    PackageFile* reference = record(file, PackageFile::kReference, path, saved, block->isUnloaded(), id);
     if (!reference) continue;
     reference->version = version;
     if (isNew) collect(*reference, shown, depth + 1);

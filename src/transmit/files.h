@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/text.h"
+#include "database/followed_files.h"
 #include "transmit/setup.h"
 #include "windows/named_files.h"
 
@@ -100,7 +101,7 @@ class PackageFiles {
  private:
   // isUnloaded: this use of the file is. It comes along when any other isn't.
   PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
-                      bool isUnloaded = false);
+                      bool isUnloaded = false, const PathIn& namedIn = OdDbObjectId());
   void recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind = false);
   void collect(PackageFile& file, OdDbDatabase& drawing, int depth);
   void collectFonts(PackageFile& file, OdDbDatabase& drawing);

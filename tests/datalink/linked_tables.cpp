@@ -70,7 +70,7 @@ TEST_F(LinkedTables, TakeNoSheetWhoseNameLeadsToAnotherWorkbook) {
   Workbook book;
   book.renameSheet(0, L"Parts/../prices.xlsx!Sheet1");
   book.save(file);
-  EXPECT_TRUE(loadSheetList(file).empty());
+  EXPECT_TRUE(loadSheetList(namedHere(file)).empty());
 }
 
 TEST_F(LinkedTables, FollowTheirWorkbook) {

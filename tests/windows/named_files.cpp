@@ -5,12 +5,17 @@
 #include <filesystem>
 
 #include "annotation/remote_text.h"
+#include "blocks/block_reference.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
+#include "database/filer.h"
+#include "database/followed_files.h"
+#include "database/objects_of_class.h"
 #include "services/folders.h"
 #include "services/shown_files.h"
 #include "windows/choice_box.h"
@@ -162,6 +167,84 @@ TEST_F(NamedFiles, TextsShowNoSettingsThoughPicturesMayLieBesideThose) {
   letUse({open<RText>(id)->file()});  // the user chooses it
   EXPECT_EQ(shown(), L"secret");
   removeFile(settings);
+}
+
+// A partner's detail names a text of the user, who has it beside his own drawing.
+struct NamesFromElsewhere : NamedFiles {
+  const OdString plan = make(L"house\\plan.dxf"), pay = make(L"house\\pay.txt", "5000"),
+                 detail = make(L"exchange\\door.dxf");
+
+  static OdDbObjectId addText(OdDbDatabase& drawing, const OdString& file) {
+    const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                                ->appendOdDbEntity(std::make_unique<RText>())
+                                ->objectId();
+    open<RText>(id, OdDb::kForWrite)->setStringContents(file);
+    return id;
+  }
+  static OdDbObjectId bring(OdDbDatabase& drawing, const OdString& source, OdDbDatabase& from) {
+    const FilesBroughtAlong brought(drawing, source);
+    OdDbObjectId block;
+    EXPECT_EQ(drawing.insert(block, withoutExtension(fileName(source)), from), eOk);
+    open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+    brought.askToUse();
+    return textIn(drawing);
+  }
+  static OdDbObjectId textIn(const OdDbDatabase& drawing) {
+    const std::vector<OdDbObjectId> texts = objectsOfClass(drawing, RText::desc());
+    return texts.empty() ? OdDbObjectId() : texts.front();
+  }
+  static OdString shown(OdDbObjectId text) { return beginSearchRound(), open<RText>(text)->shownText(); }
+};
+
+TEST_F(NamesFromElsewhere, AreReadButNotWrittenWhereTheUserAgreedToReading) {
+  OdDbDatabase from, drawing;
+  from.setFilename(detail), drawing.setFilename(plan);
+  addText(from, L"pay.txt");
+  answerWindows({L"Read"});
+  const OdDbObjectId text = bring(drawing, detail, from);
+  EXPECT_EQ(shown(text), L"5000");
+  EXPECT_FALSE(mayWrite({workWriting(*open<RText>(text)), pay}));
+  EXPECT_TRUE(mayWrite({workWriting(*open<RText>(addText(drawing, L"pay.txt"))), pay}));
+}
+
+TEST_F(NamesFromElsewhere, StaySoInFilesAndOtherDrawingsUntilTheUserChoosesTheFile) {
+  removeFile(pay);
+  OdDbDatabase from, drawing, site;
+  from.setFilename(detail), drawing.setFilename(plan), site.setFilename(make(L"house\\site.dxf"));
+  addText(from, L"pay.txt");
+  bring(drawing, detail, from);
+  make(L"house\\pay.txt", "5000");  // it turns up later
+  EXPECT_EQ(shown(textIn(drawing)), L"pay.txt");
+  for (const wchar_t* name : {L"house\\saved.dxf", L"house\\saved.dwg"}) {
+    const OdString path = joinPath(home.path(), name);
+    int leftOut = 0;
+    ASSERT_EQ(saveDrawingFile(drawing, path, OdDb::k2018, leftOut), eOk);
+    OdDbDatabase saved(false, true);
+    ASSERT_EQ(readDrawingFile(saved, path), eOk);
+    saved.setFilename(path);
+    EXPECT_EQ(shown(textIn(saved)), L"pay.txt") << utf8(name);
+  }
+  const OdDbObjectId text = bring(site, plan, drawing);
+  EXPECT_EQ(shown(text), L"pay.txt");
+  letUseIn(site, pay);
+  EXPECT_EQ(shown(text), L"5000");
+  letCopyUse(site.getFilename(), site);
+  EXPECT_TRUE(mayWrite({workWriting(*open<RText>(text)), pay}));
+}
+
+TEST_F(NamesFromElsewhere, AreTheUsersWhereTheirDrawingBelongsToTheProject) {
+  for (const bool isNew : {false, true}) {
+    OdDbDatabase from, drawing;
+    const OdString part = make(L"house\\details\\door.dxf");
+    from.setFilename(part);
+    if (!isNew) drawing.setFilename(plan);
+    addText(from, L"..\\pay.txt");
+    const OdDbObjectId text = bring(drawing, part, from);
+    letCopyUse(plan, drawing);  // a new drawing is saved there
+    drawing.setFilename(plan);
+    EXPECT_EQ(namerOf(*open<RText>(text)), Namer::kUser) << isNew;
+  }
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
