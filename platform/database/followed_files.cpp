@@ -325,9 +325,11 @@ static bool fitsThere(const OdString& stored, const OdString& before, const OdSt
   return fileExists(joinPath(now, stored)) || (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
 }
 
-// Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed.
-static bool isDetour(const OdDbDatabase& drawing, const OdString& stored, const OdString& file) {
-  return stored.starts_with(L"..") && !equalNoCase(stored, pathFrom(drawing, file));
+// Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed, and
+// so does the whole path that a font has in a new drawing.
+static bool isDetour(const PathIn& place, const OdString& stored, const OdString& file) {
+  const bool isTied = stored.starts_with(L"..") || (isNamed(place) && isAbsolutePath(stored));
+  return isTied && !equalNoCase(stored, pathFrom(*place.id.database(), file));
 }
 
 // A mere name isn't tied to a place: only one that would lead nowhere changes.
@@ -337,7 +339,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const auto note = [&](const PathIn& place) {
     const OdString stored = storedPath(place);
     const bool isElsewhere = isAbsolutePath(stored);
-    if (stored.empty() || (isElsewhere && fileExists(stored))) return;
+    if (stored.empty() || (isElsewhere && !isNamed(place) && fileExists(stored))) return;
     OdString file = fileBehind(place);
     const OdString folder = folderOf(before_);
     const bool isTexture = place.id.objectClass() == OdDbMaterial::desc();  // maybe in a library of another program
@@ -356,7 +358,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   for (const auto& [place, file] : files) {
     const OdString stored = storedPath(place);
     const bool hasOther = fileName(stored) == stored && fileExists(joinPath(folderOf(path), stored));
-    if (hasOther || (leadsTo(place, file) && !isDetour(drawing, stored, file))) continue;
+    if (hasOther || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
     paths_.emplace_back(place, stored);
     storeForGood(drawing, place, pathFrom(drawing, file));
   }

@@ -73,7 +73,7 @@ OdString inOneLine(const OdString& name) {
     if (std::iswspace(wint_t(c))) c = L'\u00A0';  // no line ends there
   }
   OdString line = whole;
-  for (int kept = whole.getLength() / 2; textExtent(CFont(), line).cx > widestText; kept -= kept / 16 + 1)
+  for (int kept = whole.getLength() / 2; wrapText(CFont(), line, widestText).size() > 1; kept -= kept / 16 + 1)
     line = whole.left(kept) + L"…" + whole.mid(whole.getLength() - kept);
   return line;
 }

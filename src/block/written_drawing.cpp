@@ -29,7 +29,7 @@ static constexpr Text askBase{26266, L"\nSpecify insertion base point: "};
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {
   made.setFilename(curDatabase()->getFilename());  // relative paths start there
   setThumbnailFromView(made, shownFromElsewhere(made));
-  const RewrittenWork written(path, true);
+  const RewrittenWork written(path, !isSamePath(path, curDatabase()->getFilename()));
   letCopyUse(path, *curDatabase());
   MovedDrawing(made, path).keep();
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");

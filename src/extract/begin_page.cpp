@@ -98,7 +98,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
     data_.dxeFilePath = dialog.GetData(0);
     data_.fileIsNew = !fileExists(data_.dxeFilePath);
-    data_.written.emplace(data_.dxeFilePath, true);
+    data_.written.emplace(data_.dxeFilePath, !isSamePath(data_.dxeFilePath, data_.templatePath));
     return hasFile_ = !data_.fileIsNew || writeFile(data_.dxeFilePath, {});
   }
 

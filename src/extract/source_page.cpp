@@ -389,6 +389,8 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
   for (const OdString& file : files)
     if (file != current()) others.push_back({work(), file});
   if (files.empty() || !askToUse(others) || !found.scan(files, settings_)) return -1;
+  for (const auto& [item, options] : sourceFolders_) others.push_back({work(), options.folder, true});
+  letUseToo(data_.dxeFilePath, others);
   if (!found.unreadable.empty()) {
     OdString names;
     for (const OdString& path : found.unreadable) names += shownPath(path) + L"\n";

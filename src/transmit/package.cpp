@@ -146,7 +146,9 @@ PackageResult Packer::copy() {
   std::vector<OdString> places;
   for (const PackageFile* file : files) {
     const OdString target = folder_ + folderInside(*file, setup_, root_) + file->name();
-    if (file->goesByName() && request_.files.namesWithoutFile.contains(file->name()))
+    const bool isText = equalNoCase(fileExtension(file->name()), L".shp");  // read where the compiled one is missing
+    const OdString name = isText ? withExtension(file->name(), L".shx") : file->name();
+    if (file->goesByName() && request_.files.namesWithoutFile.contains(name))
       taken.insert(OdString(target).upper());
     places.push_back(target);
     for (int number = 1; !taken.insert(OdString(places.back()).upper()).second; ++number)
@@ -345,8 +347,9 @@ void Packer::rewriteDrawing(PackageFile& file) {
   for (const auto& [kind, name, path] : file.passedOver) note(kind, name, fileKey(path));
   for (const auto& needed : file.children) {
     const OdString* target = copyOf(needed->key);
-    if (needed->goesByName() && (!target || fileName(*target) == needed->name())) continue;  // found by its name
-    for (const OdString& name : needed->savedPaths) note(needed->kind, name, needed->key);
+    const bool isNamed = needed->goesByName() && (!target || fileName(*target) == needed->name());
+    for (const OdString& name : needed->savedPaths)
+      if (!isNamed || name != fileName(name)) note(needed->kind, name, needed->key);  // else it is found by its name
   }
   bool isChanged = redirect(drawing, names);
   const bool converts = isConverted(file, drawing);
