@@ -367,7 +367,7 @@ OdString UnsavedWork::keep() {
 
 // The drawing that is worked on comes last, and its text after that: they may be what has crashed or never ends.
 void UnsavedWork::writeAsItIs(bool hasCrashed) {
-  constexpr unsigned mostSeconds = 60;
+  const unsigned mostSeconds = hasCrashed ? 60 : 600;  // after a crash somebody waits for it
   workAside(mostSeconds);
   if (lock_ < 0) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();

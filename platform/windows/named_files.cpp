@@ -93,9 +93,10 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
 
 std::string sizeOf(const FileStatus& status) { return std::to_string(status.size) + ' '; }
 
-// A new file may be there before anything is written into it.
+// A new file may be there before anything is written into it. A new drawing has none, whatever is called like it.
 bool isWritten(const fs::path& work, FileStatus& status) {
-  return fileStatus(visiblePath(work.native()), status) && status.size;
+  const bool isNew = work.is_relative() || work.filename().native().starts_with('*');
+  return !isNew && fileStatus(visiblePath(work.native()), status) && status.size;
 }
 
 // Tells what was written here from all that others put in its place, whatever it is called. A work that isn't written

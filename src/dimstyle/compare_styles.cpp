@@ -6,6 +6,7 @@
 #include "dimstyle/records.h"
 #include "dimstyle/variable_texts.h"
 #include "editor/document.h"
+#include "packages/comma_text.h"
 #include "windows/clipboard.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -90,7 +91,7 @@ void CKvCompareDimstyleDlg::copy() {
   OdString text;
   for (int row = -1; row < table.GetItemCount(); ++row) {
     for (int column = 0; column < columns_; ++column) {
-      text += row < 0 ? table.GetColumnText(column) : table.GetItemText(row, column);
+      text += markedValue(row < 0 ? table.GetColumnText(column) : table.GetItemText(row, column));
       text += column + 1 < columns_ ? L"\t" : L"\n";
     }
   }

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "extract/refine_dialogs.h"
 #include "extract/wizard.h"
+#include "packages/comma_text.h"
 #include "tables/cell_text.h"
 #include "tables/value.h"
 #include "windows/clipboard.h"
@@ -388,7 +389,7 @@ void CKvEattextOptimizeDataPage::copy() const {
   for (size_t row = 0; row < lineCount(); ++row) {
     const std::vector<OdString> texts = grid()[row];
     if (!text.empty()) text += L"\n";
-    for (size_t i = 0; i < texts.size(); ++i) text += (i ? L"\t" : L"") + texts[i];
+    for (size_t i = 0; i < texts.size(); ++i) text += (i ? L"\t" : L"") + markedValue(texts[i]);
   }
   setClipboardText(text);
 }

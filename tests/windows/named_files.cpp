@@ -83,6 +83,11 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   }
   EXPECT_TRUE(mayUse({list, pay}) && !mayUse({make(L"lists\\next.dxe", ""), pay}));
 
+  // A new drawing has no file, though one may be called like it.
+  const OdString planted = make(L"sent\\*Drawing1", "planted");
+  letUse({{planted, pay}});
+  EXPECT_FALSE(mayUse({make(L"sent\\plan.dxf", "planted"), pay}));
+
   // Another drawing that is saved in the place of one, or lies there later, begins with nothing.
   EXPECT_TRUE(mayUse({news, passwords}) && mayUse({plan, pay}));
   {
