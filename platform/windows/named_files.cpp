@@ -261,11 +261,11 @@ struct Question {
   const wchar_t *yes, *no;
 };
 constexpr Question reading{
-    {0, L"Read what a drawing names outside its own folder?\nIts packages may hold these files, too:"},
+    {0, L"Read what lies outside the project of the drawing that names it?\nIts packages may hold these files, too:"},
     {0, L"Not read, since it lies outside the project of the drawing that names it:"},
     L"Read",
     L"Don't read"};
-constexpr Question sending{{0, L"Include what a drawing shows from outside its own folder?"},
+constexpr Question sending{{0, L"Include what lies outside the project of the drawing that names it?"},
                            {0, L"Left out, since it lies outside the project of the drawing that names it:"},
                            L"Include",
                            L"Leave out"};
