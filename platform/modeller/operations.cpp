@@ -623,7 +623,7 @@ class KernelModeller final : public Modeller {
       // What runs on smoothly leans, too: roundings may, but no other flat face.
       for (const TopoDS_Shape& face : pieces(of(body), TopAbs_FACE))
         if (!planeOf(face).IsNull() && !isOneOf(face, chosen)) foundAgain(draft.Shape(), face);
-      return draft.Shape();
+      return uncrossed(draft.Shape());
     });
     return inheritedWhenMoved(made, body, faces);
   }
