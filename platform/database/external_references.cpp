@@ -972,10 +972,12 @@ void findOwnContents(const OdDbDatabase& drawing) {
   for (OdDbObjectId id : blocks->newIterator())
     if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite); belongsToReference(*block))
       eraseContents(*block);
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc())) {
+    if (id.isErased()) continue;  // it hung in a definition that went
     for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries())
       if (name.find(L'|') != name.npos && isFileDefinition(definition.objectClass()))
         isOfReference(name) ? eraseDefinition(id, name) : makeOwn(id, name);
+  }
 }
 
 bool belongsToReference(const OdDbBlockTableRecord& block) {

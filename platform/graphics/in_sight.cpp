@@ -132,7 +132,10 @@ void Covers::begin() {
 
 bool Covers::touch(std::span<const OdGePoint2d> points, double reach) const {
   bool isTouched = false;
-  tree_.visit(around(points, reach), [&](int i) { isTouched |= covers_[size_t(i)].step > step_; });
+  OdGeExtents2d box = around(points, reach);
+  tree_.visit(box, [&](int i) {
+    if (covers_[size_t(i)].step > step_) isTouched = true, box = {};  // which ends the search
+  });
   return isTouched;
 }
 
@@ -147,10 +150,11 @@ bool Covers::hide(Cuts cuts, OdGePoint2dArray area) const {
   for (OdGePoint2d& p : area) p = lerp(p, middle, hair);
   const auto isBelow = [&](const Cut& cut) { return cut.shows(area) == true; };
   bool isHidden = false;
-  tree_.visit({area[0], area[0]}, [&](int i) {
+  OdGeExtents2d place{area[0], area[0]};
+  tree_.visit(place, [&](int i) {
     const Cover& cover = covers_[size_t(i)];
-    isHidden = isHidden ||
-               (cover.step > step_ && cover.holds(area) && std::ranges::all_of(cover.cuts, isBelow));
+    if (cover.step > step_ && cover.holds(area) && std::ranges::all_of(cover.cuts, isBelow))
+      isHidden = true, place = {};
   });
   return isHidden;
 }

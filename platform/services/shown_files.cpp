@@ -72,7 +72,7 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
 std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes) {
   std::vector<ShownFile> files = textsIn(drawing);
   addDefinitions<OdDbRasterImageDef>(drawing, files), addDefinitions<OdDbUnderlayDefinition>(drawing, files);
-  std::erase_if(files, [&](const ShownFile& one) { return passes(one.named); });
+  std::erase_if(files, [&](const ShownFile& one) { return !fileExists(one.named.file) || passes(one.named); });
   std::ranges::move(referencesIn(drawing, passes), std::back_inserter(files));
   return files;
 }

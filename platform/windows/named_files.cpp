@@ -32,8 +32,14 @@ namespace {
 fs::path pathOf(const OdString& file) { return realPath(fs::path(nativePath(absolutePath(file)))); }
 // Templates and what others have named in a drawing have none.
 bool hasPlace(const OdString& work) { return !work.empty() && work.front() != L'*'; }
+const fs::path othersPlace = "by others";
+fs::path withoutOthers(const fs::path& work) {
+  return *work.begin() == othersPlace ? "/" / work.lexically_relative(othersPlace) : work;
+}
 // A link names a file as a drawing does, whoever has put it there: it has a place of its own.
 fs::path pathOfWork(const OdString& work) {
+  // What others have named in a drawing lies nowhere, but what is agreed for it holds for the drawing's project.
+  if (work.starts_with(L"**")) return othersPlace / pathOfWork(OdString(work.substr(2))).relative_path();
   if (!hasPlace(work)) return "without a name" + utf8(work);
   const fs::path path = nativePath(absolutePath(work));
   return realPath(path.parent_path()) / path.filename();
@@ -184,7 +190,7 @@ class Agreements {
   void addPlace(const fs::path& place, const fs::path& files, bool isKept = true) {
     const std::lock_guard lock(mutex_);
     places_.emplace(place, files), ++changes_;
-    const bool isWritten = pathExists(visiblePath(place.native()));  // new drawings have the same names each time
+    const bool isWritten = pathExists(visiblePath(withoutOthers(place).native()));  // new drawings have the same names each time
     if (isKept && isWritten) key().setInteger(nameOf(place, files), 1);
   }
   void beginWriting(const fs::path& work, bool isAnother) {
@@ -194,9 +200,11 @@ class Agreements {
   }
   void endWriting(const fs::path& work) {
     std::unique_lock lock(mutex_);
-    const Writing writing = beingWritten_.extract(work).mapped();
+    const auto ended = beingWritten_.extract(work);
     ++changes_;
     lock.unlock();
+    if (ended.empty()) return;  // who wrote it within this has told all
+    const Writing& writing = ended.mapped();
     if (writing.replaced == contentsOf(work)) return;  // it wasn't written after all
     for (const auto& [file, isWritten] : writing.files) add(work, file, isWritten);
   }
@@ -252,6 +260,7 @@ bool isNoProject(const NamedFile& named) {
 
 // What belongs to the work in any case lies here.
 fs::path placeOf(const fs::path& work) {
+  if (const fs::path own = withoutOthers(work); own != work) return othersPlace / placeOf(own).relative_path();
   const fs::path folder = work.parent_path();
   return folder.empty() || agreements().recall({{}, visiblePath(folder.native())}, isNoProject) ? work : folder;
 }
@@ -323,7 +332,7 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
       places.insert(placeOf(work));
   }
   for (const fs::path& folder : folders) question += formatText(project, inOneLine(fromUtf8(folder.native())));
-  for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(folder.native())));
+  for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(withoutOthers(folder).native())));
   if (!isAnsweredYes(asked, question)) return;
   for (const fs::path& folder : folders) agreements().addPlace(folder, folder);
   for (const NamedFile& one : files)
@@ -369,10 +378,10 @@ void letUseToo(const OdString& work, const std::vector<NamedFile>& files) {
   saveProfile();
 }
 
-RewrittenWork::RewrittenWork(const OdString& work, bool isAnother) : work_(work) {
-  agreements().beginWriting(pathOfWork(work), isAnother);
+RewrittenWork::RewrittenWork(const OdString& work, bool isAnother) : work_(pathOfWork(work).native()) {
+  agreements().beginWriting(work_, isAnother);
 }
-RewrittenWork::~RewrittenWork() { agreements().endWriting(pathOfWork(work_)), saveProfile(); }
+RewrittenWork::~RewrittenWork() { agreements().endWriting(work_), saveProfile(); }
 
 static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }
 bool belongsTo(const OdString& work, const NamedFile& named) {

@@ -38,7 +38,7 @@ class RewrittenWork {
   RewrittenWork(const RewrittenWork&) = delete;
 
  private:
-  const OdString work_;
+  const std::string work_;  // where it really lies: its disk may fail meanwhile
 };
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const OdString& work, const NamedFile& named);

@@ -553,7 +553,7 @@ void DrawingReader::beginBlock() {
   block_ = open<OdDbBlockTableRecord>(head.owner, OdDb::kForWrite);
   if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
   // Some programs tell "a" from "A", others write a block each time that they insert it.
-  if (block_ && !block_->newIterator().done() && !symbol::isLayoutBlockName(name)) {
+  if (block_ && !name.empty() && !block_->newIterator().done() && !symbol::isLayoutBlockName(name)) {
     const bool isSame = name == block_->getName();
     OdString free;
     for (int i = 2; free.empty() || database_.getBlockTable()->has(free); ++i) free = formatText(L"%s_%d", name, i);
