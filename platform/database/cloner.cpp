@@ -321,6 +321,8 @@ Steps Cloner::bring(OdDbObjectId id) {
     const OdRxClass* home = source ? source->ownerId().objectClass() : nullptr;
     if (!home || !(home->isDerivedFrom(OdDbSymbolTable::desc()) || home->isDerivedFrom(OdDbDictionary::desc())))
       co_return;
+    const auto* block = objectAs<OdDbBlockTableRecord>(id);
+    if (block && block->isLayout()) co_return;  // the model and the sheets of two drawings are never the same
     way.push_back(id);
   }
   for (OdDbObjectId place = standIn(id); place && !way.empty(); way.pop_back()) {

@@ -156,6 +156,16 @@ TEST(Wblock, NewDrawingsHoldWhatIsUsed) {
   EXPECT_EQ(some->insbase(), OdGePoint3d(1, 2, 3));
 }
 
+TEST(Wblock, TakesNoSheetAlongThatSomethingShows) {
+  OdDbDatabase from;
+  const OdDbObjectId sheet = from.getPaperSpaceId(), shown = addReference(from.getModelSpaceId(), sheet);
+  open<OdDbBlockTableRecord>(sheet, OdDb::kForWrite)->appendOdDbEntity(std::make_unique<Dot>(7));
+  const auto some = from.wblock({shown}, {});
+  ASSERT_TRUE(some);
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(some->getPaperSpaceId())->newIterator())
+    EXPECT_NE(id.objectClass(), Dot::desc());
+}
+
 TEST(Insert, ADrawingBecomesABlockOrReplacesOne) {
   OdDbDatabase host, part;
   addDot(part, 1);
