@@ -271,17 +271,11 @@ void FoundFiles::leadThere() const {
 std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
   const std::vector<OdDbObjectId> references = referencesOf(drawing);
   std::vector<PathIn> found(references.begin(), references.end());
-  for (OdDbObjectId id : entitiesWithFiles(drawing))
-    if (!isStoredElsewhere(*open<OdDbObject>(id))) found.push_back(id);
-  for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
-    const auto dictionary = open<OdDbDictionary>(id);
-    if (!dictionary) continue;
-    for (const auto& [name, definition] : dictionary->entries()) {
-      const bool isMaterial = definition.objectClass() == OdDbMaterial::desc();
-      if (isMaterial || (isFileDefinition(definition.objectClass()) && name.find(L'|') == name.npos))
-        std::ranges::copy(pathsIn(definition), std::back_inserter(found));
-    }
-  }
+  std::vector<OdDbObjectId> others = entitiesWithFiles(drawing);
+  for (const wchar_t* type : {L"AcDbMaterial", L"AcDbRasterImageDef", L"AcDbUnderlayDefinition", L"AcDbDataLink"})
+    std::ranges::copy(objectsOfClass(drawing, OdRxClass::find(type)), std::back_inserter(others));
+  for (OdDbObjectId id : others)
+    if (!isStoredElsewhere(*open<OdDbObject>(id))) std::ranges::copy(pathsIn(id), std::back_inserter(found));
   return found;
 }
 

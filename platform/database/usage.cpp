@@ -151,7 +151,7 @@ OdDbObjectIdArray blocksOfErased(const OdDbDatabase& drawing) {
   Referred shown(others);
   const auto look = [&](auto&& isWanted) {
     drawing.state().slots.forEach([&](const OdDbStub& slot) {
-      const bool isThere = slot.object && !slot.is(OdDbStub::kUnappended) && isWanted(slot);
+      const bool isThere = !others.empty() && slot.object && !slot.is(OdDbStub::kUnappended) && isWanted(slot);
       if (isThere && mayReferTo(OdDbBlockTableRecord::desc(), slot.object->isA())) shown.look(*slot.object);
     });
   };

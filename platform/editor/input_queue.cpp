@@ -149,7 +149,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     }
     const bool last = items.size() == 1 && !nothingFollows;
     size_t length;
-    if (end == AnswerEnd::kBlank && text[0] == L'(') {
+    if (end == AnswerEnd::kBlank && text[0] == L'(' && item.isPasted != Item::kForCommand) {
       length = expressionLength(text);
       if (!length && last) return {};
       if (!length) length = text.size();

@@ -13,12 +13,16 @@ constexpr const wchar_t *infoMark = L"ACAD_MTEXT_COLUMN_INFO", *columnsMark = L"
                         *heightMark = L"ACAD_MTEXT_DEFINED_HEIGHT";
 
 // What stands between the marks _BEGIN and _END. Is taken out of the data.
+// The first one counts. None stays: texts that are written later may get the handles in it.
 OdResBufList takeRun(OdResBufList& data, const OdString& mark) {
-  const auto first = std::ranges::find(data, OdResBuf(1000, mark + L"_BEGIN"));
-  const auto last = std::find(first, data.end(), OdResBuf(1000, mark + L"_END"));
-  if (last == data.end()) return {};
-  const OdResBufList run(first + 1, last);
-  data.erase(first, last + 1);
+  OdResBufList run;
+  const OdResBuf begin(1000, mark + L"_BEGIN"), end(1000, mark + L"_END");
+  for (auto first = std::ranges::find(data, begin); first != data.end(); first = std::ranges::find(data, begin)) {
+    const auto last = std::find(first, data.end(), end);
+    const bool isWhole = last != data.end();
+    if (isWhole && run.empty()) run.assign(first + 1, last);
+    data.erase(first, last + isWhole);
+  }
   return run;
 }
 

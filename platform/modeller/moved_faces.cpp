@@ -489,11 +489,12 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
   if (!planeOf(face).IsNull()) {
     const std::vector<TopoDS_Shape> end = withRoundings(face, facesAt);
     const gp_Vec out = outwards(face);
-    const bool isFree = end.size() > 1 && std::none_of(end.begin() + 1, end.end(), isChosen);
-    if (const Sweep sweep = sweepOf(end, facesAt, out * distance); isFree && sweep.isPossible) {
-      try {
-        return withSweptFaces(body, sweep, out * distance);
-      } catch (const Standard_Failure&) {  // a short way leaves slivers beside the roundings
+    if (end.size() > 1 && std::none_of(end.begin() + 1, end.end(), isChosen)) {
+      if (const Sweep sweep = sweepOf(end, facesAt, out * distance); sweep.isPossible) {
+        try {
+          return withSweptFaces(body, sweep, out * distance);
+        } catch (const Standard_Failure&) {  // a short way leaves slivers beside the roundings
+        }
       }
     }
   }

@@ -190,7 +190,8 @@ class Agreements {
   void addPlace(const fs::path& place, const fs::path& files, bool isKept = true) {
     const std::lock_guard lock(mutex_);
     places_.emplace(place, files), ++changes_;
-    const bool isWritten = pathExists(visiblePath(withoutOthers(place).native()));  // new drawings have the same names each time
+    const bool isWritten =
+        pathExists(visiblePath(withoutOthers(place).native()));  // new drawings have the same names each time
     if (isKept && isWritten) key().setInteger(nameOf(place, files), 1);
   }
   void beginWriting(const fs::path& work, bool isAnother) {
@@ -332,7 +333,8 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
       places.insert(placeOf(work));
   }
   for (const fs::path& folder : folders) question += formatText(project, inOneLine(fromUtf8(folder.native())));
-  for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(withoutOthers(folder).native())));
+  for (const fs::path& folder : places)
+    question += formatText(forAll, inOneLine(fromUtf8(withoutOthers(folder).native())));
   if (!isAnsweredYes(asked, question)) return;
   for (const fs::path& folder : folders) agreements().addPlace(folder, folder);
   for (const NamedFile& one : files)

@@ -375,10 +375,10 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
     face = OdString(uprightFont(face));
     const OdString installed = face.empty() ? OdString() : installedFaceFile(face, isBold, isItalic);
     if (installed.empty())
-      add(OdFontTable::fileOf(name), name.empty() ? face : name);
+      add(OdFontTable::fileOf(name, &drawing), name.empty() ? face : name);
     else
       add(installed, fileName(installed));
-    add(OdFontTable::fileOf(bigFont), bigFont);
+    add(OdFontTable::fileOf(bigFont, &drawing), bigFont);
   }
 }
 

@@ -148,8 +148,7 @@ PackageResult Packer::copy() {
     const OdString target = folder_ + folderInside(*file, setup_, root_) + file->name();
     const bool isText = equalNoCase(fileExtension(file->name()), L".shp");  // read where the compiled one is missing
     const OdString name = isText ? withExtension(file->name(), L".shx") : file->name();
-    if (file->goesByName() && request_.files.namesWithoutFile.contains(name))
-      taken.insert(OdString(target).upper());
+    if (file->goesByName() && request_.files.namesWithoutFile.contains(name)) taken.insert(OdString(target).upper());
     places.push_back(target);
     for (int number = 1; !taken.insert(OdString(places.back()).upper()).second; ++number)
       places.back() = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
@@ -216,6 +215,7 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
           if (const OdString* name = newName(block->pathName())) block->setPathName(*name);
         }
         break;
+      case PackageFile::kOutlineFont:
       case PackageFile::kShapeFont:
         for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator())
           for (const PathIn& place : pathsIn(id))

@@ -684,6 +684,20 @@ TEST_F(DrawingFiles, BackupsReplaceDrawingsAlone) {
   }
 }
 
+// What is drawn later would get these handles, and go with the next reading.
+TEST_F(DrawingFiles, FramesAndColumnsOfTextsAreNamedOnlyUntilTheyAreRead) {
+  std::string text =
+      "0\nSECTION\n2\nENTITIES\n0\nMTEXT\n5\n9E\n100\nAcDbEntity\n100\nAcDbMText\n1\nFramed\n1001\nACAD\n";
+  for (const std::string mark : {"ACAD_MTEXT_TEXT_BORDERS", "ACAD_MTEXT_COLUMNS", "ACAD_MTEXT_COLUMNS"})
+    text += "1000\n" + mark + "_BEGIN\n1005\nFFFF\n1000\n" + mark + "_END\n";
+  write("text.dxf", text + "0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("text.dxf")), eOk);
+  const auto read = open<OdDbObject>(drawing.getOdDbObjectId(OdDbHandle(L"9E")));
+  ASSERT_TRUE(read);
+  for (const OdResBuf& item : read->xData()) EXPECT_NE(item.type, 1005);
+}
+
 TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
   auto drawing = sampleDrawing();
   const auto entitiesOf = [](const OdDbDatabase& from) {

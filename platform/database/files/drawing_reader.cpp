@@ -129,7 +129,7 @@ class DrawingReader {
   void findPlotStyle();
   void breakRings();
   void findSheets();
-  void noteTextFrames(const OdResBufList& data);
+  void takeTextFrames(OdResBufList& data);
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
   void tellProblem();
 
@@ -171,9 +171,10 @@ class DrawingReader {
   std::optional<ReadAhead> ahead_;                                    // while blocks and entities are read
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
   std::vector<DxfItem> itemsWithBody_, itemsWithoutMarkers_;
-  Opened<OdDbBlockTableRecord> block_;  // that entities go to
-  std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
-  bool hasModel_ = false;               // a block of that name
+  Opened<OdDbBlockTableRecord> block_;          // that entities go to
+  std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
+  std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
+  bool hasModel_ = false;                       // a block of that name
   // What stands in no table or block, by it the owner that it names.
   std::unordered_map<OdDbStub*, OdDbStub*> unowned_;
   bool isEmpty_ = true;
@@ -466,18 +467,20 @@ void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
     const OdDbHandle named(item.type == 1005 ? item.text() : L""), here = filer_.handleHere(named);
     if (here != named) item = {1005, here.ascii()};
   }
+  takeTextFrames(data);
   noteApplications(data);
   object.setXData(data);
-  noteTextFrames(data);
 }
 
-// Other programs draw the frame of a text as a polyline that the text names. Ours draw their own.
-void DrawingReader::noteTextFrames(const OdResBufList& data) {
+// Other programs draw the frame of a text as a polyline that the text names. Ours draw their own. What is drawn later
+// may get the handle of one that is gone.
+void DrawingReader::takeTextFrames(OdResBufList& data) {
   bool isFrame = false;
-  for (const OdResBuf& item : data) {
+  std::erase_if(data, [&](const OdResBuf& item) {
     if (item.type == 1000) isFrame = item.text() == L"ACAD_MTEXT_TEXT_BORDERS_BEGIN";
-    if (item.type == 1005 && isFrame) textFrames_.emplace_back(item.text());
-  }
+    if (item.type != 1005 || !isFrame) return false;
+    return textFrames_.emplace_back(item.text()), true;
+  });
 }
 
 // ---- Tables ----
@@ -556,7 +559,8 @@ void DrawingReader::beginBlock() {
   if (block_ && !name.empty() && !block_->newIterator().done() && !symbol::isLayoutBlockName(name)) {
     const bool isSame = name == block_->getName();
     OdString free;
-    for (int i = 2; free.empty() || database_.getBlockTable()->has(free); ++i) free = formatText(L"%s_%d", name, i);
+    for (int& i = copies_[name]; free.empty() || database_.getBlockTable()->has(free); ++i)
+      free = formatText(L"%s_%d", name, i + 2);
     const OdDbObjectId another = namedObject(database_, NameOf::kBlock, free, true);
     if (!isSame) filer_.redirect(NameOf::kBlock, textOf(*itemOf(items_, 2)), another);
     block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
