@@ -497,12 +497,16 @@ std::vector<OdDbObjectId> shownOnlyBy(const OdDbDatabase& host, const OdDbBlockT
 std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase& drawing, const OdString& reference) {
   std::vector<std::pair<OdDbObjectId, OdString>> found;
   const OdString prefix = reference.upper() + L"|";
+  const auto add = [&](OdDbObjectId dictionary, const OdString& name) {
+    if (name.upper().starts_with(prefix)) found.emplace_back(dictionary, name);
+  };
   const OdDbObjectId states = drawing.getLayerStateManager()->layerStatesDictionaryId();
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
-    for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries()) {
-      const bool isKind = id == states || isFileDefinition(definition.objectClass());
-      if (isKind && name.upper().starts_with(prefix)) found.emplace_back(id, name);
-    }
+  if (const auto dictionary = open<OdDbDictionary>(states))
+    for (const auto& entry : dictionary->entries()) add(states, entry.name);
+  drawing.state().slots.forEachOf(isFileDefinition, [&](OdDbStub& slot) {
+    if (const auto dictionary = open<OdDbDictionary>(OdDbObjectId(slot.owner())))
+      add(dictionary->objectId(), dictionary->nameAt(OdDbObjectId(&slot)));
+  });
   return found;
 }
 

@@ -270,10 +270,10 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
   if (connection.empty()) return false;
   record.sourcePath = linkedFile(connection);
   const OdString rest = connection.substr(record.sourcePath.size());
-  // The one sheet of a text file is called like the file, which may hold a "!".
-  const OdString own = L"!" + withoutExtension(fileName(record.sourcePath));
-  const bool isOwn = rest == own || rest.starts_with(own + L"!");
-  const size_t sheetEnd = isOwn ? own.size() : std::min(rest.find(L'!', 1), rest.size());
+  // Names of sheets may hold a "!", ranges don't.
+  const size_t last = rest.rfind(L'!');
+  CellArea cells;
+  const bool hasRange = last != rest.npos && last > 0 && parseCellRangeText(rest.substr(last + 1), cells);
   if (isAbsolutePath(record.sourcePath)) {
     record.pathType = DataLinkRecord::kFullPath;
   } else {
@@ -281,9 +281,9 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
     record.pathType = isRelative ? DataLinkRecord::kRelativePath : DataLinkRecord::kNoPath;
     record.sourcePath = resolveDataLinkFilePath(record);
   }
-  if (!rest.empty()) record.sheetName = rest.substr(1, sheetEnd - 1);
-  if (sheetEnd < rest.size()) record.rangeText = rest.substr(sheetEnd + 1);
-  record.linkType = !rest.empty() && sheetEnd == rest.size() ? DataLinkRecord::kEntireSheet : DataLinkRecord::kRange;
+  if (!rest.empty()) record.sheetName = hasRange ? rest.substr(1, last - 1) : rest.substr(1);
+  if (hasRange) record.rangeText = rest.substr(last + 1);
+  record.linkType = hasRange || rest.empty() ? DataLinkRecord::kRange : DataLinkRecord::kEntireSheet;
   return true;
 }
 

@@ -46,6 +46,16 @@ TEST(DataLink, RecordsKnowTheirCells) {
   EXPECT_EQ(record.connectionString(), L"book.xlsx!sheet1");
 }
 
+TEST(DataLink, SheetsMayHaveAnExclamationMark) {
+  DataLinkRecord record;
+  ASSERT_TRUE(parseDataLinkConnectionString(L"book.xlsx!In!Out!A2:B2", record));
+  EXPECT_EQ(record.sheetName, L"In!Out");
+  EXPECT_EQ(record.rangeText, L"A2:B2");
+  ASSERT_TRUE(parseDataLinkConnectionString(L"book.xlsx!In!Out", record));
+  EXPECT_EQ(record.sheetName, L"In!Out");
+  EXPECT_EQ(record.linkType, DataLinkRecord::kEntireSheet);
+}
+
 TEST(DataLink, AnotherFileKeepsTheCells) {
   OdDbDataLink link;
   link.setConnectionString(L".\\old.xlsx!Parts!B2:C3");

@@ -53,6 +53,11 @@ const DxfItem* itemOf(std::span<const DxfItem> items, int group) {
   return at == items.end() ? nullptr : &*at;
 }
 
+std::string_view textIn(std::span<const DxfItem> items, int group) {
+  const DxfItem* item = itemOf(items, group);
+  return item ? textOf(*item) : std::string_view();
+}
+
 int64_t integerOf(std::span<const DxfItem> items, int group) {
   const DxfItem* item = itemOf(items, group);
   return item && item->kind == DxfItem::kInteger ? item->integer : 0;
@@ -143,6 +148,7 @@ class DrawingReader {
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.freeHandle(wanted); }
   OdDbObjectId spaceOf(const Head& head);
   OdDbObjectId layoutBlock(const wchar_t* name);
+  OdString freeBlockName(const OdString& name);
 
   OdDbDatabase& database_;
   GroupInput& in_;
@@ -514,9 +520,16 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   Object object = readObject(false);
   auto record = castOwned<OdDbSymbolTableRecord>(object);
   if (!record) return;
-  hasModel_ |= symbol::isModelSpaceName(record->getName());
+  const OdString name = record->getName();
+  hasModel_ |= symbol::isModelSpaceName(name);
   const OdDbHandle handle = freeHandle(head.handle);
+  // Some programs tell "a" from "A", or give a block no name at all.
+  const bool isBlock = isAt("BLOCK_RECORD") && !symbol::isLayoutBlockName(name);
+  const OdDbObjectId there = isBlock ? table.getAt(name) : OdDbObjectId();
+  const bool isRenamed = isBlock && (name.empty() || (there && nameOfObject(there) != name));
+  if (isRenamed) const_cast<OdString&>(record->getName()) = freeBlockName(name);
   auto added = table.add(std::move(record), handle);
+  if (isRenamed) filer_.redirect(NameOf::kBlock, textIn(items_, 2), added->objectId());
   if (!added && record) {
     // Something named it before: the record is there already.
     added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
@@ -537,6 +550,14 @@ OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) {
   return namedObject(database_, NameOf::kBlock, name, true);
 }
 
+OdString DrawingReader::freeBlockName(const OdString& name) {
+  if (name.empty()) return L"*U";  // the table gives it a number
+  OdString free;
+  for (int& i = copies_[name]; free.empty() || database_.getBlockTable()->has(free); ++i)
+    free = formatText(L"%s_%d", name, i + 2);
+  return free;
+}
+
 void DrawingReader::beginBlock() {
   const Head head = this->head();
   OdString name, path, comments;
@@ -555,14 +576,11 @@ void DrawingReader::beginBlock() {
   hasModel_ |= symbol::isModelSpaceName(name);
   block_ = open<OdDbBlockTableRecord>(head.owner, OdDb::kForWrite);
   if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
-  // Some programs tell "a" from "A", others write a block each time that they insert it.
-  if (block_ && !name.empty() && !block_->newIterator().done() && !symbol::isLayoutBlockName(name)) {
-    const bool isSame = name == block_->getName();
-    OdString free;
-    for (int& i = copies_[name]; free.empty() || database_.getBlockTable()->has(free); ++i)
-      free = formatText(L"%s_%d", name, i + 2);
-    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, free, true);
-    if (!isSame) filer_.redirect(NameOf::kBlock, textOf(*itemOf(items_, 2)), another);
+  const bool isFilled = block_ && !block_->newIterator().done();
+  if (!block_ || (isFilled && !name.empty() && !symbol::isLayoutBlockName(name))) {
+    const bool isSame = block_ && name == block_->getName();  // some programs write a block each time they insert it
+    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, freeBlockName(name), true);
+    if (!isSame) filer_.redirect(NameOf::kBlock, textIn(items_, 2), another);
     block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
   }
   if (block_) {

@@ -329,7 +329,7 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   if (record.isDependent()) flags |= kDependent | kResolved;
   const OdGePoint3d origin = record.origin();
   const double axes[] = {origin.x, origin.y, origin.z};
-  out_.text(2, record.getName());
+  filer_.wrString(2, record.getName());
   out_.integer(70, flags);
   out_.point(10, axes, 3);
   out_.text(3, record.getName());
