@@ -1,12 +1,15 @@
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_BoundedSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <IMeshTools_Parameters.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 
@@ -14,6 +17,7 @@
 #include <atomic>
 #include <thread>
 
+#include "geometry/trapezoids.h"
 #include "modeller/shapes.h"
 
 namespace {
@@ -28,6 +32,57 @@ double stepped(double deviation) {  // not anew for each step of the wheel
   return std::exp2(2 * std::floor(std::log2(deviation) / 2));
 }
 
+// Where another body touched a face in one point, that stays in it, and the kernel finds no triangles.
+void removeLonePoints(const TopoDS_Shape& body) {
+  for (TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
+    for (const TopoDS_Shape& point : pieces(face, TopAbs_VERTEX, TopAbs_EDGE)) {
+      face.Free(true);
+      BRep_Builder().Remove(face, point);
+      face.Free(false);
+    }
+  }
+}
+
+// Nor does it where outlines touch, since after rounding they cross. A flat face gets some here, between the corners
+// that its neighbours have.
+void fill(const TopoDS_Face& face, double deviation) {
+  std::vector<OdGePoint2dArray> outlines;
+  for (const TopoDS_Shape& wire : pieces(face, TopAbs_WIRE)) {
+    OdGePoint2dArray& outline = outlines.emplace_back();
+    for (BRepTools_WireExplorer edges(TopoDS::Wire(wire), face); edges.More(); edges.Next()) {
+      double from, until;
+      const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(edges.Current(), face, from, until);
+      Handle(Poly_PolygonOnTriangulation) corners;
+      Handle(Poly_Triangulation) neighbour;
+      TopLoc_Location place;
+      BRep_Tool::PolygonOnTriangulation(edges.Current(), corners, neighbour, place);
+      if (way.IsNull() || corners.IsNull()) return;
+      const int count = corners->NbNodes();
+      const bool isBack = edges.Current().Orientation() == TopAbs_REVERSED;
+      for (int i = 1; i < count; ++i) {
+        const gp_Pnt2d corner = way->Value(corners->Parameter(isBack ? count + 1 - i : i));
+        outline.append({corner.X(), corner.Y()});
+      }
+    }
+  }
+  const std::vector<Trapezoid> parts = trapezoidsOf(outlines);
+  if (parts.empty()) return;
+  const Handle(Poly_Triangulation) mesh = new Poly_Triangulation(4 * int(parts.size()), 2 * int(parts.size()), false);
+  mesh->Deflection(deviation);
+  TopLoc_Location place;
+  const Handle(Geom_Surface) plane = BRep_Tool::Surface(face, place);
+  int node = 0, triangle = 0;
+  for (const Trapezoid& part : parts) {
+    mesh->SetNode(++node, plane->Value(part.lowLeft, part.low));
+    mesh->SetNode(++node, plane->Value(part.lowRight, part.low));
+    mesh->SetNode(++node, plane->Value(part.highRight, part.high));
+    mesh->SetNode(++node, plane->Value(part.highLeft, part.high));
+    mesh->SetTriangle(++triangle, {node - 3, node - 2, node - 1});
+    mesh->SetTriangle(++triangle, {node - 3, node - 1, node});
+  }
+  BRep_Builder().UpdateFace(face, mesh);
+}
+
 // Triangles are kept inside the shape; a finer mesh replaces a coarser one. The kernel takes ages for very fine ones,
 // and for surfaces that bend sharply: so its triangles follow the outlines of the faces, and are divided within.
 void meshed(const ModelBody& body, double deviation) {
@@ -37,10 +92,17 @@ void meshed(const ModelBody& body, double deviation) {
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
   body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
   try {
+    removeLonePoints(body.shape);
     IMeshTools_Parameters wanted;
     wanted.Deflection = deviation, wanted.Angle = 0.35, wanted.ControlSurfaceDeflection = false;
     wanted.MinSize = deviation / 100;  // else thin pipes end with two corners
     BRepMesh_IncrementalMesh(body.shape, wanted);
+    for (const TopoDS_Shape& one : pieces(body.shape, TopAbs_FACE)) {
+      const TopoDS_Face& face = TopoDS::Face(one);
+      TopLoc_Location place;
+      if (BRep_Tool::Triangulation(face, place).IsNull() && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane)
+        fill(face, deviation);
+    }
   } catch (const Standard_Failure&) {  // the faces that have none yet stay away
   }
 }

@@ -409,6 +409,19 @@ TEST(Modeller, ShowsBodies) {
   EXPECT_EQ(lines.size(), 12u);
 }
 
+// A point of one body that only touches the other, and a round outline that touches the edge of its face.
+TEST(Modeller, ShowsAllFacesOfBodiesThatTouch) {
+  Modeller& m = modeller();
+  const BodyShape hollow = m.combine(m.box(30, 10, 30), {moved(m.sphere(20), {5, 0, 10})}, BodyOperation::kSubtract);
+  const OdGeMatrix3d upright = OdGeMatrix3d::rotation(OdaPI / 2, OdGeVector3d::kXAxis);
+  const BodyShape pierced = m.combine(m.box(50, 20, 50), {moved(m.transformed(m.torus(35, 5), upright), {15, -5, -20})},
+                                      BodyOperation::kUnite);
+  for (const BodyShape& body : {hollow, pierced}) {
+    ASSERT_TRUE(body) << m.error();
+    for (const BodyTriangles& face : m.triangles(body, 0)) EXPECT_FALSE(face.faces.empty());
+  }
+}
+
 TEST(Modeller, StretchesBodies) {
   Modeller& m = modeller();
   OdGeMatrix3d wide;
