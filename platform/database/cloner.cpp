@@ -282,6 +282,7 @@ std::vector<OdDbObjectId> Cloner::contentsOf(OdDbObjectId source) const {
     for (OdDbObjectId id : block->newIterator()) contents.push_back(id);
   } else if (auto* dictionary = objectAs<OdDbDictionary>(source)) {
     for (const auto& [name, id] : dictionary->entries()) {
+      if (objectOf(id)->ownerId() != source) continue;  // files may name a layer or a block there
       // What a layer looks like in a viewport comes along with that.
       if (!isLayerOverride(name) || from_ == &to_) contents.push_back(id);
     }

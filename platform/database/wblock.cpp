@@ -100,7 +100,8 @@ class Excerpt {
     if (auto table = open<OdDbSymbolTable>(container)) {
       for (OdDbObjectId id : table->newIterator()) ids.push_back(id);
     } else if (auto dictionary = open<OdDbDictionary>(container)) {
-      for (auto& [name, id] : dictionary->entries()) ids.push_back(id);
+      for (auto& [name, id] : dictionary->entries())
+        if (open<OdDbObject>(id)->ownerId() == container) ids.push_back(id);
     }
     const OdDbObjectId place = cloner_.counterpart(container);
     take(cloner_.run());

@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
@@ -222,8 +223,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
 
 bool readStandard(const OdString& path, const WantedLayer& isWanted, std::vector<StandardEntry>& entries) {
   OdDbDatabase drawing(false, true);
-  const OdResult result = equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfIn(path) : drawing.readDwgFile(path);
-  if (result != eOk) return false;
+  if (readDrawingFile(drawing, path) != eOk) return false;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer->isDependent()) continue;

@@ -7,6 +7,7 @@
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
@@ -460,8 +461,7 @@ int kvStartLayerStateCmd() { return CKvLayerstateCmd().execute() == RTNORM; }
 
 bool importStatesOfDrawing(const OdString& path, CWnd* parent) {
   OdDbDatabase source(false, true);
-  const OdResult read = equalNoCase(fileExtension(path), L".dxf") ? source.dxfIn(path) : source.readDwgFile(path);
-  if (read != eOk) {
+  if (readDrawingFile(source, path) != eOk) {
     showMessage(parent, badDrawingTitle, badDrawing, {}, closeCaption, formatText(badDrawingName, shownPath(path)));
     return false;
   }

@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "database/layout.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -99,8 +100,7 @@ HostStatus askAtCommandLine(const OdDbDatabase& source, const OdString& path) {
 HostStatus readTemplate(const OdString& path, bool withDialog) {
   OdDbDatabase source(false, true);
   OdString problem;
-  const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
-  if ((isDxf ? source.dxfIn(path, &problem) : source.readDwgFile(path, &problem)) != eOk) {
+  if (readDrawingFile(source, path, &problem) != eOk) {
     kvutPrintf(Text{8800148, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
     noteRefusal();
     return RTERROR;

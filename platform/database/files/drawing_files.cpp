@@ -241,9 +241,7 @@ OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
 }
 
 OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) {
-  const FileBytes file(path);
-  const OdResult result = resultOf(file, path);
-  return result ? result : readDxf(*this, path, file.all(), problem);
+  return readDrawingFile(*this, path, problem);
 }
 
 OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* problem) {
