@@ -156,7 +156,8 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
   return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
 }
 
-// The key of a scale only tells its place in the list. Where another number has its name there the copy gets a free one.
+// The key of a scale only tells its place in the list. Where another number has its name there the copy gets a free
+// one.
 OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
   const auto* dictionary = objectAs<OdDbDictionary>(owner);
   const auto scales = dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>();
@@ -314,16 +315,23 @@ OdDbObjectId Cloner::standIn(OdDbObjectId id) const {
   return {};
 }
 
+// Records of tables and entries of dictionaries. Each drawing has its own model, sheets, views, properties and
+// settings, though: nothing takes them along by pointing at them.
+bool Cloner::comesByPointer(OdDbObjectId id) const {
+  const OdDbObject* source = objectOf(id);
+  const OdDbObjectId place = source ? source->ownerId() : OdDbObjectId();
+  if (objectAs<OdDbDictionary>(place))  // properties and settings lie in the first one, beside other dictionaries
+    return place != from_->getNamedObjectsDictionaryId() || source->isKindOf(OdDbDictionary::desc());
+  if (!objectAs<OdDbSymbolTable>(place) || !source->isKindOf(OdDbSymbolTableRecord::desc())) return false;
+  const auto* block = objectAs<OdDbBlockTableRecord>(id);
+  return place != from_->getViewTableId() && place != from_->getViewportTableId() && !(block && block->isLayout());
+}
+
 // Named things come along, with what they lie in; entities only when they were asked for.
 Steps Cloner::bring(OdDbObjectId id) {
   std::vector<OdDbObjectId> way;
   for (; !standIn(id); id = objectOf(id)->ownerId()) {
-    const OdDbObject* source = objectOf(id);
-    const OdRxClass* home = source ? source->ownerId().objectClass() : nullptr;
-    if (!home || !(home->isDerivedFrom(OdDbSymbolTable::desc()) || home->isDerivedFrom(OdDbDictionary::desc())))
-      co_return;
-    const auto* block = objectAs<OdDbBlockTableRecord>(id);
-    if (block && block->isLayout()) co_return;  // the model and the sheets of two drawings are never the same
+    if (!comesByPointer(id)) co_return;
     way.push_back(id);
   }
   for (OdDbObjectId place = standIn(id); place && !way.empty(); way.pop_back()) {

@@ -40,6 +40,7 @@ class Cloner {
   Steps::Pause before(Steps other);  // whoever yields this goes on when the other one is done
   Steps plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   Steps bring(OdDbObjectId source);
+  bool comesByPointer(OdDbObjectId source) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
   OdDbObjectId standIn(OdDbObjectId source) const;  // that is there or planned
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;

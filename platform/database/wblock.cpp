@@ -159,7 +159,8 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock() const {
     excerpt.addEntities(block, excerpt.addBlock(formatText(L"*Paper_Space%d", number++).c_str()));
   }
   for (OdDbObjectId table : {getUCSTableId(), getViewTableId(), getViewportTableId()}) excerpt.addContents(table);
-  for (auto& [name, id] : getNamedObjectsDictionary()->entries()) {
+  excerpt.addContents(getNamedObjectsDictionaryId());
+  for (auto& [name, id] : getNamedObjectsDictionary()->entries()) {  // also of dictionaries that were there before
     if (!equalNoCase(name, L"ACAD_LAYOUT")) excerpt.addContents(id);
   }
   return excerpt.finish(true);

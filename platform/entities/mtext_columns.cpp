@@ -120,14 +120,14 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
     info.insert(info.end(), {{1070, 50}, {1070, int(columns.heights.size())}});
     for (double height : columns.heights) info.emplace_back(1040, height);
   }
-  OdResBufList others = {{1070, 47}, {1070, count}};
+  OdResBufList others = {{1070, 47}, {1070, int(parts.size())}};  // empty columns need no text
   const OdGeVector3d step = whole->direction() * ((columns.width + columns.gutter) * (columns.reversed ? -1 : 1));
-  for (int i = 0; i < count; ++i) {
+  for (size_t i = 0; i < parts.size(); ++i) {
     auto text = cloneOf(*whole);
     text->setColumnType(OdDbMText::kNoColumns), text->setColumns({});
-    text->setContents(size_t(i) < parts.size() ? parts[size_t(i)] : OdString());
-    text->setWidth(columns.width), text->setLocation(whole->location() + step * i);
-    if (i) others.emplace_back(1005, OdDbHandle(nextHandle + uint64_t(i) - 1).ascii());
+    text->setContents(parts[i]);
+    text->setWidth(columns.width), text->setLocation(whole->location() + step * double(i));
+    if (i) others.emplace_back(1005, OdDbHandle(nextHandle + i - 1).ascii());
     texts.push_back(std::move(text));
   }
   OdResBufList data = whole->xData(application);

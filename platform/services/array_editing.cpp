@@ -7,6 +7,7 @@
 #include "blocks/associative_array.h"
 #include "blocks/block_reference.h"
 #include "blocks/exploded_contents.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -17,6 +18,8 @@
 namespace {
 
 constexpr wchar_t stateKey[] = L"TARN_ARRAY_EDITING";
+constexpr Text newStayOutside{
+    0, L"\nNew objects stay outside the array: this drawing was opened while the array was being edited."};
 
 // What is being edited, as the drawing keeps it.
 struct Edited {
@@ -44,9 +47,13 @@ struct Edited {
   Edited() = default;
 };
 
-std::optional<Edited> editedIn(const OdDbDatabase& database) {
+OdDbObjectId stateOf(const OdDbDatabase& database) {
   const auto names = database.getNamedObjectsDictionary();
-  const auto state = names ? names->getAt<OdDbXrecord>(stateKey, OdDb::kForRead) : Opened<OdDbXrecord>();
+  return names ? names->getAt(stateKey) : OdDbObjectId();
+}
+
+std::optional<Edited> editedIn(const OdDbDatabase& database) {
+  const auto state = open<OdDbXrecord>(stateOf(database));
   if (!state) return {};
   Edited edited(state->rbChain());
   return edited.array.isResident() ? std::optional(edited) : std::nullopt;
@@ -59,12 +66,11 @@ void forget(OdDbDatabase& database) {
   if (auto record = open<OdDbXrecord>(state, OdDb::kForWrite)) record->erase();
 }
 
-// What is newer than all that the editing began with belongs to the array, too, if it is wanted there.
+// What was drawn since the editing began belongs to the array, too, if it is wanted there.
 OdDbObjectIdArray contentsOf(const OdDbDatabase& database, const Edited& edited, bool withNew) {
   std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
   objects.erase(edited.array);  // a file may name anything
-  OdDbHandle begin = std::max(database.getNamedObjectsDictionary()->getAt(stateKey).handle(), edited.array.handle());
-  for (OdDbObjectId id : objects) begin = std::max(begin, id.handle());
+  const OdDbHandle begin = stateOf(database).handle();
   OdDbObjectIdArray ids;
   if (auto space = open<OdDbBlockTableRecord>(open<OdDbBlockReference>(edited.array)->ownerId())) {
     for (OdDbObjectId id : space->newIterator())
@@ -115,6 +121,8 @@ CLmArrayEditing* CLmArrayEditing::current(bool create) {
   return services.of(kvDocManagerPtr()->curDocument(), create);
 }
 
+CLmArrayEditing::CLmArrayEditing(OdDbDatabase& database) : database_(database), openedWith_(stateOf(database)) {}
+
 bool CLmArrayEditing::isEditing() const { return editedIn(database_).has_value(); }
 
 OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDbObjectIdArray& objects) {
@@ -151,9 +159,11 @@ OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDb
 OdResult CLmArrayEditing::closeEditing(bool save) {
   const std::optional<Edited> edited = editedIn(database_);
   if (!edited) return eNotApplicable;
-  if (edited->objects.isEmpty()) save = false;  // nothing tells what belongs to the item
+  const bool wasOpened = stateOf(database_) == openedWith_;  // nothing tells what new objects were drawn for
+  if (save && wasOpened) kvutPrintf(newStayOutside);
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save);
+  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save && !wasOpened);
+  if (objects.isEmpty() && wasOpened) save = false;  // new ones may be meant to take their place
   forget(database_);
   endPlaceholder(*edited);
   if (save && objects.isEmpty()) {

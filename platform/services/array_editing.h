@@ -1,6 +1,7 @@
 // Editing the source objects of an associative array in place: an item's objects become plain ones for as long as it
 // takes, and go back into the array at the end, together with what was drawn meanwhile. Without saving only they go.
-// The state stands in the drawing: undo takes it back, and a saved drawing is opened with it.
+// The state stands in the drawing: undo takes it back, and a saved drawing is opened with it. Then new objects stay
+// outside the array: whoever drew them may not know of it.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
@@ -12,7 +13,7 @@ class CLmArrayEditing {
  public:
   // Of the current document. Null without one, and where there is none yet and none is to be made.
   static CLmArrayEditing* current(bool create);
-  explicit CLmArrayEditing(OdDbDatabase& database) : database_(database) {}
+  explicit CLmArrayEditing(OdDbDatabase& database);
 
   bool isEditing() const;
   // The path leads from the item to the array; the objects are those that the item shows.
@@ -32,6 +33,7 @@ class CLmArrayEditing {
 
  private:
   OdDbDatabase& database_;
+  const OdDbObjectId openedWith_;  // the state that the drawing had then
   OdDbObjectId selected_;
   int arrayType_ = 0, changes_ = 0;
   bool interactive_ = true;

@@ -163,6 +163,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
   void subAppended() override;
+  void subErase(bool erasing) override;
   void subClose() override;
   void modified(const OdDbObject* notifier) override;
   void erased(const OdDbObject* notifier, bool erasing) override;

@@ -577,6 +577,13 @@ void OdDbTable::updateBlock() {
   }
 }
 
+// Its picture goes along, whatever else names the block; but copies may show it, too.
+void OdDbTable::subErase(bool erasing) {
+  OdDbBlockReference::subErase(erasing);
+  const auto block = open<OdDbBlockTableRecord>(blockTableRecord(), OdDb::kForWrite, kOpenErased);
+  if (block && block->isAnonymous() && !(erasing && block->getBlockReferenceIds().length())) block->erase(erasing);
+}
+
 // Copies of a table show the same block until one of them changes.
 OdDbObjectId OdDbTable::ownBlock() {
   OdDbObjectIdArray contents;

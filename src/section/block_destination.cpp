@@ -10,6 +10,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
@@ -72,18 +73,23 @@ HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray ent
   return RTERROR;
 }
 
-OdDbObjectId askBlockToReplace(const BlockQuestion& question) {
-  OdDbObjectId id, block;
-  // Tables and drawings from elsewhere keep what they show.
-  const auto showsOwnBlock = [&](OdDbObjectId picked) {
-    const auto* type = picked.objectClass();
-    if (type == OdDbBlockReference::desc() || type == OdDbMInsertBlock::desc()) {
-      block = open<OdDbBlockReference>(picked)->blockTableRecord();
-      if (const auto record = open<OdDbBlockTableRecord>(block); record && !record->isFromExternalReference())
-        return true;
-    }
-    return kvutPrintf(question.wrongObject), false;
+// Tables, sheets and drawings from elsewhere keep what they show.
+bool mayBeReplaced(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const auto isInsertion = [](OdDbObjectId shower) {
+    const auto* type = shower.objectClass();
+    return type == OdDbBlockReference::desc() || type == OdDbMInsertBlock::desc();
   };
-  return pickObject({question.ask, question.wrongObject}, showsOwnBlock, id) == Picked::kObject ? block
-                                                                                                : OdDbObjectId();
+  return block && !block->isLayout() && !belongsToReference(*block) &&
+         std::ranges::any_of(block->getBlockReferenceIds(), isInsertion);
+}
+
+OdDbObjectId askBlockToReplace(const BlockQuestion& question) {
+  const auto blockOf = [](OdDbObjectId picked) { return open<OdDbEntity>(picked)->blockTableRecord(); };
+  const auto isUsable = [&](OdDbObjectId picked) {
+    return mayBeReplaced(blockOf(picked)) || (kvutPrintf(question.wrongObject), false);
+  };
+  OdDbObjectId id;
+  const bool isPicked = pickObject({question.ask, question.wrongObject}, isUsable, id) == Picked::kObject;
+  return isPicked ? blockOf(id) : OdDbObjectId();
 }

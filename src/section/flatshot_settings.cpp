@@ -86,7 +86,7 @@ FlatShotSettings::FlatShotSettings() {
     if (item.type == 311 && bytes) visible.color = colorOf(*bytes, visible.color);
     if (item.type == 312 && bytes) hidden.color = colorOf(*bytes, hidden.color);
     if (const OdDbObjectId found = idOf(item)) {
-      if (item.type == 331) destination.block = found;
+      if (item.type == 331 && mayBeReplaced(found)) destination.block = found;
       if (item.type == 332) visible.linetype = found;
       if (item.type == 333) hidden.linetype = found;
     }

@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/id_mapping.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/view_records.h"
 #include "tests/database/dot.h"
 
 namespace {
@@ -156,14 +158,38 @@ TEST(Wblock, NewDrawingsHoldWhatIsUsed) {
   EXPECT_EQ(some->insbase(), OdGePoint3d(1, 2, 3));
 }
 
-TEST(Wblock, TakesNoSheetAlongThatSomethingShows) {
+TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   OdDbDatabase from;
-  const OdDbObjectId sheet = from.getPaperSpaceId(), shown = addReference(from.getModelSpaceId(), sheet);
-  open<OdDbBlockTableRecord>(sheet, OdDb::kForWrite)->appendOdDbEntity(std::make_unique<Dot>(7));
-  const auto some = from.wblock({shown}, {});
+  const auto record = [] { return std::make_unique<OdDbXrecord>(); };
+  auto view = std::make_unique<OdDbViewTableRecord>();
+  view->setName(L"Kitchen");
+  const auto layers = from.getLayerTable(OdDb::kForWrite);
+  layers->createExtensionDictionary();  // of layer states
+  const OdDbObjectId dot = addDot(from, 1), material = from.getMaterialDictionary()->entries().front().id;
+  open<Dot>(dot, OdDb::kForWrite)->createExtensionDictionary();
+  auto data = open<OdDbDictionary>(open<Dot>(dot)->extensionDictionary(), OdDb::kForWrite)->setAt(L"DATA", record());
+  data->setFromRbChain({
+      idGroup(340, material),
+      idGroup(340, from.getNamedObjectsDictionary(OdDb::kForWrite)->setAt(L"DWGPROPS", record())->objectId()),
+      idGroup(340,
+              open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite)->setAt(L"S", record())->objectId()),
+      idGroup(340, from.getSymbolTable(from.getViewTableId(), OdDb::kForWrite)->add(std::move(view))->objectId()),
+      idGroup(340, from.getPaperSpaceId()),
+  });
+  data.close();
+  const auto some = from.wblock({dot}, {});
   ASSERT_TRUE(some);
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(some->getPaperSpaceId())->newIterator())
-    EXPECT_NE(id.objectClass(), Dot::desc());
+  const OdDbObjectId copy = *open<OdDbBlockTableRecord>(some->getModelSpaceId())->newIterator();
+  const auto copied =
+      open<OdDbDictionary>(open<Dot>(copy)->extensionDictionary())->getAt<OdDbXrecord>(L"DATA", OdDb::kForRead);
+  std::vector<OdDbObjectId> kept;
+  for (const OdResBuf& item : copied->rbChain())
+    if (const OdDbObjectId id = idOf(item)) kept.push_back(id);
+  ASSERT_EQ(kept.size(), 1);
+  EXPECT_EQ(nameOfObject(kept.front()), nameOfObject(material));
+  const auto whole = from.wblock();
+  ASSERT_TRUE(whole);
+  EXPECT_TRUE(whole->getNamedObjectsDictionary()->has(L"DWGPROPS"));
 }
 
 TEST(Insert, ADrawingBecomesABlockOrReplacesOne) {

@@ -45,6 +45,7 @@ TEST_F(TextColumns, StayInEveryVersion) {
     double height;
   } cases[] = {
       {L"one two three four five six seven eight nine ten", OdDbMText::kStaticColumns, {3, 12, 3, {}, false}, 9},
+      {L"short", OdDbMText::kStaticColumns, {40, 12, 3, {}, false}, 9},
       {L"\\H0.5x;a {\\C1;red\\Pred {\\H2x;large words\\Pin} here}\\Pend",
        OdDbMText::kDynamicColumns,
        {0, 15, 1, {}, false},
