@@ -217,12 +217,12 @@ class ChainOffset {
     if (from.isEqualTo(to, OdGeTol(tol_)) || first.in.isCodirectionalTo(second.out, sameWay)) return;
     const double turn = first.in.crossProduct(second.out).dotProduct(normal_);
     const bool gap = turn * distance_ < 0 || first.in.dotProduct(second.out) < -1 + 1e-9;
-    if (gap && corner_ == OdGeOffsetCorner::extend && extend(before, behind, corner, from, to)) return;
-    if (gap && corner_ == OdGeOffsetCorner::chamfer) chamfered_.append(corner);
-    // Around the corner; on the inner side of a bend it serves only where a neighbour has gone.
     const OdGeVector3d arm = from - corner;
     const double sweep = arm.angleTo(to - corner, normal_);
     const bool isCusp = std::abs(sweep - OdaPI) < 1e-6;  // it turns straight back: the arc leads around its tip
+    if (gap && !isCusp && corner_ == OdGeOffsetCorner::extend && extend(before, behind, corner, from, to)) return;
+    if (gap && corner_ == OdGeOffsetCorner::chamfer) chamfered_.append(corner);
+    // Around the corner; on the inner side of a bend it serves only where a neighbour has gone.
     const bool clockwise = isCusp ? distance_ > 0 : sweep > OdaPI;
     raw_.append(std::make_unique<OdGeCircArc3d>(corner, clockwise ? -normal_ : normal_, arm, std::abs(distance_), 0,
                                                 clockwise ? Oda2PI - sweep : sweep));
