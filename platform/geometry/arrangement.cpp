@@ -169,7 +169,7 @@ void Arrangement::findCuts(size_t firstNew) {
     if (i < firstNew) continue;
     OdArray<OdGeMeeting2d> found;
     meetItself(shapeOf(sources_[i]), weld_, found, [this](size_t found) { lookAround(found); });
-    for (const auto& m : found) cut(int(i), m.t1, m.point);
+    for (const auto& m : found) cut(int(i), m.t1, m.point), curves_[sources_[i].curve].crossings.append(m.t1);
     poll_();
   }
   const EdgeTree tree(std::move(entries));
@@ -258,12 +258,17 @@ void Arrangement::cutWhereTheyMeet(int a, int b) {
   if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
 }
 
-// Curves that share a stretch part where one of them ends, or where it changes its formula.
+// Curves that share a stretch part where one of them ends, or where it changes its formula. Where one crosses itself,
+// it crosses the other, too.
 void Arrangement::cutWhereTheyPart(int a, int b) {
   const PlanarShape shape = shapeOf(sources_[a]), other = shapeOf(sources_[b]);
   OdGeDoubleArray places{shape.lo, shape.hi};
-  if (shape.kind == PlanarShape::nurbs) places = shape.data->knots.distinct();
+  if (shape.kind == PlanarShape::nurbs) {
+    places = shape.data->knots.distinct();
+    places.append(curves_[sources_[a].curve].crossings);
+  }
   for (double t : places) {
+    poll_();
     if (t < shape.lo || t > shape.hi) continue;
     OdGePoint2d p = t == shape.lo ? shape.ends[0] : t == shape.hi ? shape.ends[1] : shape.evaluate(t);
     double there = other.closestTo(p);

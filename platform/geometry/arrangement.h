@@ -43,7 +43,8 @@ class Arrangement {
   struct Curve {
     OdGeCurve2dPtr curve;
     PlanarShape shape;
-    double least, most;  // how near to its centre a conic comes, and how far it goes
+    double least, most;           // how near to its centre a conic comes, and how far it goes
+    OdGeDoubleArray crossings{};  // where a spline meets itself
   };
   struct Cut {
     int source;
