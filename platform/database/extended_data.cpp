@@ -10,7 +10,8 @@
 #include "database/symbol_tables.h"
 
 void registerApplication(OdDbDatabase* database, const OdString& name) {
-  namedObject(*database, NameOf::kRegApp, name, true);
+  const bool hasTable = !database->getRegAppTableId().isNull();  // in a file it comes behind the layers
+  namedObject(*database, NameOf::kRegApp, name, hasTable);
 }
 
 static bool startsApplication(const OdResBuf& item) { return item.type == 1001; }

@@ -523,10 +523,12 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   const OdString name = record->getName();
   hasModel_ |= symbol::isModelSpaceName(name);
   const OdDbHandle handle = freeHandle(head.handle);
-  // Some programs tell "a" from "A", or give a block no name at all.
+  // Some programs tell "a" from "A", or give a block no name at all. Who only names one may spell it as he likes.
   const bool isBlock = isAt("BLOCK_RECORD") && !symbol::isLayoutBlockName(name);
   const OdDbObjectId there = isBlock ? table.getAt(name) : OdDbObjectId();
-  const bool isRenamed = isBlock && (name.empty() || (there && nameOfObject(there) != name));
+  const bool isAnother = there && nameOfObject(there) != name &&
+                         std::ranges::find(filer_.names(), there, &FileReader::Name::id) == filer_.names().end();
+  const bool isRenamed = isBlock && (name.empty() || isAnother);
   if (isRenamed) const_cast<OdString&>(record->getName()) = freeBlockName(name);
   auto added = table.add(std::move(record), handle);
   if (isRenamed) filer_.redirect(NameOf::kBlock, textIn(items_, 2), added->objectId());

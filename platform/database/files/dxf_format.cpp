@@ -578,7 +578,11 @@ bool DxfInput::readTextGroup() {
   } else if (kind == DxfValue::kHandle) {
     uint64_t handle = 0;
     group_.kind = DxfItem::kHandle;
-    if (!isBlank && !takeNumber(line, handle, 16)) return fail();
+    if (!isBlank && !takeNumber(line, handle, 16)) {
+      if (type_ != "DIMSTYLE") return fail();
+      group_.kind = DxfItem::kText, group_.text = line.data();  // some programs name its text style and arrows
+      return true;
+    }
     group_.integer = int64_t(handle);
   } else {
     group_.kind = DxfItem::kInteger;
