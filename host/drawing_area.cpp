@@ -220,10 +220,14 @@ void DrawingArea::release(CPoint at) {
 // From a file manager: one drawing is inserted where it is dropped.
 void DrawingArea::OnDropFiles(const DroppedFiles& files) {
   if (session().isBusy() || !curDatabase()) return;
-  if (files.paths.size() > 1) return void(startWithDropped(L"OPEN", files));
+  if (files.paths.size() > 1) return openDropped(files);
+  const std::vector<OdString> drawings = droppedDrawings(files);
+  if (drawings.empty()) return;
   goToViewportAt(files.point);
   moveTo(files.point);
-  if (startWithDropped(L"-INSERT", files)) session().input.click(pointAt(files.point));
+  startCommand(L"-INSERT\n");
+  session().input.answer(drawings[0]);
+  session().input.click(pointAt(files.point));
 }
 
 static constexpr Text changedViewport{0, L"View in the viewport"};

@@ -111,19 +111,25 @@ void startCommand(const OdString& typed) {
   session().input.type(typed);
 }
 
-bool startWithDropped(const wchar_t* command, const DroppedFiles& files) {
-  constexpr const wchar_t* drawings[] = {L".dwg", L".dxf", L".dwt"};
-  OdString typed;
+std::vector<OdString> droppedDrawings(const DroppedFiles& files) {
+  std::vector<OdString> drawings;
   for (const OdString& path : files.paths) {
     const OdString extension = fileExtension(path);
-    if (std::ranges::none_of(drawings, [&](const wchar_t* one) { return equalNoCase(extension, one); }))
+    if (equalNoCase(extension, L".dwg") || equalNoCase(extension, L".dxf") || equalNoCase(extension, L".dwt"))
+      drawings.push_back(shownPath(path));
+    else
       CommandArea::current()->remark(
           formatText(Text{0, L"%s is no drawing. ATTACH shows pictures and pages."}, fileName(path)));
-    else if (path.find_first_of(L"\r\n") == path.npos)
-      typed += OdString(command) + L"\n" + shownPath(path) + L"\n";
   }
-  if (!typed.empty()) startCommand(typed);
-  return !typed.empty();
+  return drawings;
+}
+
+void openDropped(const DroppedFiles& files) {
+  startCommand({});
+  for (const OdString& drawing : droppedDrawings(files)) {
+    session().input.paste(L"OPEN\n", false);  // goes on in the drawing that was opened before
+    session().input.answer(drawing);
+  }
 }
 
 bool isForPalette(const MSG& message) {

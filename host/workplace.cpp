@@ -144,7 +144,7 @@ void Workplace::watchDrops(const MSG* m) {
 }
 
 void Workplace::OnDropFiles(const DroppedFiles& files) {
-  if (!session().isBusy()) startWithDropped(L"OPEN", files);
+  if (!session().isBusy()) openDropped(files);
 }
 
 // A star marks what isn't saved.

@@ -12,12 +12,6 @@ void InputQueue::type(std::wstring_view characters) {
   typeInto(items_, characters);
 }
 
-void InputQueue::typeNext(std::wstring_view characters) {
-  ++received_;
-  items_.push_front({true, {}});
-  items_.front().answer.text = characters;
-}
-
 void InputQueue::paste(std::wstring_view characters, bool isOfCommand) {
   ++received_;
   items_.push_back({true, {}, false, isOfCommand ? Item::kForCommand : Item::kYes});
@@ -70,6 +64,12 @@ void InputQueue::runMacro(std::wstring_view macro) {
 void InputQueue::add(Answer answer) {
   ++received_;
   items_.push_back({false, std::move(answer)});
+}
+
+void InputQueue::answer(const OdString& text) {
+  ++received_;
+  items_.push_back({false, {}, false, Item::kYes});
+  items_.back().answer.text = text, items_.back().answer.isLiteral = true;
 }
 
 // Length of an expression in brackets, or 0 while its end is missing.
@@ -156,6 +156,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     } else {
       length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n");
       if (length == text.npos && last) return {};
+      if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
     }
     Answer answer;
     answer.text = text.substr(0, length);

@@ -465,7 +465,9 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
   if (status != RTNORM) {
     tellFailed(kFailedOtherwise);
     if (status == RTKWORD && !session_.running.empty()) {  // whoever types a word has done with the window
-      session_.input.answerNext({Answer::kText, session_.typed, {}, {}, {}, 0});
+      Answer word;
+      word.text = session_.typed, word.isLiteral = true;  // an expression would have told its value by now
+      session_.input.answerNext(word);
       return Next::kAsk;
     }
     if (status == RTKWORD) return status_ = RTKWORD, Next::kDone;

@@ -6,6 +6,7 @@
 #include "block/insertion.h"
 #include "block/new_block_name.h"
 #include "controls/command_file_dialog.h"
+#include "core/held.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -60,11 +61,29 @@ static HostStatus listDefinedBlocks() {
   return RTNONE;
 }
 
+static bool isThere(const OdString& name) {
+  return isBlockDefined(name) || isFileOnSearchPath(isDrawingFile(name) ? name : OdString(name + L".dwg"));
+}
+
 // The last block, unless it was renamed, or inserted into another drawing.
 static OdString usualBlock() {
-  const OdString last = getInsName(), name = OdString(last).trimLeft(L"*");
-  const OdString file = isDrawingFile(name) ? name : OdString(name + L".dwg");
-  return isBlockDefined(name) || isFileOnSearchPath(file) ? last : OdString();
+  const OdString last = getInsName();
+  return isThere(OdString(last).trimLeft(L"*")) ? last : OdString();
+}
+
+// "Door 1,2 1 1 0": behind the name of a block that is there the line may go on with a point or an option. "Door 2" is
+// another block. Tabs stand between the cells of a spreadsheet.
+static size_t lengthOfName(std::wstring_view line) {
+  constexpr const wchar_t* blanks = L" \t";
+  const auto name = [&](size_t end) { return OdString(line.substr(0, end)).trimLeft(L"* \t").trim(); };
+  if (isThere(name(line.size()))) return line.size();
+  for (size_t blank = line.find_last_of(blanks); blank != line.npos && blank;
+       blank = line.find_last_of(blanks, blank - 1)) {
+    const std::wstring_view rest = line.substr(blank + 1), next = rest.substr(0, rest.find_first_of(blanks));
+    const bool goesOn = next.find(L',') != next.npos || (next.size() == 1 && std::iswalpha(wint_t(next[0])));
+    if (goesOn && isBlockDefined(name(blank))) return blank;
+  }
+  return line.size();
 }
 
 int CKvSubInsertCmd::execute() {
@@ -73,7 +92,9 @@ int CKvSubInsertCmd::execute() {
   const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, shown);
   for (;;) {
     OdString answer;
+    Held nameOnly(session().input.lengthOfAnswer, &lengthOfName);
     if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
+    nameOnly.end();
     answer.trim().trim(L"\"").trim();
     if (answer.empty()) answer = usual;
     if (!answer.empty()) return insertAnswer(answer);
@@ -86,23 +107,6 @@ HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
   return HostStatus(execute());
 }
 
-// "Door 1,2 1 1 0": behind the name of a block that is there the line may go on with a point or an option. "Door 2" is
-// another block. Tabs stand between the cells of a spreadsheet.
-static void takeNameOnly(OdString& answer) {
-  constexpr const wchar_t* blanks = L" \t";
-  if (isBlockDefined(answer)) return;
-  for (size_t blank = answer.find_last_of(blanks); blank != answer.npos && blank;
-       blank = answer.find_last_of(blanks, blank - 1)) {
-    const OdString name = OdString(answer.substr(0, blank)).trim();
-    const OdString rest(answer.substr(blank + 1)), next(rest.substr(0, rest.find_first_of(blanks)));
-    const bool goesOn = next.find(L',') != next.npos || (next.size() == 1 && std::iswalpha(wint_t(next[0])));
-    if (!goesOn || !isBlockDefined(name)) continue;
-    session().feed().typeNext(rest + L"\n");
-    answer = name;
-    return;
-  }
-}
-
 // ? lists, ~ asks for a file, *name inserts the parts, name=file makes a block of the file.
 HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   if (answer.find(L'|') != OdString::npos) return refuse(dependentBlock);
@@ -111,7 +115,6 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   const bool explode = answer[0] == L'*';
   if (explode) answer = OdString(answer.mid(1)).trim();
   answer = withDriveRoot(answer);
-  takeNameOnly(answer);
 
   if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos && !isFileOnSearchPath(answer)) {
     const OdString name = OdString(answer.substr(0, equals)).trim(),

@@ -6,6 +6,7 @@
 #include "database/symbol_tables.h"
 #include "editor/lisp.h"
 #include "editor/refusal.h"
+#include "editor/selection.h"
 
 namespace {
 
@@ -113,6 +114,17 @@ TEST_F(Commands, WhatIsPastedIntoAQuestionIsOnlyAnAnswer) {
     EXPECT_EQ(std::exchange(points, 0), 2);
     curDatabase()->undoSteps(1);
   }
+}
+
+TEST_F(Commands, ExpressionsPastedBehindTheCornerOfAWindowAreNone) {
+  command(L"PICK", 0, [] {
+    SelectionSet found;
+    kvedSSGet(L"", found);
+  });
+  type(L"PICK\n");
+  document->input().paste(L"5,5\n(command \"MAKELAYERS\" \"a\" \"\")\n", true);
+  runAll();
+  EXPECT_FALSE(hasLayer(L"a"));
 }
 
 TEST_F(Commands, RunInsidePrompts) {
@@ -239,10 +251,27 @@ TEST(InputQueue, TheRestOfAPasteGoesToTheDrawingThatComesForward) {
   auto* documents = kvDocManagerPtr();
   KvApDocument* first = documents->open(std::make_unique<OdDbDatabase>(), L"First");
   first->input().paste(L"ERASE ALL\n", false);
+  first->input().answer(L"b.dxf");
   first->input().type(L"ZOOM ");
   KvApDocument* second = documents->open(std::make_unique<OdDbDatabase>(), L"Second");
   EXPECT_EQ(second->input().take(AnswerEnd::kLine)->text, L"ERASE ALL");
+  EXPECT_EQ(second->input().take(AnswerEnd::kLine)->text, L"b.dxf");
   EXPECT_TRUE(second->input().empty());
   EXPECT_EQ(first->input().take(AnswerEnd::kBlank)->text, L"ZOOM");
   documents->close(second), documents->close(first);
+}
+
+// "Door 1,2": what stands behind a name is as little a command as the name was.
+TEST(InputQueue, WhatIsLeftOfALineStaysWhatItWas) {
+  InputQueue queue;
+  const Held name(queue.lengthOfAnswer, +[](std::wstring_view line) { return line.find(L' '); });
+  queue.type(L"Door 1,2\n");
+  queue.paste(L"Door 3,3 erase\n", true);
+  queue.answer(L"/kit/Door e all.dxf");
+  for (const bool isLiteral : {false, true}) {
+    EXPECT_EQ(queue.take(AnswerEnd::kLine)->text, L"Door");
+    EXPECT_EQ(queue.take(AnswerEnd::kBlank)->isLiteral, isLiteral);
+  }
+  EXPECT_EQ(queue.take(AnswerEnd::kBlank)->text, L"erase");
+  EXPECT_EQ(queue.take(AnswerEnd::kLine)->text, L"/kit/Door e all.dxf");
 }

@@ -845,15 +845,18 @@ static bool mayShowBlock(const OdRxClass* type) {
   return !plain.contains(type);
 }
 
-// A block inside itself could never be drawn to its end: the references that lead back are left out.
+// A block inside itself could never be drawn to its end: the references that lead back are left out. Those to the model
+// or a sheet lead back from any other block, as this may be inserted there.
 void DrawingReader::breakRings() {
   struct Reference {
     OdDbObjectId block, entity;
   };
   std::unordered_map<OdDbObjectId, std::vector<Reference>> inner;
+  std::set<OdDbObjectId> layouts;
   const auto table = database_.getBlockTable();
   for (OdDbObjectId id : table->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
+    if (block->isLayout()) layouts.insert(id);
     if (block->isLayout() && block->getBlockReferenceIds().isEmpty()) continue;
     std::vector<Reference> references;
     for (OdDbObjectId entity : block->newIterator()) {
@@ -885,12 +888,12 @@ void DrawingReader::breakRings() {
       }
       const Reference reference = found->second[step.next++];
       State& state = states[reference.block];
-      if (state == kNew) {
-        state = kOpen, way.push_back({reference.block});
-      } else if (state == kOpen) {
+      if (state == kOpen || (layouts.contains(reference.block) && !layouts.contains(step.block))) {
         rings.insert(nameOfObject(reference.block));
         OpenedObject entity(reference.entity, OdDb::kForWrite, kOpenOnLockedLayer);
         if (entity.object()) entity.object()->erase();
+      } else if (state == kNew) {
+        state = kOpen, way.push_back({reference.block});
       }
     }
   }
