@@ -180,6 +180,7 @@ class DrawingReader {
   Opened<OdDbBlockTableRecord> block_;          // that entities go to
   std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
   std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
+  std::set<OdString, LessNoCase> blockNames_;   // of the file, once a block needs another one
   bool hasModel_ = false;                       // a block of that name
   // What stands in no table or block, by it the owner that it names.
   std::unordered_map<OdDbStub*, OdDbStub*> unowned_;
@@ -552,11 +553,15 @@ OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) {
   return namedObject(database_, NameOf::kBlock, name, true);
 }
 
+// Blocks that come later in the file keep their names, too.
 OdString DrawingReader::freeBlockName(const OdString& name) {
-  if (name.empty()) return L"*U";  // the table gives it a number
+  if (blockNames_.empty()) {
+    for (const auto all = in_.another(); all && all->next();)
+      if (all->type().starts_with("BLOCK")) blockNames_.insert(filer_.decoded(textIn(all->items(), 2)));
+  }
   OdString free;
-  for (int& i = copies_[name]; free.empty() || database_.getBlockTable()->has(free); ++i)
-    free = formatText(L"%s_%d", name, i + 2);
+  for (int& i = copies_[name]; free.empty() || blockNames_.contains(free) || database_.getBlockTable()->has(free); ++i)
+    free = formatText(L"%s%d", name.empty() ? OdString(L"*U") : OdString(name + L"_"), i + 2);
   return free;
 }
 
