@@ -316,7 +316,9 @@ bool isAnsweredYes(const Question& asked, const OdString& text) {
 
 void letRead(const fs::path& work, const fs::path& file) {
   const fs::path place = placeOf(work);
-  place == work ? agreements().add(work, file, false) : agreements().addPlace(place, file);
+  if (place == work) return agreements().add(work, file, false);
+  agreements().addPlace(place, file);
+  agreements().addPlace(withoutOthers(place), file);  // what came along may do, the drawings there may, too
 }
 
 void ask(const Question& asked, std::vector<NamedFile> files) {
@@ -330,11 +332,13 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
     if (!holdsAllKinds(around))
       folders.insert(around);
     else if (placeOf(work) != work)
-      places.insert(placeOf(work));
+      places.insert(withoutOthers(placeOf(work)));
   }
+  std::erase_if(folders, [&](const fs::path& inner) {
+    return std::ranges::any_of(folders, [&](const fs::path& outer) { return outer != inner && liesIn(outer, inner); });
+  });
   for (const fs::path& folder : folders) question += formatText(project, inOneLine(fromUtf8(folder.native())));
-  for (const fs::path& folder : places)
-    question += formatText(forAll, inOneLine(fromUtf8(withoutOthers(folder).native())));
+  for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(folder.native())));
   if (!isAnsweredYes(asked, question)) return;
   for (const fs::path& folder : folders) agreements().addPlace(folder, folder);
   for (const NamedFile& one : files)

@@ -267,6 +267,21 @@ TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
   EXPECT_EQ(wrapText(CFont(), inOneLine(lying), 700).size(), 1u);
 }
 
+TEST_F(NamedFiles, AreAskedAboutOnceForAllDrawingsOfAFolder) {
+  static OdString printed;
+  printed.clear();
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  const OdString plan = make(L"house\\plans\\plan.dxf"), door = make(L"library\\door.dxf");
+  answerWindows({L"Read", L"Read"});
+  EXPECT_TRUE(askToUse({{L"**" + plan, door}}));  // an object that came along names it
+  EXPECT_TRUE(mayUse({make(L"house\\plans\\roof.dxf"), door}));
+  EXPECT_TRUE(askToUse({{plan, make(L"house\\tables\\rooms.csv")},
+                        {make(L"house\\parts\\doors\\all.dxf"), make(L"house\\parts\\looks\\oak.png")}}));
+  printText = before;
+  const size_t first = printed.find(L"is one project");
+  EXPECT_TRUE(first != printed.npos && printed.find(L"is one project", first + 1) == printed.npos) << utf8(printed);
+}
+
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
   const OdString house = folderOf(make(L"house\\plan.dxf")), pay = make(L"pay.csv"),
                  loop = joinPath(house, L"loop.dxf"), out = joinPath(house, L"out");
