@@ -62,7 +62,15 @@ static OdDbObjectIdArray viewportsBeside(const OdDbViewport& viewport) {
 
 int OdDbViewport::number() const { return on_ ? viewportsBeside(*this).find(objectId()) + 1 : 0; }
 
-bool OdDbViewport::isSheet() const { return viewportsBeside(*this).find(objectId()) == 0; }
+// The first one of the layout: it lies near the beginning, however many follow.
+bool OdDbViewport::isSheet() const {
+  const auto block = open<OdDbBlockTableRecord>(ownerId());
+  if (!block || !open<OdDbLayout>(block->getLayoutId())) return false;
+  for (OdDbObjectId id : block->newIterator()) {
+    if (id.objectClass() == desc()) return id == objectId();
+  }
+  return false;
+}
 
 OdGePoint3dArray OdDbViewport::outline() const {
   const OdGeVector3d x(width_ / 2, 0, 0), y(0, height_ / 2, 0);

@@ -285,15 +285,14 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
       if (isEdgeOn(loop)) depths->darkOnFaces = false, depths->line(loop, color);
     return depths->area(seen, color, fill.isNonZero);
   }
-  std::vector<OdGePoint2dArray> flat;
-  bool isSeen = false;
+  std::vector<OdGePoint2dArray> flat;  // without those that lie beside the picture
   OdGeExtents2d box;
   for (const OdGePoint3dArray& loop : loops) {
-    isSeen |= project(loop, flat_);
+    const bool isSeen = project(loop, flat_);
     for (OdGePoint2d p : flat_) box.addPoint(p);
-    flat.push_back(flat_);
+    if (isSeen) flat.push_back(flat_);
   }
-  if (!isSeen) return;
+  if (flat.empty()) return;
   Look how = look();
   uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(how);
   canvas_.setColor(fill.inBackgroundColor ? color : readable(color));

@@ -40,19 +40,15 @@ class CHpPreviewJig final : public KvEdJig {
     setUserInputControls(pointControls);
     return acquirePoint(point);
   }
-  bool update() override {
-    if (!kvDocManagerPtr()->curDocument()->input().empty()) return false;  // a script goes on: nobody would see it
-    if (!shown_ || !shown_->isEqualTo(point)) {
-      shown_.reset();
-      if (loops_.previewLoopsAt(hatch_, point)) shown_ = point;
-    }
-    return shown_.has_value();
+  // Worked out when somebody looks: nobody does while points are typed.
+  OdDbEntity* entity() const override {
+    if (!shown_ || !shown_->isEqualTo(point)) loops_.previewLoopsAt(hatch_, point), shown_ = point;
+    return &hatch_;
   }
-  OdDbEntity* entity() const override { return &hatch_; }
 
   mutable OdDbHatch hatch_;
-  CHpRepviewLoops loops_;
-  std::optional<OdGePoint3d> shown_;
+  mutable CHpRepviewLoops loops_;
+  mutable std::optional<OdGePoint3d> shown_;
 };
 
 }  // namespace
