@@ -8,6 +8,7 @@
 
 #include "core/held.h"
 #include "core/path.h"
+#include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/polygon.h"
 #include "graphics/depth_canvas.h"
@@ -90,8 +91,9 @@ struct Canvas::Waiting {
 // Of a page, which is written when it is known what covers what.
 struct Canvas::Step {
   std::function<void(Loops)> write;
-  size_t end;  // of its outlines among those of the page
-  uint32_t color;
+  size_t end;    // of its outlines among those of the page
+  double reach;  // as while it waits; lines of an object that are as wide make one step
+  uint32_t color, object;
 };
 
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
@@ -130,7 +132,7 @@ struct Canvas::Surface {
   std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
   std::string file{};                  // of the metafile or this one
   std::vector<Cut> cuts{};             // of a file; the first one is its page
-  std::vector<Step> steps{};           // of the page at hand
+  std::deque<Step> steps{};            // of the page at hand
   Outlines drawn{};                    // in all of them
   Covers above{};
   std::map<const OdFont*, cairo_font_face_t*> faces{};
@@ -328,7 +330,13 @@ void Canvas::wait(Outlines outlines, std::function<void(Loops)> paint, double re
   Surface& s = *surface_;
   if (s.isPage()) {
     s.drawn.add(outlines);
-    return s.steps.push_back({std::move(paint), s.drawn.ends.size(), s.color});
+    const auto goesOn = [&](const Step& last) {
+      return reach > 1 && last.reach == reach && last.color == s.color && last.object == s.cover.object;
+    };
+    if (s.steps.empty() || !goesOn(s.steps.back()))
+      s.steps.push_back({std::move(paint), 0, reach, s.color, s.cover.object});
+    s.steps.back().end = s.drawn.ends.size();
+    return;
   }
   s.waiting.push_back({{}, std::move(paint), reach, s.color, s.cover.object});
   s.waiting.back().parts.push_back({0, s.pixels->height, std::move(outlines)});
@@ -342,6 +350,7 @@ void Canvas::writePage() {
   s.cuts.resize(1), s.above.begin();
   size_t loop = 0;
   for (Step& step : std::exchange(s.steps, {})) {
+    if (isEscTyped()) break;
     setColor(step.color);
     std::exchange(step.write, nullptr)(drawn.loops(std::exchange(loop, step.end), step.end));
     s.above.next();
@@ -383,7 +392,11 @@ void Canvas::line(Line points, double width) {
   if (points.empty()) return;
   if (mustWait(std::span(&points, 1)))
     return wait(
-        Outlines(points), [=, this](Loops part) { line(part[0], width); }, width / 2 + 2);
+        Outlines(points),
+        [=, this](Loops lines) {
+          for (const OdGePoint2dArray& one : lines) line(one, width);
+        },
+        width / 2 + 2);
   std::span<const Line> seen(&points, 1);
   std::vector<OdGePoint2dArray> pieces;
   std::vector<Line> inSight;
@@ -766,6 +779,7 @@ void Canvas::tell(std::string_view what, std::wstring_view text) {
 
 bool Canvas::finish() {
   if (surface_->isPage()) writePage();
+  if (surface_->isPage() && isEscTyped()) return errno = ECANCELED, false;
   if (surface_->pdf) return surface_->pdf->finish();
   if (surface_->metafile) {
     return writeFile(visiblePath(surface_->file),

@@ -59,15 +59,21 @@ bool isLevelBox(std::span<const OdGePoint2dArray> loops) {
          (same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y) && same(p[3].x, p[0].x));
 }
 
+static OdGeExtents2d around(std::span<const OdGePoint2dArray> loops) {
+  OdGeExtents2d box;
+  for (const OdGePoint2dArray& loop : loops) box.addExt(around(loop, 0));
+  return box;
+}
+
+static OdGeExtents2d roomWithin(Cuts cuts, const OdGeExtents2d& box) {
+  if (cuts.empty()) return box;
+  const auto& [low, high] = cuts.back().room;
+  return {{std::max(box.minPoint.x, low.x), std::max(box.minPoint.y, low.y)},
+          {std::min(box.maxPoint.x, high.x), std::min(box.maxPoint.y, high.y)}};
+}
+
 Cut cutWithin(Cuts cuts, std::span<const OdGePoint2dArray> loops, bool isInverted) {
-  OdGeExtents2d room;
-  for (const OdGePoint2dArray& loop : loops) room.addExt(around(loop, 0));
-  if (!cuts.empty()) {
-    const auto& [low, high] = cuts.back().room;
-    if (isInverted) room = cuts.back().room;
-    room = {{std::max(room.minPoint.x, low.x), std::max(room.minPoint.y, low.y)},
-            {std::min(room.maxPoint.x, high.x), std::min(room.maxPoint.y, high.y)}};
-  }
+  const OdGeExtents2d room = isInverted && !cuts.empty() ? cuts.back().room : roomWithin(cuts, around(loops));
   return {{loops.begin(), loops.end()}, isInverted, room, !isInverted && isLevelBox(loops)};
 }
 
@@ -87,46 +93,105 @@ static bool showsNothing(Cuts cuts, std::span<const OdGePoint2d> points, double 
   return std::ranges::any_of(cuts, [&](const Cut& cut) { return !cut.isBox && cut.shows(area) == false; });
 }
 
-void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops) {
-  const Cut outline = cutWithin(cuts, loops, false);
-  if (!outline.room.isValid()) return;
-  Cover cover{step, outline.room, {}};
-  std::ranges::copy_if(cuts, std::back_inserter(cover.cuts), [](const Cut& cut) { return !cut.isBox; });
-  std::vector<EdgeTree::Entry> entries;
-  for (const OdGePoint2dArray& loop : outline.isBox ? std::span<const OdGePoint2dArray>() : loops) {
-    for (size_t i = 0; i < loop.size(); ++i) {
-      const std::array edge{loop[i], loop[(i + 1) % loop.size()]};
-      entries.push_back({around(edge, 0), int(cover.edges.size())});
-      cover.edges.push_back(edge);
-    }
-  }
-  cover.tree = EdgeTree(std::move(entries));
-  covers_.push_back(std::move(cover));
+static constexpr double hair = 1e-3;  // the smallest step in a PDF file: nothing shows through gaps that are no wider
+
+static bool isThin(const OdGePoint2dArray& area) {
+  OdGeVector2d along;
+  for (const OdGePoint2d& p : area)
+    if (const OdGeVector2d way = p - area[0]; way.lengthSqrd() > along.lengthSqrd()) along = way;
+  const double most = hair * std::sqrt(along.lengthSqrd());
+  return std::ranges::all_of(area,
+                             [&](const OdGePoint2d& p) { return std::abs(along.crossProduct(p - area[0])) <= most; });
 }
 
-// No edge goes through it, and one of its corners lies inside.
-bool Covers::Cover::holds(const OdGePoint2dArray& area) const {
-  const OdGeExtents2d box = around(area, 0);
-  if (!::holds(room, box)) return false;
-  if (edges.empty()) return true;
-  bool isCut = false, isInside = false;  // the latter as for a single outline
-  tree.visit(box, [&](int i) {
+// A point of a convex area, not right in the middle, where covers may meet.
+static OdGePoint2d within(const OdGePoint2dArray& area) {
+  OdGePoint2d middle;
+  for (const OdGePoint2d& p : area) middle += p.asVector() / double(area.size());
+  return lerp(middle, area[0], 0.1);
+}
+
+Covers::Cover::Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops) : step(step) {
+  const auto addEdges = [this](std::span<const OdGePoint2dArray> outlines) {
+    for (const OdGePoint2dArray& loop : outlines)
+      for (size_t i = 0; i < loop.size(); ++i) edges.push_back({loop[i], loop[(i + 1) % loop.size()]});
+  };
+  addEdges(loops), ownEdges = edges.size();
+  const OdGeExtents2d box = ::around(loops);
+  for (const Cut& cut : around) {
+    if (cut.isBox ? ::holds(cut.room, box) : cut.shows(cornersOf(box)) == true) continue;
+    addEdges(cut.loops), cuts.push_back(cut);
+  }
+  room = roomWithin(around, box);
+  constexpr size_t few = 32;  // which are looked at faster one by one
+  if (edges.size() <= few) return;
+  std::vector<EdgeTree::Entry> entries;
+  for (const auto& edge : edges) entries.push_back({::around(edge, 0), int(entries.size())});
+  tree.emplace(std::move(entries));
+}
+
+template <class Found>
+void Covers::Cover::visit(const OdGeExtents2d& box, const Found& found) const {
+  if (tree) return tree->visit(box, found);
+  for (size_t i = 0; i < edges.size(); ++i) found(int(i));
+}
+
+bool Covers::Cover::holds(const OdGePoint2d& p) const {
+  bool isInside = false;  // as for a single outline
+  visit({p, {std::numeric_limits<double>::infinity(), p.y}}, [&](int i) {
+    const auto& [a, b] = edges[size_t(i)];
+    const bool isUp = b.y > p.y;
+    if (isUp != (a.y > p.y) && size_t(i) < ownEdges) isInside ^= (b - a).crossProduct(p - a) > 0 == isUp;
+  });
+  return isInside && std::ranges::all_of(cuts, [&](const Cut& cut) { return cut.shows(p); });
+}
+
+// Along an edge that goes through it. Where there is none, all of it lies inside or outside.
+bool Covers::Cover::split(const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const {
+  OdGeExtents2d box = around(part, 0);
+  visit(box, [&](int i) {
     const auto& [from, to] = edges[size_t(i)];
-    isCut = isCut || !partsInside({&area, 1}, from, to).empty();
+    const OdGeVector2d way = to - from;
+    const double least = hair * std::sqrt(way.lengthSqrd());
+    double left = 0, right = 0;  // how far it reaches there
+    for (const OdGePoint2d& p : part) {
+      const double side = way.crossProduct(p - from);
+      left = std::max(left, side), right = std::max(right, -side);
+    }
+    if (!box.isValid() || left <= least || right <= least || partsInside({&part, 1}, from, to).empty()) return;
+    OdGePoint2dArray one, other;
+    for (size_t k = 0; k < part.size(); ++k) {
+      const OdGePoint2d &p = part[k], &q = part[(k + 1) % part.size()];
+      const double a = way.crossProduct(p - from), b = way.crossProduct(q - from);
+      if (a >= 0) one.push_back(p);
+      if (a <= 0) other.push_back(p);
+      if (a * b < 0) one.push_back(lerp(p, q, a / (a - b))), other.push_back(one.back());
+    }
+    pieces.push_back(std::move(one)), pieces.push_back(std::move(other));
+    box = {};  // which ends the search
   });
-  if (isCut) return false;
-  const OdGePoint2d& p = area[0];
-  tree.visit({p, {std::numeric_limits<double>::infinity(), p.y}}, [&](int i) {
-    auto [low, high] = edges[size_t(i)];
-    if (low.y > high.y) std::swap(low, high);
-    isInside ^= low.y <= p.y && p.y < high.y && p.x < lerp(low, high, (p.y - low.y) / (high.y - low.y)).x;
-  });
-  return isInside;
+  return !box.isValid();
+}
+
+void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops) {
+  if (Cover cover(step, cuts, loops); cover.room.isValid()) covers_.push_back(std::move(cover));
 }
 
 void Covers::begin() {
   std::vector<EdgeTree::Entry> entries;
-  for (const Cover& cover : covers_) entries.push_back({cover.room, int(entries.size())});
+  for (int i = 0; i < int(covers_.size()); ++i) {
+    const Cover& cover = covers_[size_t(i)];
+    std::vector<OdGePoint2dArray> parts{cornersOf(cover.room)};
+    if (cover.tree || cover.holds(within(parts[0]))) {
+      entries.push_back({cover.room, i});
+      continue;
+    }
+    while (!parts.empty()) {  // the sides of a frame: thousands of large ones may lie around everything
+      const OdGePoint2dArray part = std::move(parts.back());
+      parts.pop_back();
+      if (!cover.split(part, parts) && cover.holds(within(part))) entries.push_back({around(part, 0), i});
+    }
+  }
   tree_ = EdgeTree(std::move(entries)), step_ = 0;
 }
 
@@ -139,24 +204,33 @@ bool Covers::touch(std::span<const OdGePoint2d> points, double reach) const {
   return isTouched;
 }
 
-bool Covers::hide(Cuts cuts, OdGePoint2dArray area) const {
-  const OdGeExtents2d& room = cuts.back().room;
-  if (OdGePoint2dArray left; !holds(room, around(area, 0)) &&
-                             OdGeClipBoundary2d(cornersOf(room)).clipPolyline(area, left) == eOk && !left.empty())
-    area = std::move(left);
-  OdGePoint2d middle;
-  for (const OdGePoint2d& p : area) middle += p.asVector() / double(area.size());
-  constexpr double hair = 1e-4;  // of its size: it may reach as far as the cover
-  for (OdGePoint2d& p : area) p = lerp(p, middle, hair);
-  const auto isBelow = [&](const Cut& cut) { return cut.shows(area) == true; };
-  bool isHidden = false;
-  OdGeExtents2d place{area[0], area[0]};
+const Covers::Cover* Covers::above(const OdGePoint2d& point) const {
+  const Cover* found = nullptr;
+  OdGeExtents2d place{point, point};
   tree_.visit(place, [&](int i) {
     const Cover& cover = covers_[size_t(i)];
-    if (cover.step > step_ && cover.holds(area) && std::ranges::all_of(cover.cuts, isBelow))
-      isHidden = true, place = {};
+    if (cover.step > step_ && !found && cover.holds(point)) found = &cover, place = {};
   });
-  return isHidden;
+  return found;
+}
+
+bool Covers::hide(Cuts cuts, const OdGePoint2dArray& area) const {
+  if (isThin(area)) return false;
+  const OdGePoint2d middle = within(area);
+  const auto showsMiddle = [&](const Cut& cut) { return cut.shows(middle); };
+  if (isInside(area, middle) && std::ranges::all_of(cuts, showsMiddle) && !above(middle)) return false;  // mostly
+  const Cover shown(step_, cuts, {&area, 1});
+  std::vector<OdGePoint2dArray> parts{cornersOf(shown.room)};
+  while (!parts.empty()) {
+    const OdGePoint2dArray part = std::move(parts.back());
+    parts.pop_back();
+    if (isThin(part)) continue;
+    const OdGePoint2d place = within(part);
+    const Cover* cover = shown.holds(place) ? above(place) : &shown;
+    if (!cover) return false;
+    cover->split(part, parts);
+  }
+  return true;
 }
 
 static OdGePoint2dArray strip(const OdGePoint2d& from, const OdGePoint2d& to, double reach) {

@@ -33,18 +33,26 @@ class Covers {
   void begin();
   void next() { ++step_; }
   bool touch(std::span<const OdGePoint2d> points, double reach) const;
-  bool hide(Cuts cuts, OdGePoint2dArray area) const;  // what these leave of it lies wholly below one of them
+  bool hide(Cuts cuts, const OdGePoint2dArray& area) const;  // together all that these leave of it
 
  private:
+  // What clips leave of an area.
   struct Cover {
     size_t step;
-    OdGeExtents2d room;
-    std::vector<Cut> cuts;  // what these leave of it
-    std::vector<std::array<OdGePoint2d, 2>> edges{};  // none: it fills its room
-    EdgeTree tree{};  // of these: a lake may have many thousands of corners
+    OdGeExtents2d room{};
+    std::vector<std::array<OdGePoint2d, 2>> edges{};  // those of the clips last
+    size_t ownEdges = 0;
+    std::optional<EdgeTree> tree{};  // of the edges: a lake may have many thousands
+    std::vector<Cut> cuts{};         // those that go through it
 
-    bool holds(const OdGePoint2dArray& area) const;
+    Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops);
+    template <class Found>
+    void visit(const OdGeExtents2d& box, const Found& found) const;
+    bool holds(const OdGePoint2d& point) const;
+    bool split(const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const;
   };
+  const Cover* above(const OdGePoint2d& point) const;
+
   std::vector<Cover> covers_;
   EdgeTree tree_;
   size_t step_ = 0;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "core/path.h"
+#include "core/user_break.h"
 #include "graphics/canvas.h"
 #include "graphics/image_file.h"
 
@@ -67,7 +68,7 @@ TEST(InSight, LinesAndAreasEndWhereNobodySeesIt) {
   EXPECT_NEAR(areasInTriangle[0].first().x, 9, 1e-9);
 }
 
-TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOneOpaqueArea) {
+TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOpaqueAreas) {
   const OdString path = makeTemporaryFile(L"page");
   const auto picture = std::make_shared<Pixels>(4, 4, 0xFF00FF00);
   const OdGePoint2dArray same = box(20, 20, 60, 60), large = box(0, 0, 100, 100), small = box(20, 20, 59, 60),
@@ -89,7 +90,14 @@ TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOneOpaqueArea) {
   EXPECT_FALSE(isSeenBelow({same}));
   EXPECT_FALSE(isSeenBelow({small, triangle}));
   EXPECT_TRUE(isSeenBelow({small}));
-  EXPECT_TRUE(isSeenBelow({left, right})) << "not below one of them";
+  EXPECT_FALSE(isSeenBelow({left, right})) << "together";
+  EXPECT_TRUE(isSeenBelow({left, box(40.28, 0, 100, 100)})) << "a gap of a tenth of a millimetre";
+  std::vector<OdGePoint2dArray> fan;
+  const auto onRim = [](double angle) { return OdGePoint2d(41 + 50 * std::cos(angle), 37 + 50 * std::sin(angle)); };
+  for (double angle = 0; angle < 6; angle += 0.5) fan.push_back({{41, 37}, onRim(angle), onRim(angle + 0.6)});
+  EXPECT_TRUE(isSeenBelow(fan)) << "not closed yet";
+  fan.push_back({{41, 37}, onRim(-0.3), onRim(0.1)});
+  EXPECT_FALSE(isSeenBelow(fan));
   EXPECT_TRUE(isSeenBelow({large}, 0xFEFFFFFF));
   EXPECT_TRUE(isWritten([&](Canvas& page) {
     page.fill({&large, 1});
@@ -107,7 +115,27 @@ TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOneOpaqueArea) {
     page.popClip();
     page.fill({&left, 1});
   })) << "a clip leaves a part of the picture";
+  EXPECT_FALSE(isWritten([&](Canvas& page) {
+    page.image(picture, {20, 60}, {40, 0}, {0, -40});
+    for (const OdGePoint2dArray* clip : {&left, &right}) {
+      page.pushClip({clip, 1});
+      page.fill({&large, 1});
+      page.popClip();
+    }
+  })) << "clips leave parts of the areas that lie side by side";
   removeFile(path);
+}
+
+TEST(InSight, EscEndsTheWritingOfAPage) {
+  const OdString path = makeTemporaryFile(L"page");
+  removeFile(path);
+  const auto page = Canvas::pdf(nativePath(path), 100, 100);
+  page->fill({{box(0, 0, 9, 9)}});
+  userBreak = 1;
+  EXPECT_FALSE(page->finish());
+  EXPECT_EQ(errno, ECANCELED);
+  userBreak = 0;
+  EXPECT_FALSE(fileExists(path));
 }
 
 // Where it was taken, a small picture of all of it, what somebody has hung on behind.
