@@ -923,6 +923,8 @@ void OdDbTable::update() {
 void OdDbTable::subAppended() {
   OdDbBlockReference::subAppended();
   if (!blockTableRecord() && !cells_.empty()) makeBlock(*database());
+  // The table that it was copied from may have gone meanwhile.
+  if (auto block = open<OdDbObject>(blockTableRecord(), OdDb::kForWrite, kOpenErased)) block->erase(false);
 }
 
 constexpr wchar_t growthData[] = L"GROWN_TABLE_ROWS";
