@@ -952,6 +952,10 @@ void DrawingReader::applyHeader() {
   OdDbDate created = database_.tdcreate(), updated = database_.tdupdate(), edited, timer;
   const std::pair<const wchar_t*, OdDbDate*> times[] = {
       {L"TDCREATE", &created}, {L"TDUPDATE", &updated}, {L"TDINDWG", &edited}, {L"TDUSRTIMER", &timer}};
+  // What the header leaves out is as the style says.
+  for (const auto& [name, value] : header_)
+    if (name == L"DIMSTYLE") database_.setHeaderVar(name, value);
+  if (const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle())) database_.setDimstyleData(*style);
   for (auto& [name, value] : header_) {
     for (auto [timeName, time] : times) {
       if (name == timeName && std::isfinite(value.real())) time->days = std::clamp(value.real(), 0.0, 1e7);
@@ -975,10 +979,6 @@ void DrawingReader::applyHeader() {
       database_.setHeaderVar(L"DIMATFIT", {RTSHORT, fit.fit});
       database_.setHeaderVar(L"DIMTMOVE", {RTSHORT, fit.movement});
     }
-  }
-  const auto tellsDimensions = [](const auto& row) { return row.first.left(3) == L"DIM" && row.first != L"DIMSTYLE"; };
-  if (std::ranges::none_of(header_, tellsDimensions)) {
-    if (const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle())) database_.setDimstyleData(*style);
   }
   findDimensionColors();
   database_.setTimes(created, updated, edited, timer);
