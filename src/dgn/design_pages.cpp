@@ -44,6 +44,21 @@ static void scaleDashes(OdDbDatabase& drawing, double factor) {
         entity->setLinetypeScale(entity->linetypeScale() * factor);
 }
 
+OdResult insertDesign(OdDbDatabase& drawing, OdDbObjectId& block, const OdString& name, OdDbDatabase& design) {
+  const auto blocks = drawing.getBlockTable(), cells = design.getBlockTable();
+  std::vector<std::pair<OdDbObjectId, OdString>> taken;
+  for (OdDbObjectId id : cells->newIterator()) {
+    const auto cell = open<OdDbBlockTableRecord>(id);
+    if (!cell->isLayout() && blocks->has(cell->getName())) taken.emplace_back(id, cell->getName());
+  }
+  for (const auto& [id, own] : taken) {
+    OdString free = own;
+    for (int i = 2; blocks->has(free) || cells->has(free); ++i) free = formatText(L"%s_%d", own, i);
+    open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setName(free);
+  }
+  return drawing.insert(block, name, design);
+}
+
 OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdDbDatabase& drawing = *id.database();
   OdString path;
@@ -62,7 +77,7 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   if (!underlays.isEmpty())
     scaleDashes(*source, std::abs(open<OdDbUnderlayReference>(underlays[0])->scaleFactors().sx) / drawing.ltscale());
   OdDbObjectId block;
-  if (const OdResult result = drawing.insert(block, name, *source)) return result;
+  if (const OdResult result = insertDesign(drawing, block, name, *source)) return result;
   for (OdDbObjectId entity : underlays) {
     const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
     auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);

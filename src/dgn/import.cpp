@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/symbol_tables.h"
+#include "dgn/design_pages.h"
 #include "dgn/import_dialog.h"
 #include "dgn/mapping.h"
 #include "editor/command_stack.h"
@@ -62,7 +63,7 @@ bool mergeIntoCurrent(OdDbDatabase& source, bool keepsNames) {
   OdString name = L"tempdgn";
   for (int i = 1; drawing->getBlockTable()->has(name); ++i) name = formatText(L"tempdgn%d", i);
   OdDbObjectId block;
-  if (drawing->insert(block, name, source) != eOk) return false;
+  if (insertDesign(*drawing, block, name, source) != eOk) return false;
   {
     OdDbBlockReference reference;
     reference.setDatabaseDefaults(drawing);
