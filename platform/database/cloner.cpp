@@ -227,8 +227,8 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     }
     job.name = nameInTable(static_cast<const OdDbSymbolTableRecord&>(*source));
   } else if (home && home->isDerivedFrom(OdDbDictionary::desc())) {
-    job.home = Home::kDictionary;
     job.name = nameInDictionary(*source);
+    if (!job.name.empty()) job.home = Home::kDictionary;  // files may have some there that no entry names
   }
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
@@ -327,7 +327,8 @@ bool Cloner::comesByPointer(OdDbObjectId id) const {
     return place != from_->getNamedObjectsDictionaryId() || source->isKindOf(OdDbDictionary::desc());
   if (!objectAs<OdDbSymbolTable>(place) || !source->isKindOf(OdDbSymbolTableRecord::desc())) return false;
   const auto* block = objectAs<OdDbBlockTableRecord>(id);
-  return place != from_->getViewTableId() && place != from_->getViewportTableId() && !(block && block->isLayout());
+  return place != from_->getRegAppTableId() && place != from_->getViewTableId() &&
+         place != from_->getViewportTableId() && !(block && block->isLayout());
 }
 
 // Named things come along, with what they lie in; entities only when they were asked for.

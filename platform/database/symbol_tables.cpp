@@ -49,10 +49,9 @@ struct RecordNames {
   }
 };
 
+// "reference|name": what comes from a reference has the name that it has there.
 bool OdDbSymbolTableRecord::isValidName(const OdString& name) const {
-  const size_t bar = name.find(L'|');  // what comes from a reference: "reference|name"
-  if (bar == name.npos) return isValidSymbolName(name);
-  return isValidSymbolName(name.substr(0, bar)) && isValidName(name.substr(bar + 1));
+  return isValidSymbolName(name.substr(0, name.find(L'|')));
 }
 
 OdResult OdDbSymbolTableRecord::setName(const OdString& name) {

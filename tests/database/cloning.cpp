@@ -175,11 +175,14 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
               open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite)->setAt(L"S", record())->objectId()),
       idGroup(340, from.getSymbolTable(from.getViewTableId(), OdDb::kForWrite)->add(std::move(view))->objectId()),
       idGroup(340, from.getPaperSpaceId()),
+      idGroup(340, from.getSymbolTable(from.getRegAppTableId())->getAt(L"ACAD")),
   });
   data.close();
-  const auto some = from.wblock({dot}, {});
+  const OdDbObjectId noted = addDot(from, 2);
+  open<Dot>(noted, OdDb::kForWrite)->setXData({{1001, L"ACAD"}, {1000, L"text"}});
+  const auto some = from.wblock({noted, dot}, {});
   ASSERT_TRUE(some);
-  const OdDbObjectId copy = *open<OdDbBlockTableRecord>(some->getModelSpaceId())->newIterator();
+  const OdDbObjectId copy = *++open<OdDbBlockTableRecord>(some->getModelSpaceId())->newIterator();
   const auto copied =
       open<OdDbDictionary>(open<Dot>(copy)->extensionDictionary())->getAt<OdDbXrecord>(L"DATA", OdDb::kForRead);
   std::vector<OdDbObjectId> kept;

@@ -302,7 +302,8 @@ static std::string groups(std::string text) {
 TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
   write("a.dxf",
         groups("0 SECTION|2 ENTITIES|0 LINE|5 50|102 {ACAD_XDICTIONARY|360 30|102 }|10 0|11 9|"
-               "0 LINE|5 51|102 {ACAD_XDICTIONARY|360 21|102 }|10 0|11 9|0 ENDSEC|0 SECTION|2 OBJECTS|"
+               "0 LINE|5 51|102 {ACAD_XDICTIONARY|360 21|102 }|10 0|11 9|"
+               "0 LINE|5 52|102 {ACAD_XDICTIONARY|360 31|102 }|10 0|11 9|0 ENDSEC|0 SECTION|2 OBJECTS|"
                "0 DICTIONARY|5 C|3 ACAD_GROUP|350 20|3 ACAD_MATERIAL|350 21|"
                "0 DICTIONARY|5 20|330 50|0 DICTIONARY|5 21|330 51|"
                "0 DICTIONARY|5 30|330 C|3 ACAD_FIELD|360 20|3 OWN|360 31|0 XRECORD|5 31|330 31|0 ENDSEC|0 EOF|"));
@@ -314,7 +315,7 @@ TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
   EXPECT_EQ(own->ownerId(), at(0x50)->objectId());
   EXPECT_TRUE(own->has(L"OWN"));
   EXPECT_FALSE(own->has(L"ACAD_FIELD"));
-  EXPECT_FALSE(at(0x51)->extensionDictionary());
+  for (int line : {0x51, 0x52}) EXPECT_FALSE(at(uint64_t(line))->extensionDictionary());
   for (int line : {0x50, 0x51}) at(uint64_t(line))->erase();
   EXPECT_EQ(drawing.getGroupDictionaryId().handle(), OdDbHandle(0x20));
   EXPECT_EQ(drawing.getMaterialDictionaryId().handle(), OdDbHandle(0x21));

@@ -820,7 +820,9 @@ void DrawingReader::findOwners() {
             open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
         }
       const OdDbObjectId dictionary = owner->object->extensionDictionary();
-      if (dictionary && !own(owner, dictionary)) ObjectAccess::extras(*owner->object).links.dictionary = {};
+      const bool isDictionary = dictionary && dictionary.objectClass()->isDerivedFrom(OdDbDictionary::desc());
+      if (dictionary && !(isDictionary && own(owner, dictionary)))
+        ObjectAccess::extras(*owner->object).links.dictionary = {};
     }
   };
   ownAll(database_.getNamedObjectsDictionaryId().stub());
