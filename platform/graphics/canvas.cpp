@@ -154,7 +154,7 @@ struct Canvas::Surface {
     for (const auto& [font, face] : faces) cairo_font_face_destroy(face);
     cairo_surface_destroy(surface);
   }
-  bool isPage() const { return pdf || eps; }
+  bool isPage() const { return !pixels; }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
     const auto isWhole = [&](const OdGePoint2dArray& loop) { return isInSight(loop, 0); };
@@ -316,7 +316,7 @@ static bool takesLong(const Lines& lines, int height) {
 template <class Lines>
 bool Canvas::mustWait(const Lines& lines) {
   Surface& s = *surface_;
-  if (s.metafile || s.isCatchingUp) return false;
+  if (s.isCatchingUp) return false;
   if (s.isPage() || !s.waiting.empty()) return true;  // what comes later may cover it
   constexpr size_t some = 1000;
   const size_t corners = cornersOf(lines);
@@ -407,7 +407,7 @@ void Canvas::line(Line points, double width) {
   }
   if (surface_->pdf) return surface_->pdf->line(seen, width, surface_->color);
   if (surface_->metafile) {
-    pieces = {OdGePoint2dArray(points.begin(), points.end())};
+    if (pieces.empty()) pieces.emplace_back(points.begin(), points.end());
     for (const Cut& cut : surface_->cuts) {
       std::vector<OdGePoint2dArray> left;
       for (const OdGePoint2dArray& piece : pieces) std::ranges::move(cut.piecesOf(piece), std::back_inserter(left));
@@ -563,12 +563,26 @@ static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, const Covers& above
   return seen;
 }
 
+// There a text is neither slanted nor narrowed nor mirrored, and isn't cut.
+static bool isForMetafile(const std::string& file, Cuts cuts, const OdFont& font,
+                          std::span<const Canvas::Letter> letters, OdGeVector2d right, OdGeVector2d up) {
+  const double size = up.length(), slack = 1e-3 * size;
+  const bool isPlain = std::abs(right.length() - size) < slack && (right.perpVector() + up).length() < slack;
+  const bool isWhole = cuts.size() == 1 && cuts[0].shows(letters[0].at);
+  if (!isPlain || !isWhole || font.getFontNames().empty()) return false;
+  std::wstring text;
+  for (const Canvas::Letter& letter : letters) text += wchar_t(letter.code);
+  return isEnhanced(file) ? std::ranges::all_of(text, [](wchar_t c) { return c < 0x10000; })
+                          : MetafileWriter::hasPageFor(text, font.getFontNames()[0]);
+}
+
 bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
                      OdGeVector2d up) {
   if (letters.empty() || (!font && !surface_->pdf)) return false;
   const OutlineFace outlines = font ? outlineFaceOf(*font) : OutlineFace();
   if (font && !outlines.face) return false;
   if (surface_->pdf && !PdfWriter::canWrite(font, right, up)) return false;
+  if (surface_->metafile && !isForMetafile(surface_->file, surface_->cuts, *font, letters, right, up)) return false;
   if (mustWait(Loops())) {
     const auto write = [=, this, run = std::vector(letters.begin(), letters.end())](Loops) {
       this->letters(font, run, right, up);
@@ -576,19 +590,18 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
     return wait({}, write), true;
   }
   std::vector<Letter> seen;
-  if (!surface_->pixels && !surface_->metafile) {
+  if (surface_->isPage()) {
     seen = lettersInSight(surface_->cuts, surface_->above, static_cast<FT_Face>(outlines.face), letters, right, up);
     if (seen.empty()) return true;
+    if (surface_->metafile && seen.size() < letters.size()) {  // as one text they would move together
+      for (const Letter& one : seen) this->letters(font, {&one, 1}, right, up);
+      return true;
+    }
     letters = seen;
   }
   if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color), true;
   if (surface_->metafile) {
-    // There a text is neither slanted nor narrowed nor mirrored, and isn't cut.
-    const double size = up.length(), slack = 1e-3 * size;
-    const bool isPlain = std::abs(right.length() - size) < slack && (right.perpVector() + up).length() < slack;
-    const std::vector<OdGePoint2dArray> start{{letters[0].at}};
-    const bool isWhole = surface_->cuts.size() == 1 && surface_->cuts[0].shows(letters[0].at);
-    if (!isPlain || !isWhole || font->getFontNames().empty()) return false;
+    const double size = up.length();
     // Blanks are no letters, only room between them.
     const auto widthOf = [&](char32_t letter) {
       const auto face = static_cast<FT_Face>(outlines.face);
@@ -603,16 +616,13 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
       const double way = (letters[i + 1].at - letters[i].at).dotProduct(right) / size;
       text.append(size_t(std::clamp(std::lround((way - widthOf(letters[i].code)) / blank), 0L, 1000L)), L' ');
     }
-    const bool canTell = isEnhanced(surface_->file) ? std::ranges::all_of(text, [](wchar_t c) { return c < 0x10000; })
-                                                    : MetafileWriter::hasPageFor(text, font->getFontNames()[0]);
-    if (!canTell) return false;
     const MetafileWriter::Lettering how{int(std::lround(size * metafileUnits)),
                                         std::atan2(-right.y, right.x) * 180 / OdaPI,
                                         font->getFontNames()[0],
                                         outlines.bold,
                                         outlines.italic,
                                         metafileColor(surface_->color)};
-    surface_->metafile->text(metafilePoints(start[0])[0], text, how);
+    surface_->metafile->text(metafilePoints({&letters[0].at, 1})[0], text, how);
     return true;
   }
   auto [at, isNew] = surface_->faces.try_emplace(font.get());
@@ -687,10 +697,10 @@ void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d ori
     if (surface_->isPage() && std::ranges::all_of(pixels.argb, isOpaque)) cover({&area, 1});
     return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
   }
-  if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
   Pixels seen;
   if (surface_->isPage()) {
     if (surface_->above.hide(surface_->cuts, area)) return;
+    if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
     const PixelRuns inSight = pixelsInSight(surface_->cuts, pixels, origin, u, v);
     if (inSight.empty()) return;
     if (surface_->pdf) return surface_->pdf->image(picture, inSight, origin, u, v);
