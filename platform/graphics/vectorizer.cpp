@@ -324,22 +324,35 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
     if (points.empty()) add(from.point), ends.start = wayAt(-1);
     ends.end = wayAt(1);
     double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;
-    int steps = 1;
+    int steps = 1, last = 0;
+    const auto endChord = [&](int step) {
+      if (isWide) halfWidths.push_back(half + grows * last / steps), halfWidths.push_back(half + grows * step / steps);
+      last = step;
+    };
     if (!isStraight(from.bulge) && length > 0) {
       double b = from.bulge, radius = length * (1 + b * b) / (4 * std::abs(b)), sweep = 4 * std::atan(b);
       OdGePoint2d center = from.point + chord * 0.5 + chord.perpVector() * ((1 - b * b) / (4 * b));
       steps = chordsOf(radius + half, sweep, tolerance);
       OdGeVector2d x = from.point - center, y = x.perpVector();
+      const auto at = [&](double step) {
+        const double angle = sweep * step / steps;
+        return center + x * std::cos(angle) + y * std::sin(angle);
+      };
+      // Thousands of arcs may pass by the view: what is out of sight takes few chords. Dashes need its whole length.
+      const int stretch = std::max(1, steps / 16);
+      const double reach = std::abs(sweep) * radius * stretch / steps / 2 + std::max(half, half + grows) +
+                           std::abs(traits_.thickness());
+      bool isSeen = true;
       for (int s = 1; s < steps; ++s) {
-        double angle = sweep * s / steps;
-        add(center + x * std::cos(angle) + y * std::sin(angle));
+        if (region() && !pattern && s % stretch == 1) {
+          const OdGePoint3d middle = toWorld(plane * OdGePoint3d(at(s - 1 + stretch / 2.0), shape.elevation));
+          isSeen = region()->magnification(middle, reach * greatestScale(transforms_.back())) > 0;
+        }
+        if (isSeen || s % stretch == 0) add(at(s)), endChord(s);
       }
     }
-    add(to.point);
+    add(to.point), endChord(steps);
     if (traits_.thickness() != 0) corners.push_back(points.size() - 1);
-    for (int s = 0; isWide && s < steps; ++s) {
-      halfWidths.push_back(half + grows * s / steps), halfWidths.push_back(half + grows * (s + 1) / steps);
-    }
     if (!inPieces) continue;
     traits_.setSelectionMarker(i + 1);
     flush();

@@ -172,6 +172,17 @@ TEST_F(Picture, SegmentsWithoutAWidthBesideWideOnes) {
   EXPECT_EQ(at(70, 23), 0u);
 }
 
+TEST_F(Picture, ArcsAreRoundWhereTheyShow) {
+  auto circle = std::make_unique<OdDbPolyline>();
+  circle->addVertexAt(0, {-19949.5, 50}, 1, 8, 8), circle->addVertexAt(1, {50.5, 50}, 1, 8, 8);
+  circle->setClosed(true);
+  add(std::move(circle), 2);
+  for (int y : {3, 50, 97}) {
+    EXPECT_EQ(at(50, y), 0xFFFF00u) << y;
+    EXPECT_EQ(at(44, y) | at(56, y), 0u) << y;
+  }
+}
+
 TEST_F(Picture, FromTheFront) {
   OdGsView tilted;  // from the front: a circle on the ground is a line
   tilted.setView({50, -100, 0}, {50, 0, 0}, {0, 0, 1}, 100, 100);
