@@ -364,8 +364,7 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
   OdDbObjectIdArray used;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator()) {
     const auto record = open<OdDbTextStyleTableRecord>(id);
-    const OdString file = withoutExtension(fileName(record->fileName()));
-    const bool isBuiltIn = equalNoCase(file, L"txt") && textStyleOf(id).typeface.empty();
+    const bool isBuiltIn = isBuiltInFont(record->fileName()) && textStyleOf(id).typeface.empty();
     if (!record->isShapeFile() && !isBuiltIn) used.append(id);
   }
   OdDbObjectIdArray unused = used;

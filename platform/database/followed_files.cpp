@@ -73,7 +73,10 @@ static bool isOnMissingDisk(const OdString& path) {
 
 // Whatever folder is the current one.
 bool leadsTo(const PathIn& place, const OdString& file) {
-  if (isNamed(place)) return isSameFile(fileBehind(place), file);
+  if (isNamed(place)) {
+    const OdString now = fileBehind(place);
+    return now.empty() ? file.empty() : isSameFile(now, file);
+  }
   const OdString stored = storedPath(place), folder = folderOf(place.id.database()->getFilename());
   if (!folder.empty() && isSamePath(joinPath(folder, stored), file)) return true;
   if (isAbsolutePath(stored) && isOnMissingDisk(stored)) return true;  // what is found meanwhile may be another file
@@ -234,16 +237,18 @@ OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdStr
 
 bool namesSameFont(const Style& there, const Style& coming) {
   const OdString file = OdFontTable::fileOf(coming.fileName(), coming.database());
-  if (file.empty()) return equalNoCase(there.fileName(), coming.fileName());
-  return isSameFile(OdFontTable::fileOf(there.fileName(), there.database()), file);
+  const OdString other = OdFontTable::fileOf(there.fileName(), there.database());
+  if (file.empty() && isBuiltInFont(coming.fileName())) return other.empty() && isBuiltInFont(there.fileName());
+  return file.empty() ? equalNoCase(there.fileName(), coming.fileName()) : isSameFile(other, file);
 }
 
 // ---- Out of references ----
 
 void FoundFiles::note(OdDbObjectId id, OdDbObjectId source) {
   for (const PathIn& place : pathsIn(source)) {
-    const OdString file = storedPath(place).empty() ? OdString() : fileBehind(place);
-    if (!file.empty()) files_.emplace_back(PathIn(id, place.index), file);
+    const OdString stored = storedPath(place), file = stored.empty() ? OdString() : fileBehind(place);
+    const bool isBuiltIn = source.objectClass() == Style::desc() && isBuiltInFont(stored);
+    if (!file.empty() || isBuiltIn) files_.emplace_back(PathIn(id, place.index), file);
   }
 }
 
@@ -262,7 +267,7 @@ void FoundFiles::noteEntities(const OdDbDatabase& drawing) {
 void FoundFiles::leadThere() const {
   for (const auto& [place, file] : files_) {
     if (storedPath(place).empty() || isStoredElsewhere(*open<OdDbObject>(place.id))) continue;  // bound, or not at all
-    if (!leadsTo(place, file)) storePath(place, pathFrom(*place.id.database(), file));
+    if (!leadsTo(place, file)) storePath(place, file.empty() ? file : pathFrom(*place.id.database(), file));
   }
 }
 

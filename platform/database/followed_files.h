@@ -1,7 +1,7 @@
 // The files that a drawing names: found again when the drawing or what names them moves. References, pictures, pages,
 // data links, lights and materials keep a path. Fonts, shape files and plot style tables keep their mere name, by which
 // other programs find them in folders of their own; where they are is remembered beside it. A name means one file for
-// the whole drawing: what comes in and means another one keeps a path.
+// the whole drawing: what comes in and means another one keeps a path, or no name where it means the built-in font.
 #pragma once
 #include "database/id_mapping.h"
 
@@ -74,5 +74,5 @@ class FoundFiles {
   void leadThere() const;
 
  private:
-  std::vector<std::pair<PathIn, OdString>> files_;
+  std::vector<std::pair<PathIn, OdString>> files_;  // empty: the built-in font, which needs none
 };

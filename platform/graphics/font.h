@@ -23,6 +23,7 @@ struct Glyph {
   } lent{};
 };
 
+bool isBuiltInFont(std::wstring_view fileName);  // "txt", or none: every program draws it without a file
 bool isWideLetter(char32_t letter);  // Chinese, Japanese, Korean: each fills a square
 
 class OdFont : public OdRxObject {

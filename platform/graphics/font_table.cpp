@@ -27,6 +27,10 @@ static AskedFonts& askedFonts() {
   return fonts;
 }
 
+bool isBuiltInFont(std::wstring_view fileName) {
+  return fileName.empty() || equalNoCase(withoutExtension(::fileName(fileName)), L"txt");
+}
+
 static bool isOutlineFile(std::wstring_view name) {
   OdString extension = fileExtension(name).lower();
   return extension == L".ttf" || extension == L".ttc" || extension == L".otf";

@@ -18,6 +18,7 @@
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
+#include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "database/styles/mline_style.h"
 #include "database/styles/text_style.h"
@@ -423,8 +424,13 @@ std::map<OdString, OdDbObjectId, LessNoCase> stylesIn(OdDbObjectId place) {
 
 // Also after the conversion. What dimensions say themselves doesn't count, nor does the width that multilines keep.
 bool isSame(const OdDbObject& style, const OdDbObject& here, double size) {
-  if (isSameByItself(style, here)) return true;
   const auto copy = cloneOf(style);
+  if (auto* ofTexts = castTo<OdDbTextStyleTableRecord>(copy.get())) {
+    const auto& there = *castTo<OdDbTextStyleTableRecord>(&here);
+    if (!namesSameFont(there, *castTo<OdDbTextStyleTableRecord>(&style))) return false;
+    ofTexts->setFileName(there.fileName());
+  }
+  if (isSameByItself(*copy, here)) return true;
   if (size != 1) convertStyle(*copy, size);
   auto* ofDimensions = castTo<OdDbDimStyleTableRecord>(copy.get());
   for (Dim which : measures)

@@ -5,7 +5,10 @@
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/followed_files.h"
+#include "database/styles/text_style.h"
+#include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "graphics/font.h"
 #include "graphics/truetype.h"
@@ -30,7 +33,7 @@ void addShapeFile(const OdString& path) {
   }
   std::string bytes;
   if (!readFilePart(path, 0, 40, bytes)) return;
-  FontEntry entry{FontEntry::kShapeFont, name, {{name, name, {}, {}}}};
+  FontEntry entry{FontEntry::kShapeFont, name, {{fontName(*curDatabase(), name, path), name, {}, {}}}};
   if (bytes.find("bigfont") != bytes.npos) {
     entry.kind = FontEntry::kBigFont;
   } else {
@@ -46,6 +49,7 @@ void sort() {
 }
 
 void fill() {
+  entries().clear();
   for (const wchar_t* name : usualFonts) entries().push_back({FontEntry::kShapeFont, name, {{name, name, {}, {}}}});
   const std::vector<InstalledFace> installed = installedFaces();
   // Behind "@" the same letters for texts that run downwards.
@@ -61,17 +65,24 @@ void fill() {
   for (const OdString& folder : searchFolders()) {
     for (const OdString& path : findFiles(joinPath(folder, L"*.shx"))) addShapeFile(path);
   }
+  // Those that came along with details lie elsewhere.
+  for (OdDbObjectId style : curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId())->newIterator())
+    for (const PathIn& place : pathsIn(style))
+      if (const OdString path = fileBehind(place); equalNoCase(fileExtension(path), L".shx")) addShapeFile(path);
   sort();
 }
 
 bool faceMatchesName(const OdString& name, const FontFace& face) {
-  return equalNoCase(name, face.fullName) || equalNoCase(name, face.typeface) || equalNoCase(fileName(name), face.file);
+  return equalNoCase(name, face.fullName) || equalNoCase(name, face.typeface) ||
+         equalNoCase(fileName(name), fileName(face.file));
 }
 
 }  // namespace
 
 const std::vector<FontEntry>& fontCatalogue() {
-  if (entries().empty()) fill();
+  static std::pair<OdString, int> known;  // other drawings find other fonts, other styles bring some
+  const std::pair now(nameOfWork(*curDatabase()), OdDbTextStyleTableRecord::revision());
+  if (std::exchange(known, now) != now) fill();
   return entries();
 }
 
@@ -83,10 +94,10 @@ OdString addFontFile(const OdString& name) {
   const bool isKnown = !path.empty() || std::ranges::any_of(usualFonts, isMeant);
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
   if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return {};
+  if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
   addShapeFile(path);
   sort();
-  if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
-  beginSearchRound();                                           // texts find it, too
+  beginSearchRound();  // texts find it, too
   return fontName(*curDatabase(), fileName(path), path);
 }
 
@@ -130,8 +141,9 @@ bool isReservedProxyFontName(const OdString& name) {
 }
 
 bool fontSupportsVertical(const OdString& name) {
-  if (name.empty() || findFontFace(FontEntry::kTrueType, name)) return false;
+  if (findFontFace(FontEntry::kTrueType, name)) return false;
   const auto font = OdFontTable::load(name);
   if (font) return font->isVertical();
-  return findFontFaceOrShx(FontEntry::kShapeFont, name);  // the strokes that stand in for it can be written downwards
+  // The strokes that stand in for it can be written downwards.
+  return isBuiltInFont(name) || findFontFaceOrShx(FontEntry::kShapeFont, name);
 }

@@ -7,7 +7,7 @@
 class CComboBox;
 
 struct FontFace {
-  OdString file;      // "txt.shx", "DejaVuSans-Bold.ttf"
+  OdString file;      // "txt.shx", "DejaVuSans-Bold.ttf"; with a path where the name alone leads elsewhere
   OdString fullName;  // "DejaVu Sans Bold"; of a shape font its file
   OdString typeface, style;
   bool bold = false, italic = false;
@@ -20,7 +20,7 @@ struct FontEntry {
   std::vector<FontFace> faces;
 };
 
-const std::vector<FontEntry>& fontCatalogue();  // in order of name
+const std::vector<FontEntry>& fontCatalogue();  // that this drawing finds, in order of name
 // Takes in a font file that lies elsewhere; the name may leave ".shx" out. Gives the name by which styles find it.
 OdString addFontFile(const OdString& name);
 

@@ -148,8 +148,6 @@ void FontAnswer::applyTo(OdDbTextStyleTableRecord& style) const {
   } else if (font) {
     style.setFont({}, false, false, 0, 0);
     style.setFileName(file.empty() ? font->file : file);
-  } else if (style.fileName().empty()) {
-    style.setFileName(L"txt.shx");
   }
   if (bigFont) style.setBigFontFileName(bigFile.empty() ? bigFont->file : bigFile);
 }

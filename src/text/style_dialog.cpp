@@ -408,12 +408,8 @@ void CKvdlgStyle::load(const OdString& name) {
   const bool usesBigFont = !style->bigFontFileName().empty(), isTrueType = !typeface.empty() && !usesBigFont;
   CheckDlgButton(kUseBigFont, usesBigFont);
   fillFonts(!usesBigFont);
-  const bool lacksFont = typeface.empty() && style->fileName().empty();
-  if (lacksFont) {
-    item<CComboBox>(kFont).SetCurSel(0);
-  } else {
-    selectFont(item<CComboBox>(kFont), isTrueType ? typeface : style->fileName(), isTrueType);
-  }
+  if (const OdString& font = isTrueType ? typeface : style->fileName(); !font.empty())
+    selectFont(item<CComboBox>(kFont), font, isTrueType);
   if (!isTrueType || chosenFont()) fillFaces(isTrueType ? chosenFont() : nullptr);
   bigFont_ = style->bigFontFileName();
   if (usesBigFont) selectFont(item<CComboBox>(kFace), bigFont_);
@@ -437,7 +433,7 @@ void CKvdlgStyle::load(const OdString& name) {
   EnableItems({kVertical}, mayBeVertical);
   EnableItems({kDelete}, !equalNoCase(name, L"Standard") && name != current_);
   loaded_ = settings();
-  enableApply(lacksFont);
+  enableApply(false);
   loading.end();
   updatePreview();
 }
@@ -461,8 +457,8 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
   auto& faces = item<CComboBox>(kFace);
   const OdString face = faces.GetCurSel() < 0 ? OdString() : faces.GetLBText(faces.GetCurSel());
   if (IsDlgButtonChecked(kUseBigFont)) {
-    if (font) style.setFont({}, false, false, 0, 0), style.setFileName(font->name);
-    if (findFontEntry(face)) style.setBigFontFileName(face);
+    if (font) style.setFont({}, false, false, 0, 0), style.setFileName(font->faces[0].file);
+    if (const FontEntry* big = findFontEntry(face)) style.setBigFontFileName(big->faces[0].file);
   } else if (font && font->kind == FontEntry::kTrueType) {
     for (const FontFace& one : font->faces) {
       if (one.style != face) continue;
@@ -471,9 +467,7 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
     }
   } else if (font) {
     style.setFont({}, false, false, 0, 0);
-    const OdString file = font->faces[0].file;
-    addFontFile(file);
-    style.setFileName(file);
+    style.setFileName(font->faces[0].file);
     style.setBigFontFileName({});
   }
   setStyleHeight(style, height_);

@@ -357,8 +357,7 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
     const int kind = isOutline ? PackageFile::kOutlineFont : PackageFile::kShapeFont;
     if (!path.empty() && isOfKind(kind, path)) return void(record(file, kind, path, name));
     if (path.empty()) namesWithoutFile.insert(fileName(withExtension(name, L".shx")));
-    const bool isOwn = equalNoCase(withoutExtension(name), L"txt");  // every program draws it without a file
-    if (!name.empty() && !isOwn) recordMissing(file, kind, name, !path.empty());
+    if (!isBuiltInFont(name)) recordMissing(file, kind, name, !path.empty());
   };
   OdString other;
   lmutads::getVar(L"FONTALT", other);
