@@ -235,11 +235,15 @@ OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdStr
   return isSameFile(OdFontTable::fileOf(name, &drawing), file) ? name : compiled(pathFrom(drawing, file));
 }
 
+bool isSameFont(const NamedFont& there, const NamedFont& coming) {
+  const OdString file = OdFontTable::fileOf(coming.name, coming.drawing);
+  const OdString other = OdFontTable::fileOf(there.name, there.drawing);
+  if (file.empty() && isBuiltInFont(coming.name)) return other.empty() && isBuiltInFont(there.name);
+  return file.empty() ? equalNoCase(there.name, coming.name) : isSameFile(other, file);
+}
+
 bool namesSameFont(const Style& there, const Style& coming) {
-  const OdString file = OdFontTable::fileOf(coming.fileName(), coming.database());
-  const OdString other = OdFontTable::fileOf(there.fileName(), there.database());
-  if (file.empty() && isBuiltInFont(coming.fileName())) return other.empty() && isBuiltInFont(there.fileName());
-  return file.empty() ? equalNoCase(there.fileName(), coming.fileName()) : isSameFile(other, file);
+  return isSameFont({there.fileName(), there.database()}, {coming.fileName(), coming.database()});
 }
 
 // ---- Out of references ----

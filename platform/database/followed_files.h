@@ -43,6 +43,11 @@ void followNames(const OdDbIdPair& copy);
 extern void (*markRefusedFiles)(OdDbObjectId copy, const OdDbDatabase& source);
 // By which a style of the drawing finds this file: the name, if it leads there, else a path.
 OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdString& file);
+struct NamedFont {
+  OdString name;
+  const OdDbDatabase* drawing;
+};
+bool isSameFont(const NamedFont& there, const NamedFont& coming);
 bool namesSameFont(const OdDbTextStyleTableRecord& there, const OdDbTextStyleTableRecord& coming);
 
 // A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own file

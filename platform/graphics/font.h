@@ -24,7 +24,7 @@ struct Glyph {
 };
 
 bool isBuiltInFont(std::wstring_view fileName);  // "txt", or none: every program draws it without a file
-bool isWideLetter(char32_t letter);  // Chinese, Japanese, Korean: each fills a square
+bool isWideLetter(char32_t letter);              // Chinese, Japanese, Korean: each fills a square
 
 class OdFont : public OdRxObject {
   ODRX_DECLARE(OdFont)

@@ -354,7 +354,7 @@ void redraw(OdDbBlockTableRecord& block, OdDb::UnitsValue unit) {
 // All that the contents of a block bring along.
 class BroughtBy final : public OdDbDwgFiler {
  public:
-  explicit BroughtBy(OdDbObjectId block) {
+  explicit BroughtBy(OdDbObjectId block) : known_{block} {
     take(block);
     for (size_t i = 0; i < ids.size(); ++i)
       ids[i].objectClass() == OdDbBlockTableRecord::desc() ? take(ids[i]) : write(ids[i]);
@@ -481,12 +481,29 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
   return newStyles;
 }
 
+// Within themselves texts name fonts by mere names, which stay.
+void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, const BroughtBy& brought) {
+  std::set<OdString, LessNoCase> fonts;
+  for (OdDbObjectId id : objectsOfClass(source, OdDbMText::desc())) {
+    const auto text = open<OdDbMText>(id);
+    if (!brought.contains(text->ownerId()) || text->contents().find(L"\\F") == OdString::npos) continue;
+    const TextFormat format{textStyleOf(text->textStyle())};
+    for (const TextLayout::Run& run : layOutText(format, text->contents()).runs)
+      if (run.style->fileName != format.style.fileName) fonts.insert(run.style->fileName);
+  }
+  OdString others;
+  for (const OdString& font : fonts)
+    if (!isSameFont({font, &drawing}, {font, &source})) others += (others.empty() ? L"" : L", ") + font;
+  if (!others.empty()) kvutPrintf(Text{0, L"\nTexts name fonts that are others here, or missing: %s"}, others);
+}
+
 // What comes, before it is converted: dimensions note how they look, and definitions meet those here. The answer:
 // styles that this drawing hasn't.
 std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size) {
   const OdDbDatabase& source = *contents.database();
   const BroughtBy brought(contents);
   keepLooks(drawing, source, size);
+  tellOtherFonts(drawing, source, brought);
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
     for (OdDbObjectId id : source.getBlockTable()->newIterator()) {
       const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
