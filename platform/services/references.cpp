@@ -32,6 +32,8 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   letUseIn(*drawing, path);
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
+  if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase())
+    tellOtherFonts(*drawing, *reference->xrefDatabase());
   brought.askToUse();
   return result;
 }

@@ -482,11 +482,12 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
 }
 
 // Within themselves texts name fonts by mere names, which stay.
-void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, const BroughtBy& brought) {
+void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, const BroughtBy* brought) {
   std::set<OdString, LessNoCase> fonts;
   for (OdDbObjectId id : objectsOfClass(source, OdDbMText::desc())) {
     const auto text = open<OdDbMText>(id);
-    if (!brought.contains(text->ownerId()) || text->contents().find(L"\\F") == OdString::npos) continue;
+    if (brought && !brought->contains(text->ownerId())) continue;
+    if (text->contents().find(L"\\F") == OdString::npos) continue;
     const TextFormat format{textStyleOf(text->textStyle())};
     for (const TextLayout::Run& run : layOutText(format, text->contents()).runs)
       if (run.style->fileName != format.style.fileName) fonts.insert(run.style->fileName);
@@ -503,7 +504,7 @@ std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId content
   const OdDbDatabase& source = *contents.database();
   const BroughtBy brought(contents);
   keepLooks(drawing, source, size);
-  tellOtherFonts(drawing, source, brought);
+  tellOtherFonts(drawing, source, &brought);
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
     for (OdDbObjectId id : source.getBlockTable()->newIterator()) {
       const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
@@ -555,6 +556,10 @@ void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdSt
   else if (known && oddbGetUnitsConversion(unitOf(*known), source.insunits()) != 1)
     kvutPrintf(Text{0, L"\nBlock \"%s\" was drawn in another unit. Its insertions keep their scales."}, name);
   convert(source, prepare(drawing, contents, size), size);
+}
+
+void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) {
+  tellOtherFonts(drawing, reference, nullptr);
 }
 
 void bringReference(const OdDbDatabase& drawing, const OdDbDatabase& file) {
