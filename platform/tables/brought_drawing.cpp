@@ -460,7 +460,7 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const auto stylesHere = stylesIn(placesHere[i]);
     for (const auto& [name, id] : stylesIn(places[i])) {
       const auto here = stylesHere.find(name);
-      if (here == stylesHere.end()) {
+      if (here == stylesHere.end() || here->second.objectClass() != id.objectClass()) {
         newStyles.insert(id);
         continue;
       }

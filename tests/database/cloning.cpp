@@ -170,6 +170,7 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   auto data = open<OdDbDictionary>(open<Dot>(dot)->extensionDictionary(), OdDb::kForWrite)->setAt(L"DATA", record());
   data->setFromRbChain({
       idGroup(340, material),
+      idGroup(340, from.getGroupDictionary(OdDb::kForWrite)->setAt(L"NOTES", record())->objectId()),  // no group
       idGroup(340, from.getNamedObjectsDictionary(OdDb::kForWrite)->setAt(L"DWGPROPS", record())->objectId()),
       idGroup(340,
               open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite)->setAt(L"S", record())->objectId()),
@@ -188,7 +189,7 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   std::vector<OdDbObjectId> kept;
   for (const OdResBuf& item : copied->rbChain())
     if (const OdDbObjectId id = idOf(item)) kept.push_back(id);
-  ASSERT_EQ(kept.size(), 1);
+  ASSERT_EQ(kept.size(), 2);
   EXPECT_EQ(nameOfObject(kept.front()), nameOfObject(material));
   const auto whole = from.wblock();
   ASSERT_TRUE(whole);

@@ -56,7 +56,7 @@ State stateFrom(const OdResBufList& data) {
         layer.color.setColorIndex(int(item->integer()));
         break;
       case 92:
-        layer.color.setColor(uint32_t(item->integer()));
+        if (item->integer()) layer.color.setColor(uint32_t(item->integer()));  // else its index tells it
         break;
       case 300:
         layer.color.setNamesFromDictionaryKey(item->text());

@@ -20,3 +20,7 @@ Wände
 Continuous
 1
 Color_3
+440
+0
+92
+0
