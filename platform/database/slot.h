@@ -32,6 +32,8 @@ class OdDbStub {
   OdDbStub* owner() const { return owner_; }
   void setOwner(OdDbStub* owner) { owner_ = owner, forgetAnswers(); }
   bool isErased() const;  // also when an owner is
+  // Moves on when a slot that was asked may be erased now, or have come back.
+  static uint64_t changes() { return changes_; }
 
   OdDbObject* object = nullptr;  // belongs to the drawing; null until it is read, and after its making is forgotten
   OdDbDatabase* database = nullptr;
@@ -46,7 +48,7 @@ class OdDbStub {
     if (isAnswered()) ++changes_;
   }
 
-  static uint64_t changes_;  // by which something may have been erased or come back
+  static uint64_t changes_;
   OdDbStub* owner_ = nullptr;
   // The change after which it was asked, and in the last bit whether it is erased: one value, as several threads ask.
   mutable uint64_t answer_ = 0;

@@ -54,22 +54,22 @@ OdResult OdDbViewport::reframe(const OdGePoint3d& center, double width, double h
   return eOk;
 }
 
-static OdDbObjectIdArray viewportsBeside(const OdDbViewport& viewport) {
+static Opened<OdDbBlockTableRecord> sheetOf(const OdDbViewport& viewport) {
   auto block = open<OdDbBlockTableRecord>(viewport.ownerId());
-  auto layout = open<OdDbLayout>(block ? block->getLayoutId() : OdDbObjectId());
-  return layout ? layout->getViewportArray() : OdDbObjectIdArray();
+  if (block && !open<OdDbLayout>(block->getLayoutId())) return {};
+  return block;
 }
 
-int OdDbViewport::number() const { return on_ ? viewportsBeside(*this).find(objectId()) + 1 : 0; }
+static int placeOnSheet(const OdDbViewport& viewport) {
+  const auto sheet = sheetOf(viewport);
+  return sheet ? sheet->placeOfViewport(viewport.objectId()) : -1;
+}
 
-// The first one of the layout: it lies near the beginning, however many follow.
+int OdDbViewport::number() const { return on_ ? placeOnSheet(*this) + 1 : 0; }
+
 bool OdDbViewport::isSheet() const {
-  const auto block = open<OdDbBlockTableRecord>(ownerId());
-  if (!block || !open<OdDbLayout>(block->getLayoutId())) return false;
-  for (OdDbObjectId id : block->newIterator()) {
-    if (id.objectClass() == desc()) return id == objectId();
-  }
-  return false;
+  const auto sheet = sheetOf(*this);
+  return sheet && sheet->viewports(1).contains(objectId());
 }
 
 OdGePoint3dArray OdDbViewport::outline() const {
@@ -518,7 +518,7 @@ void OdDbViewport::storedValues(Self& s, View& view, const Row& row) {
 OdResult OdDbViewport::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbViewport");
-  const int place = std::max(0, viewportsBeside(*this).find(objectId())) + 1;
+  const int place = std::clamp(placeOnSheet(*this) + 1, 1, 32767);
   filer.wrPoint3d(10, center_), filer.wrDouble(40, width_), filer.wrDouble(41, height_);
   filer.wrInt16(68, int16_t(on_ ? place : 0)), filer.wrInt16(69, int16_t(place));
   if (filer.dwgVersion() == OdDb::kR12) return filer.wrResBufs(oldestForm()), eOk;

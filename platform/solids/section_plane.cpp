@@ -74,9 +74,12 @@ OdDbObjectId OdDbSectionManager::find(const OdString& name) const {
 }
 
 OdString OdDbSectionManager::getUniqueSectionName(const OdString& base) const {
+  std::set<OdString, LessNoCase> taken;
+  for (OdDbObjectId id : sections())
+    if (const auto section = open<OdDbSection>(id)) taken.insert(section->name());
   for (int i = 1;; ++i) {
     const OdString name = formatText(L"%s (%d)", base, i);
-    if (!find(name)) return name;
+    if (!taken.contains(name)) return name;
   }
 }
 

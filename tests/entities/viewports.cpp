@@ -24,6 +24,22 @@ TEST_F(Viewports, SheetComesFirst) {
   EXPECT_TRUE(open<OdDbViewport>(layout->getViewportArray().first())->isSheet());
 }
 
+TEST_F(Viewports, NumbersCloseUpAndOpenAgain) {
+  const OdDbObjectId paper = drawing.getPaperSpaceId(), first = add(std::make_unique<OdDbViewport>(), paper),
+                     second = add(std::make_unique<OdDbViewport>(), paper);
+  const auto numbers = [&] {
+    return std::pair(open<OdDbViewport>(first)->number(), open<OdDbViewport>(second)->number());
+  };
+  EXPECT_EQ(numbers(), std::pair(2, 3));
+  open<OdDbEntity>(first, OdDb::kForWrite)->erase();
+  EXPECT_EQ(open<OdDbViewport>(second)->number(), 2);
+  const OdDbObjectId third = add(std::make_unique<OdDbViewport>(), paper);
+  EXPECT_EQ(open<OdDbViewport>(third)->number(), 3);
+  OpenedObject(first, OdDb::kForWrite, kOpenErased).object()->erase(false);
+  EXPECT_EQ(numbers(), std::pair(2, 3));
+  EXPECT_EQ(open<OdDbViewport>(third)->number(), 4);
+}
+
 // Other programs note the sheet as its own last active viewport.
 TEST_F(Viewports, TheSheetIsNoWindowToTheModel) {
   add(std::make_unique<OdDbViewport>(), drawing.getPaperSpaceId());

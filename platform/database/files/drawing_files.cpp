@@ -240,9 +240,7 @@ OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
   return isDwg ? readAny(*this, path, file.all(), problem) : eNotADrawing;
 }
 
-OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) {
-  return readDrawingFile(*this, path, problem);
-}
+OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) { return readDrawingFile(*this, path, problem); }
 
 OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* problem) {
   const FileBytes file(path);
@@ -283,7 +281,8 @@ int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdAr
     return lost.length();
   }
   DxfOutput nowhere(version, 16, {});
-  const WrittenDrawing written = writeDrawing(drawing, nowhere, {version, true, {}, version == OdDb::kShared}, false);
+  const WrittenDrawing written =
+      writeDrawing(drawing, nowhere, {version, true, {}, version == OdDb::kShared, true}, false);
   if (which) *which = written.leftOutHere;
   if (simpler) *simpler = written.simpler;
   return written.leftOut;

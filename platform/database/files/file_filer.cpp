@@ -30,6 +30,7 @@ FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const Fil
     : database_(database), out_(out), form_(form), nextSpareHandle_(uint64_t(database.handseed())) {}
 
 void FileWriter::writeObject(const OdDbObject& object, const std::function<void()>& tail) {
+  if (form_.isTrial) return;
   const OdString& type = dxfNameOf(object);
   out_.word(0, asciiOf(type));
   handle_ = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());

@@ -79,7 +79,7 @@ OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion
       {L"DGNUNDERLAY", OdDb::k2007}, {L"PDFUNDERLAY", OdDb::k2010},   {L"MESH", OdDb::k2010}};
   if (version == OdDb::kR12) {
     DxfOutput nowhere(version, 16, {});
-    return writeDrawing(drawing, nowhere, {version, true, {}}, false).simpler;
+    return writeDrawing(drawing, nowhere, {version, true, {}, false, true}, false).simpler;
   }
   OdDbObjectIdArray newer;
   drawing.state().slots.forEach([&](const OdDbStub& slot) {
