@@ -525,7 +525,7 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   hasModel_ |= symbol::isModelSpaceName(name);
   const OdDbHandle handle = freeHandle(head.handle);
   // Some programs tell "a" from "A", or give a block no name at all. Who only names one may spell it as he likes.
-  const bool isBlock = isAt("BLOCK_RECORD") && !symbol::isLayoutBlockName(name);
+  const bool isBlock = table.objectId() == database_.getBlockTableId() && !symbol::isLayoutBlockName(name);
   const OdDbObjectId there = isBlock ? table.getAt(name) : OdDbObjectId();
   const bool isAnother = there && nameOfObject(there) != name &&
                          std::ranges::find(filer_.names(), there, &FileReader::Name::id) == filer_.names().end();
