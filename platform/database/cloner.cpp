@@ -15,6 +15,7 @@
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
+#include "database/unnamed_blocks.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
 
@@ -271,7 +272,7 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     } else if (isHidden && from_ != &to_ && static_cast<const OdDbSymbolTableRecord*>(other)->isDependent()) {
       frozenLayers_.append(reference);
     } else if ((kind == Reference::kHardPointer || isHidden) && from_ != &to_) {
-      if (!standIn(reference)) co_yield before(bring(reference));
+      if (!standIn(reference) && needs(*source, reference)) co_yield before(bring(reference));
     }
     const OdDbObjectId place = other->ownerId();
     job.refersToEntities |=

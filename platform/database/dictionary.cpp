@@ -174,7 +174,8 @@ OdResult OdDbDictionary::dxfInFields(OdDbDxfFiler& filer) {
     if (group == 281) mergeStyle_ = filer.rdInt8();
     if (group == 3) name = filer.rdString();
     if ((group != 350 && group != 360) || name.empty()) continue;
-    if (OdDbObjectId id = filer.rdObjectId()) setEntry(name, id);
+    const OdDbObjectId id = filer.rdObjectId();
+    if (id && !entries_->names.contains(id)) setEntry(name, id);  // one list can't stand for two
   }
   return eOk;
 }

@@ -8,6 +8,7 @@
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
+#include "database/unnamed_blocks.h"
 
 void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
@@ -67,6 +68,18 @@ OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) co
   return ids;
 }
 
+bool needs(const OdDbObject& object, OdDbObjectId other) {
+  const auto block = open<OdDbBlockTableRecord>(other);
+  if (!block || !block->isAnonymous() || object.blockTableRecord() == other) return true;
+  const auto is = [&](const wchar_t* type) { return object.isKindOf(OdRxClass::find(type)); };
+  if (is(L"AcDbDimension") || is(L"AcDbMLeader") || is(L"AcDbProxyEntity")) return true;
+  // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
+  if (!is(L"TarnAssocArrayActionBody")) return object.ownerId() == object.database()->getNamedObjectsDictionaryId();
+  const OdDbStub* array = object.objectId().stub();
+  while (array && !array->object->blockTableRecord()) array = array->owner();
+  return array != nullptr;
+}
+
 // Takes out of a set what is referred to from outside of it, also by way of others of the set.
 namespace {
 class Referred final : public OdDbDwgFiler {
@@ -80,7 +93,7 @@ class Referred final : public OdDbDwgFiler {
     for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups);
   }
   void refers(OdDbObjectId id) {
-    if (!unused_.contains(id)) return;
+    if (!unused_.contains(id) || (object_ && !needs(*object_.stub()->object, id))) return;
     OdDbStub* around = object_.stub();
     while (around && !unused_.contains(OdDbObjectId(around))) around = around->owner();
     if (around) return void(referredIn_[OdDbObjectId(around)].insert(id));

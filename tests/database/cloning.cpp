@@ -176,6 +176,7 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
               open<OdDbDictionary>(layers->extensionDictionary(), OdDb::kForWrite)->setAt(L"S", record())->objectId()),
       idGroup(340, from.getSymbolTable(from.getViewTableId(), OdDb::kForWrite)->add(std::move(view))->objectId()),
       idGroup(340, from.getPaperSpaceId()),
+      idGroup(340, addBlock(from, L"*T", {7})),  // what somebody else's table shows
       idGroup(340, from.getSymbolTable(from.getRegAppTableId())->getAt(L"ACAD")),
   });
   data.close();

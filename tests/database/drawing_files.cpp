@@ -305,7 +305,8 @@ TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
                "0 LINE|5 51|102 {ACAD_XDICTIONARY|360 21|102 }|10 0|11 9|"
                "0 LINE|5 52|102 {ACAD_XDICTIONARY|360 31|102 }|10 0|11 9|0 ENDSEC|0 SECTION|2 OBJECTS|"
                "0 DICTIONARY|5 C|3 ACAD_GROUP|350 20|3 ACAD_MATERIAL|350 21|"
-               "0 DICTIONARY|5 20|330 50|0 DICTIONARY|5 21|330 51|"
+               "3 ACAD_SCALELIST|350 C|3 ACAD_TABLESTYLE|350 20|"
+               "0 DICTIONARY|5 20|330 50|3 AROUND|350 C|0 DICTIONARY|5 21|330 51|"
                "0 DICTIONARY|5 30|330 C|3 ACAD_FIELD|360 20|3 OWN|360 31|0 XRECORD|5 31|330 31|0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
@@ -319,6 +320,9 @@ TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
   for (int line : {0x50, 0x51}) at(uint64_t(line))->erase();
   EXPECT_EQ(drawing.getGroupDictionaryId().handle(), OdDbHandle(0x20));
   EXPECT_EQ(drawing.getMaterialDictionaryId().handle(), OdDbHandle(0x21));
+  EXPECT_NE(drawing.getScaleListDictionaryId(), drawing.getNamedObjectsDictionaryId());
+  EXPECT_NE(drawing.getTableStyleDictionaryId(), drawing.getGroupDictionaryId());
+  EXPECT_FALSE(drawing.getGroupDictionary()->has(L"AROUND"));
 }
 
 TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {

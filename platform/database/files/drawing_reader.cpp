@@ -798,11 +798,15 @@ void DrawingReader::object() {
 }
 
 // A dictionary owns what it holds, and an object its own dictionary, whatever these say themselves. Only others belong
-// to the owner that they name. What the drawing knows by name is no part of an entity.
+// to the owner that they name. What the drawing knows by name is no part of an entity, and nothing lists what it lies
+// in.
 void DrawingReader::findOwners() {
+  const auto liesIn = [](const OdDbStub* slot, const OdDbStub* outer) {
+    while (slot && slot != outer) slot = slot->owner();
+    return slot != nullptr;
+  };
   const auto isNamed = [&](const OdDbStub* slot) {
-    while (slot->owner()) slot = slot->owner();
-    return slot == database_.getNamedObjectsDictionaryId().stub();
+    return liesIn(slot, database_.getNamedObjectsDictionaryId().stub());
   };
   const auto ownAll = [&](OdDbStub* first) {
     std::vector<OdDbStub*> owners{first};
@@ -816,7 +820,8 @@ void DrawingReader::findOwners() {
       OdDbStub* owner = owners[i];
       if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
         for (const auto& entry : dictionary->entries()) {
-          if (!own(owner, entry.id) && isNamed(entry.id.stub()) && !isNamed(owner))
+          const OdDbStub* listed = entry.id.stub();
+          if (!own(owner, entry.id) && (liesIn(owner, listed) || (isNamed(listed) && !isNamed(owner))))
             open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
         }
       const OdDbObjectId dictionary = owner->object->extensionDictionary();
@@ -833,9 +838,7 @@ void DrawingReader::findOwners() {
     const auto [slot, named] = *unowned_.begin();
     unowned_.erase(unowned_.begin());
     ownAll(slot);
-    const OdDbStub* outer = named;
-    while (outer && outer != slot) outer = outer->owner();
-    if (!outer) slot->setOwner(named);
+    if (!liesIn(named, slot)) slot->setOwner(named);
   }
 }
 
