@@ -45,7 +45,7 @@ struct ShapeOf final : public OdDbDxfFiler {
   std::vector<double> numbers;
   OdString texts;
   explicit ShapeOf(const OdDbObject& object) { object.dxfOutFields(*this); }
-  OdDb::FilerType filerType() const override { return OdDb::kCopyFiler; }
+  OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // whatever form a file gave it
   bool operator==(const ShapeOf& other) const {
     const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::max(1.0, std::abs(a)); };
     return texts == other.texts && std::ranges::equal(numbers, other.numbers, isSame);
@@ -76,7 +76,7 @@ struct ShapeOf final : public OdDbDxfFiler {
   }
   void writePart(const OdDbObject& part) override { part.dxfOutFields(*this); }
 
-  bool isLook_ = false;  // colour, layer and the like
+  bool isLook_ = true;  // what it belongs to, colour, layer and the like
 };
 
 const OdDbObject* objectOf(OdDbObjectId id) { return id.isResident() ? id.stub()->object : nullptr; }

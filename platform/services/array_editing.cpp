@@ -26,9 +26,10 @@ struct Edited {
   OdDbObjectId item, array, shown;  // shown: the block that the item showed before
   OdGeMatrix3d toWorld;             // from that block
   OdDbObjectIdArray objects;        // of the item, as plain ones
+  bool wasOpened = false;           // since then: these are all
 
   OdResBufList groups() const {
-    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown)};
+    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {70, wasOpened}};
     for (int i = 0; i < 4; ++i) list.push_back({10 + i, toWorld.column(i).asPoint()});
     for (OdDbObjectId id : objects) list.push_back(idGroup(332, id));
     return list;
@@ -38,6 +39,7 @@ struct Edited {
       if (group.type == 330) item = idOf(group);
       if (group.type == 331) array = idOf(group);
       if (group.type == 340) shown = idOf(group);
+      if (group.type == 70) wasOpened = group.integer();
       if (group.type == 332) objects.append(idOf(group));
       if (group.type < 10 || group.type > 13) continue;
       const OdGePoint3d column = group.point();
@@ -56,7 +58,7 @@ std::optional<Edited> editedIn(const OdDbDatabase& database) {
   const auto state = open<OdDbXrecord>(stateOf(database));
   if (!state) return {};
   Edited edited(state->rbChain());
-  return edited.array.isResident() ? std::optional(edited) : std::nullopt;
+  return open<OdDbBlockReference>(edited.array) ? std::optional(edited) : std::nullopt;
 }
 
 void forget(OdDbDatabase& database) {
@@ -110,18 +112,25 @@ class Services final : KvApDocManagerReactor {
   }
 
  private:
+  // What the drawing has belongs to the array; what is drawn from now on may be meant for something else.
+  void documentCreated(KvApDocument* document) override {
+    const OdDbDatabase& drawing = *document->database();
+    std::optional<Edited> edited = editedIn(drawing);
+    if (!edited || edited->wasOpened) return;
+    const bool isListed = !edited->objects.isEmpty();  // an earlier version didn't tell them
+    edited->objects = contentsOf(drawing, *edited, isListed), edited->wasOpened = true;
+    open<OdDbXrecord>(stateOf(drawing), OdDb::kForWrite)->setFromRbChain(edited->groups());
+  }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
   std::map<KvApDocument*, std::unique_ptr<CLmArrayEditing>> services_;
 };
+Services& services = *new Services;  // as long as the documents
 
 }  // namespace
 
 CLmArrayEditing* CLmArrayEditing::current(bool create) {
-  static Services& services = *new Services;  // as long as the documents
   return services.of(kvDocManagerPtr()->curDocument(), create);
 }
-
-CLmArrayEditing::CLmArrayEditing(OdDbDatabase& database) : database_(database), openedWith_(stateOf(database)) {}
 
 bool CLmArrayEditing::isEditing() const { return editedIn(database_).has_value(); }
 
@@ -159,11 +168,10 @@ OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDb
 OdResult CLmArrayEditing::closeEditing(bool save) {
   const std::optional<Edited> edited = editedIn(database_);
   if (!edited) return eNotApplicable;
-  const bool wasOpened = stateOf(database_) == openedWith_;  // nothing tells what new objects were drawn for
-  if (save && wasOpened) kvutPrintf(newStayOutside);
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save && !wasOpened);
-  if (objects.isEmpty() && wasOpened) save = false;  // new ones may be meant to take their place
+  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save && !edited->wasOpened);
+  if (save && contentsOf(database_, *edited, true).length() > objects.length()) kvutPrintf(newStayOutside);
+  if (objects.isEmpty() && edited->wasOpened) save = false;  // new ones may be meant to take their place
   forget(database_);
   endPlaceholder(*edited);
   if (save && objects.isEmpty()) {

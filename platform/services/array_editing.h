@@ -13,7 +13,7 @@ class CLmArrayEditing {
  public:
   // Of the current document. Null without one, and where there is none yet and none is to be made.
   static CLmArrayEditing* current(bool create);
-  explicit CLmArrayEditing(OdDbDatabase& database);
+  explicit CLmArrayEditing(OdDbDatabase& database) : database_(database) {}
 
   bool isEditing() const;
   // The path leads from the item to the array; the objects are those that the item shows.
@@ -33,7 +33,6 @@ class CLmArrayEditing {
 
  private:
   OdDbDatabase& database_;
-  const OdDbObjectId openedWith_;  // the state that the drawing had then
   OdDbObjectId selected_;
   int arrayType_ = 0, changes_ = 0;
   bool interactive_ = true;

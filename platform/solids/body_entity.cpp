@@ -385,9 +385,20 @@ std::string BodyEntity::stored(bool binary) const {
   return modeller().write(shape(), out) ? out.finish() : std::string();
 }
 
+// What it is, in whichever form it was stored.
+static OdResult writeMeasures(OdDbDxfFiler& filer, const BodyShape& body) {
+  const BodyParts& parts = modeller().parts(body);
+  const BodyMeasures measures = modeller().measure(body);
+  filer.wrInt32(90, int32_t(parts.faces.size())), filer.wrInt32(90, int32_t(parts.edges.size()));
+  filer.wrDouble(40, measures.volume), filer.wrDouble(40, measures.area);
+  filer.wrPoint3d(10, measures.centroid);
+  return eOk;
+}
+
 OdResult BodyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
+  if (filer.filerType() == OdDb::kUndoFiler && shape()) return writeMeasures(filer, shape());
   const bool isFile = filer.filerType() == OdDb::kDxfFileFiler;
   const bool isBinary = isFile ? filer.dwgVersion() >= OdDb::k2013 : file_ && isBinaryBody(file_->text);
   const std::string body = stored(isBinary);

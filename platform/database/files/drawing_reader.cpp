@@ -127,6 +127,7 @@ class DrawingReader {
   void findOwners();
   void thumbnail();
   void applyHeader();
+  void findNamesInHandles();
   void findDimensionUnits();
   void findDimensionColors();
   void setExactColor(const OdString& name, const OdString& exact);
@@ -212,6 +213,7 @@ OdResult DrawingReader::read() {
     if (arrow.group == 6) style->setDimblk1(arrow.name);
     if (arrow.group == 7) style->setDimblk2(arrow.name);
   }
+  findNamesInHandles();
   for (OdDbHandle frame : textFrames_) {
     auto polyline = open<OdDbObject>(database_.getOdDbObjectId(frame), OdDb::kForWrite);
     if (polyline && polyline->isA()->dxfName() == L"LWPOLYLINE") polyline->erase();
@@ -988,6 +990,25 @@ void DrawingReader::applyHeader() {
   findDimensionColors();
   database_.setTimes(created, updated, edited, timer);
   readSummaryHeader(database_, header_);
+}
+
+// Some programs name the text style and arrows of a dimension style: "25" or "Beef" was read as a handle.
+void DrawingReader::findNamesInHandles() {
+  const auto table = [&](DimensionVariable::Kind kind) {
+    return database_.getSymbolTable(kind == DimensionVariable::kTextStyle  ? database_.getTextStyleTableId()
+                                    : kind == DimensionVariable::kLinetype ? database_.getLinetypeTableId()
+                                                                           : database_.getBlockTableId());
+  };
+  for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
+    auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite);
+    for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+      const DimensionValue value = style->value(Dim(i));
+      const auto* named = std::get_if<OdDbObjectId>(&value);
+      if (!named || named->isNull()) continue;
+      const auto all = table(dimensionVariable(Dim(i)).kind);
+      if (named->objectClass() != all->recordClass()) style->setValue(Dim(i), all->getAt(named->handle().ascii()));
+    }
+  }
 }
 
 // In the oldest version dimensions show numbers as the drawing does.

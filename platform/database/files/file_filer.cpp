@@ -14,12 +14,12 @@
 
 static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
 
-// Texts show \U+0044 as a D, and so it is read. In names, and behind another \, it isn't meant to be one.
-static OdString withExactCodes(std::wstring_view text, bool isName) {
+// Texts show \U+0044 as a D, and so it is read. In names and settings, and behind another \, it isn't meant to be one.
+static OdString withExactCodes(std::wstring_view text, bool isExact) {
   OdString exact(text);
   for (size_t at = 0; (at = exact.find(L'\\', at)) != exact.npos; ++at) {
     const bool isCode = at + 2 < exact.size() && exact[at + 2] == L'+' && std::wcschr(L"UuM", exact[at + 1]);
-    if (isCode && (isName || (at && exact[at - 1] == L'\\'))) exact.std::wstring::insert(at + 1, L"U+005C");
+    if (isCode && (isExact || (at && exact[at - 1] == L'\\'))) exact.std::wstring::insert(at + 1, L"U+005C");
   }
   return exact;
 }
@@ -40,7 +40,7 @@ void FileWriter::writeObject(const OdDbObject& object, const std::function<void(
 
 void FileWriter::writeFields(const OdDbObject& object, const std::function<void()>& tail) {
   parts_.clear(), newer_.clear(), class_.clear(), background_.clear();
-  inBraces_ = false;
+  inBraces_ = isEntity_ = false;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
   foreign_ = extras && !form_.isOldest() ? extras->foreign.get() : nullptr;
   nextForeign_ = 0;
@@ -102,6 +102,7 @@ const FileWriter::Class& FileWriter::classAtHand() {
 void FileWriter::beginClass(std::wstring_view name) {
   endClass();
   class_ = name;
+  isEntity_ |= name == L"AcDbEntity";
   const Class& known = classAtHand();
   newer_ = known.newer;
   if (!form_.isOldest()) out_.word(100, known.name);
@@ -131,10 +132,10 @@ void FileWriter::writeString(int group, std::wstring_view value) {
   isEmbedded_ |= group == 101 && !lines_.data.empty();
   if (!isHeld(group)) return keepBackground(group, {1000, OdString(value)});
   const bool isOneLine = group == 1 && class_ == L"AcDbText" && !lines_.data.empty();
-  const bool isName = group == 2 || (group == 3 && class_ == L"AcDbDictionary") || group > 1000;
+  const bool isText = isEntity_ && group != 2 && group <= 1000;
   if (isOneLine) value = lines_.line;
   const bool hasCodes = form_.isDxf && value.find(L'\\') != value.npos;
-  out_.text(group, hasCodes ? std::wstring_view(withExactCodes(value, isName)) : value);
+  out_.text(group, hasCodes ? std::wstring_view(withExactCodes(value, !isText)) : value);
 }
 
 void FileWriter::writeInteger(int group, int64_t value) {

@@ -80,6 +80,7 @@ class FileWriter final : public OdDbDxfFiler {
   uint64_t nextSpareHandle_;
   bool inPaperSpace_ = false, lacksLooks_ = false;
   bool inBraces_ = false;  // between 102 {… and 102 }
+  bool isEntity_ = false;  // the object at hand
   LinesApart lines_;
   OdResBufList background_;  // of a text, which the version lacks: each group with its value
   bool isEmbedded_ = false;  // the object inside the one at hand, which only holds these lines
