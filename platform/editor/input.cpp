@@ -214,10 +214,11 @@ HostStatus kvedGetKword(const OdString& text, OdString& word) {
 }
 
 HostStatus kvedGetString(bool blanks, const OdString& text, OdString& value) {
+  const KeywordList words = session().keywords;
   Prompt prompt(text, blanks ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
   while (prompt.ask()) {
     if (!prompt.answer().isText()) continue;
-    value = withLettersOfOption(prompt.answer().text, text);
+    value = withLettersOfOption(prompt.answer().text, text, words);
     return prompt.accept();
   }
   if (prompt.status() != RTNONE) return prompt.status();

@@ -88,23 +88,24 @@ std::wstring_view namedOption(std::wstring_view prompt, std::wstring_view answer
 }  // namespace
 
 std::vector<std::wstring_view> shownOptions(std::wstring_view prompt) {
+  prompt = prompt.substr(0, prompt.find_last_not_of(L": ") + 1);
+  if (prompt.ends_with(L'>')) prompt = prompt.substr(0, prompt.rfind(L'<'));
+  const size_t close = prompt.rfind(L']'), open = prompt.rfind(L'[', close);
   std::vector<std::wstring_view> options;
-  for (size_t open = prompt.find(L'['); open != prompt.npos; open = prompt.find(L'[', open + 1)) {
-    const size_t close = prompt.find(L']', open);
-    if (close == prompt.npos) break;
-    for (size_t start = open + 1; start <= close;) {
-      const size_t end = std::min(prompt.find(L'/', start), close);
-      options.push_back(prompt.substr(start, end - start));
-      start = end + 1;
-    }
+  if (close == prompt.npos || open == prompt.npos) return options;
+  for (size_t start = open + 1; start <= close;) {
+    const size_t end = std::min(prompt.find(L'/', start), close);
+    options.push_back(prompt.substr(start, end - start));
+    start = end + 1;
   }
   return options;
 }
 
-OdString withLettersOfOption(const OdString& answer, std::wstring_view prompt) {
+OdString withLettersOfOption(const OdString& answer, std::wstring_view prompt, const KeywordList& words) {
   for (std::wstring_view option : shownOptions(prompt)) {
     const size_t letters = lettersAt(option);
-    if (letters != option.npos && equalNoCase(option.substr(0, letters), answer)) return OdString(typedFor(option));
+    const bool isMeant = letters != option.npos && equalNoCase(option.substr(0, letters), answer);
+    if (isMeant && words.match(typedFor(option)) >= 0) return OdString(typedFor(option));
   }
   return answer;
 }

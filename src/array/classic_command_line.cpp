@@ -297,6 +297,7 @@ HostStatus ArrayDialogue::askItemAngle() {
 HostStatus ArrayDialogue::askRotate(bool byDefault) {
   for (;;) {
     OdString answer;
+    kvedInitGet(0, L"Yes No");
     const HostStatus status = kvedGetString(false, byDefault ? askRotateYes : askRotateNo, answer);
     if (status != RTNORM) return status;
     if (answer.starts_with(L'_')) answer.erase(0, 1);

@@ -156,6 +156,7 @@ HostStatus CKvSubBoundaryCmd::askRayCasting() {
   OdString prompt = formatText(askRay, L"+X");
   for (;;) {
     OdString answer;
+    kvedInitGet(0, L"Nearest Angle");
     const HostStatus status = kvedGetString(false, prompt, answer);
     if (status != RTNORM) return status;
     const OdString typed = answer.upper();

@@ -367,6 +367,7 @@ HostStatus HatchRun::askIslandDetection() {
 HostStatus HatchRun::askRayCasting() {
   for (;;) {
     OdString answer;
+    kvedInitGet(0, L"Nearest Angle");
     const HostStatus status = kvedGetString(false, formatText(askRay, OdString(nearest)), answer);
     if (status != RTNORM) return status;
     answer.makeUpper();

@@ -80,6 +80,7 @@ HostStatus askYesNo(const OdString& prompt, bool defaultIsYes, bool& yes) {
 
 HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes) {
   for (;;) {
+    kvedInitGet(0, yesNoWords);
     OdString reply;
     const HostStatus status = kvedGetString(false, prompt, reply);
     if (status != RTNORM) return status;

@@ -180,7 +180,7 @@ HostStatus CKvMviewCmd::mviewShadeplotRenderPreset() {
 HostStatus CKvMviewCmd::mviewResetLayerOverrides() {
   for (;;) {
     OdString answer;
-    kvedInitGet(kNoEnter);
+    kvedInitGet(kNoEnter, L"Yes No");
     if (const HostStatus status = kvedGetString(false, askReset, answer); status != RTNORM) return status;
     if (answer.starts_with(L'_')) answer.erase(0, 1);
     const auto begins = [&](std::wstring_view word) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "editor/shown_options.h"
+
 TEST(Keywords, MatchWhatUsersType) {
   struct {
     const wchar_t *list, *answer, *word;  // null: no match
@@ -78,4 +80,12 @@ TEST(Keywords, TranslatedPromptsTranslateTheirDefault) {
   EXPECT_EQ(words.withShownDefault(L"[开(ON)/关(OFF)/纵横向间距(A)] <Aspect>: "),
             L"[开(ON)/关(OFF)/纵横向间距(A)] <纵横向间距>: ");
   EXPECT_EQ(words.withShownDefault(L"[ON/OFf/Aspect] <Aspect>: "), L"[ON/OFf/Aspect] <Aspect>: ");
+}
+
+TEST(Keywords, NamesInAQuestionAreNoOptions) {
+  using Options = std::vector<std::wstring_view>;
+  EXPECT_EQ(shownOptions(L"Layer Walls[(command\"ERASE\") is current. Turn it off? [Yes/No] <No>: "),
+            (Options{L"Yes", L"No"}));
+  EXPECT_EQ(shownOptions(L"Save as [Version] <plan [N(Y)].dxf>: "), Options{L"Version"});
+  EXPECT_EQ(withLettersOfOption(L"No", L"Approved [No(Yes)]: ", {}), L"No") << "an attribute's own question";
 }

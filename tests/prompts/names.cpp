@@ -42,11 +42,12 @@ TEST_F(NamesAndNumbers, YesAndNoAsTexts) {
   const struct {
     const wchar_t* typed;
     bool byDefault, yes;
-  } cases[] = {{L"__ye\n", false, true}, {L"yess N\n", true, false}, {L"\n", true, true}, {L"_ \n", false, false}};
+  } cases[] = {{L"__ye\n", false, true}, {L"yess N\n", true, false}, {L"\n", true, true},
+               {L"_ \n", false, false},  {L"是\n", false, true},     {L"否\n", true, false}};
   for (const auto& c : cases) {
     bool yes = !c.yes;
     type(c.typed);
-    EXPECT_EQ(getYesNoByString(L"\nSure? ", c.byDefault, yes), RTNORM);
+    EXPECT_EQ(getYesNoByString(L"\nReplace plan [N(Y)/否(Y)].pdf? [是(Y)/否(N)] <否>: ", c.byDefault, yes), RTNORM);
     EXPECT_EQ(yes, c.yes) << utf8(c.typed);
   }
 }
