@@ -28,9 +28,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
-#include "entities/previews.h"
 #include "long_waits.h"
-#include "services/shown_files.h"
 #include "text_editor.h"
 #include "windows/message_loop.h"
 #include "workplace.h"
@@ -63,11 +61,10 @@ void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigi
 
 // Whatever goes wrong here may end the process, but leaves the copy before as it was. The files that it names are found
 // from the folder that it is opened in.
-bool write(KvApDocument* document, const OdString& path, const OdString& openedIn, bool withPreview = false) {
+bool write(KvApDocument* document, const OdString& path, const OdString& openedIn) {
   const ForUserAlone mode;
   try {
     OdDbDatabase& drawing = *document->database();
-    if (withPreview) setThumbnailFromView(drawing, shownFromElsewhere(drawing));
     const OdString origin = UnsavedWork::originOf(document->fileName());
     MovedDrawing moved(drawing, joinPath(openedIn, fileName(path)));
     const Held keepsAll(refusedReferences, noReferences);  // for the user alone
@@ -276,9 +273,9 @@ void UnsavedWork::everyFewSeconds() {
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
   writer_ = 0;
-  if (status) copyAllAgain();
-  // One that was made while the program was stuck may have failed by that.
-  if (!wasStuck_.exchange(false) && status) tellOfFailure(copiesOfWork, own_);
+  const bool wasStuck = wasStuck_.exchange(false);  // its copies may have failed by that
+  if (status || wasStuck) copyAllAgain();
+  if (status && !wasStuck) tellOfFailure(copiesOfWork, own_);
   const int every = shortVariable(L"SAVETIME");
   if (every <= 0 || seconds_ / 60 < every) return;
   seconds_ = 0;
@@ -320,7 +317,7 @@ void UnsavedWork::copyChanged() {
   for (const auto& [document, path] : due) {
     isDone &= doApart(mostSeconds, [&] {
       if (isWrittenIn(document)) TextEditor::current()->putIntoDrawing();
-      return write(document, path, folder_, true);
+      return write(document, path, folder_);
     });
   }
   _exit(isDone ? 0 : 1);
@@ -392,10 +389,13 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
   while (!wait.wait_for(guard, end, std::chrono::seconds(fewSeconds), [&] { return end.stop_requested(); })) {
     pollfd timer{timer_, POLLIN, 0};
     unanswered = poll(&timer, 1, 0) > 0 ? unanswered + 1 : 0;
-    if (unanswered != 2 || writer_ > 0) continue;
+    if (unanswered != 2) continue;
     const int writer = fork();
     if (writer == 0) writeAsItIs(false);
-    wasStuck_ = true, writer_ = writer;
+    if (writer < 0) continue;
+    wasStuck_ = true;
+    const int before = writer_.exchange(writer);  // it may be stuck, too, and has less
+    if (before > 0) kill(before, SIGKILL), waitpid(before, nullptr, 0);
   }
 }
 

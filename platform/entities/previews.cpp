@@ -35,7 +35,10 @@ HBITMAP pictureOf(const OdArray<const OdGiDrawable*>& drawables, const OdGeExten
 
 static HBITMAP previewOf(OdDbObjectId block, int width, int height, const PictureOptions& options) {
   if (block.isNull() || width < 1 || height < 1 || !extentsOf(block).isValid()) return nullptr;
-  return bitmapFromPixels(drawPicture(viewOfAll(block, width, height), block, width, height, options));
+  constexpr double milliseconds = 1000;  // blocks within blocks may show billions of objects: some of them will do
+  GrowingPicture picture(viewOfAll(block, width, height), block, width, height, options);
+  picture.goOn(milliseconds);
+  return bitmapFromPixels(picture.soFar());
 }
 
 static HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, const PictureOptions& options) {
