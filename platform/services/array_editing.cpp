@@ -26,10 +26,10 @@ struct Edited {
   OdDbObjectId item, array, shown;  // shown: the block that the item showed before
   OdGeMatrix3d toWorld;             // from that block
   OdDbObjectIdArray objects;        // of the item, as plain ones
-  bool wasOpened = false;           // since then: these are all
+  OdDbHandle opened;                // the next one when the drawing was opened; null: it wasn't since
 
   OdResBufList groups() const {
-    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {70, wasOpened}};
+    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {2, opened.ascii()}};
     for (int i = 0; i < 4; ++i) list.push_back({10 + i, toWorld.column(i).asPoint()});
     for (OdDbObjectId id : objects) list.push_back(idGroup(332, id));
     return list;
@@ -39,7 +39,7 @@ struct Edited {
       if (group.type == 330) item = idOf(group);
       if (group.type == 331) array = idOf(group);
       if (group.type == 340) shown = idOf(group);
-      if (group.type == 70) wasOpened = group.integer();
+      if (group.type == 2) opened = OdDbHandle(group.text());
       if (group.type == 332) objects.append(idOf(group));
       if (group.type < 10 || group.type > 13) continue;
       const OdGePoint3d column = group.point();
@@ -68,15 +68,15 @@ void forget(OdDbDatabase& database) {
   if (auto record = open<OdDbXrecord>(state, OdDb::kForWrite)) record->erase();
 }
 
-// What was drawn since the editing began belongs to the array, too, if it is wanted there.
-OdDbObjectIdArray contentsOf(const OdDbDatabase& database, const Edited& edited, bool withNew) {
+// The objects of the item, and what was drawn since the editing began, up to this handle.
+OdDbObjectIdArray contentsOf(const OdDbDatabase& database, const Edited& edited, OdDbHandle end) {
   std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
   objects.erase(edited.array);  // a file may name anything
   const OdDbHandle begin = stateOf(database).handle();
   OdDbObjectIdArray ids;
   if (auto space = open<OdDbBlockTableRecord>(open<OdDbBlockReference>(edited.array)->ownerId())) {
     for (OdDbObjectId id : space->newIterator())
-      if (objects.contains(id) || (withNew && id.handle() > begin)) ids.append(id);
+      if (objects.contains(id) || (id.handle() > begin && id.handle() < end)) ids.append(id);
   }
   return ids;
 }
@@ -116,9 +116,8 @@ class Services final : KvApDocManagerReactor {
   void documentCreated(KvApDocument* document) override {
     const OdDbDatabase& drawing = *document->database();
     std::optional<Edited> edited = editedIn(drawing);
-    if (!edited || edited->wasOpened) return;
-    const bool isListed = !edited->objects.isEmpty();  // an earlier version didn't tell them
-    edited->objects = contentsOf(drawing, *edited, isListed), edited->wasOpened = true;
+    if (!edited || !edited->opened.isNull()) return;
+    edited->opened = drawing.handseed();
     open<OdDbXrecord>(stateOf(drawing), OdDb::kForWrite)->setFromRbChain(edited->groups());
   }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
@@ -128,9 +127,7 @@ Services& services = *new Services;  // as long as the documents
 
 }  // namespace
 
-CLmArrayEditing* CLmArrayEditing::current(bool create) {
-  return services.of(kvDocManagerPtr()->curDocument(), create);
-}
+CLmArrayEditing* CLmArrayEditing::current(bool create) { return services.of(kvDocManagerPtr()->curDocument(), create); }
 
 bool CLmArrayEditing::isEditing() const { return editedIn(database_).has_value(); }
 
@@ -168,10 +165,13 @@ OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path, const OdDb
 OdResult CLmArrayEditing::closeEditing(bool save) {
   const std::optional<Edited> edited = editedIn(database_);
   if (!edited) return eNotApplicable;
+  if (edited->objects.isEmpty()) save = false;  // an earlier version didn't tell what belongs to the item
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save && !edited->wasOpened);
-  if (save && contentsOf(database_, *edited, true).length() > objects.length()) kvutPrintf(newStayOutside);
-  if (objects.isEmpty() && edited->wasOpened) save = false;  // new ones may be meant to take their place
+  const OdDbHandle next = database_.handseed(), end = edited->opened.isNull() ? next : edited->opened;
+  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save ? end : OdDbHandle());
+  const bool leavesNew = save && contentsOf(database_, *edited, next).length() > objects.length();
+  if (leavesNew) kvutPrintf(newStayOutside);
+  if (leavesNew && objects.isEmpty()) save = false;  // they may be meant to take the place of the item's
   forget(database_);
   endPlaceholder(*edited);
   if (save && objects.isEmpty()) {
