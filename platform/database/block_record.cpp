@@ -48,7 +48,7 @@ OdDbObjectIdArray OdDbBlockTableRecord::viewports(int most) const {
 }
 
 int OdDbBlockTableRecord::placeOfViewport(OdDbObjectId id) const {
-  if (present_.asOf != OdDbStub::changes()) present_ = {OdDbStub::changes()};
+  if (present_.asOf != OdDbStub::changes()) present_ = {OdDbStub::changes(), 0, {}};
   for (; present_.looked < viewports_.size(); ++present_.looked)
     if (const OdDbObjectId next = viewports_[present_.looked]; isViewportOf(*this, next)) present_.ids.push_back(next);
   const auto found =
