@@ -11,11 +11,11 @@
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/name_in_block.h"
+#include "database/needs.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
-#include "database/unnamed_blocks.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
 

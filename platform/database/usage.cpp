@@ -5,10 +5,10 @@
 #include "database/filer.h"
 #include "database/files/foreign_groups.h"
 #include "database/header_variables.h"
+#include "database/needs.h"
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
-#include "database/unnamed_blocks.h"
 
 void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
@@ -70,14 +70,16 @@ OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) co
 
 bool needs(const OdDbObject& object, OdDbObjectId other) {
   const auto block = open<OdDbBlockTableRecord>(other);
-  if (!block || !block->isAnonymous() || object.blockTableRecord() == other) return true;
-  const auto is = [&](const wchar_t* type) { return object.isKindOf(OdRxClass::find(type)); };
-  if (is(L"AcDbDimension") || is(L"AcDbMLeader") || is(L"AcDbProxyEntity")) return true;
+  const bool isUnnamed = block && block->isAnonymous();
+  if (!(isUnnamed || isFileDefinition(other.objectClass())) || object.blockTableRecord() == other) return true;
+  const auto is = [](const OdDbObject& one, const wchar_t* type) { return one.isKindOf(OdRxClass::find(type)); };
   // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
-  if (!is(L"TarnAssocArrayActionBody")) return object.ownerId() == object.database()->getNamedObjectsDictionaryId();
-  const OdDbStub* array = object.objectId().stub();
-  while (array && !array->object->blockTableRecord()) array = array->owner();
-  return array != nullptr;
+  const wchar_t* const showing[] = {L"AcDbDimension", L"AcDbMLeader", L"AcDbProxyEntity", L"TarnAssocArrayActionBody"};
+  if (isUnnamed && std::ranges::none_of(showing, [&](const wchar_t* type) { return is(object, type); }))
+    return object.ownerId() == object.database()->getNamedObjectsDictionaryId();
+  const OdDbStub* entity = object.objectId().stub();
+  while (entity && !is(*entity->object, L"AcDbEntity")) entity = entity->owner();
+  return entity != nullptr;
 }
 
 // Takes out of a set what is referred to from outside of it, also by way of others of the set.

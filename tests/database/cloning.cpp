@@ -8,6 +8,7 @@
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
+#include "images/raster_definition.h"
 #include "tests/database/dot.h"
 
 namespace {
@@ -297,4 +298,23 @@ TEST(Usage, ReferencesLayersAndWhatCanBePurged) {
   ids = {used, inner, outer};
   drawing.purge(ids);
   EXPECT_EQ(ids, (OdDbObjectIdArray{used, inner, outer}));
+}
+
+TEST(Usage, DataKeepsNothingThatOnlyEntitiesShow) {
+  OdDbDatabase drawing;
+  const OdDbObjectId cells = addBlock(drawing, L"*T", {});
+  const OdDbObjectId picture = open<OdDbDictionary>(drawing.getDictionaryId(L"ACAD_IMAGE_DICT", true), OdDb::kForWrite)
+                                   ->setAt(L"Photo", std::make_unique<OdDbRasterImageDef>())
+                                   ->objectId();
+  const auto layer = open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), OdDb::kForWrite);
+  layer->createExtensionDictionary();
+  open<OdDbDictionary>(layer->extensionDictionary(), OdDb::kForWrite)
+      ->setAt(L"DATA", std::make_unique<OdDbXrecord>())
+      ->setFromRbChain({idGroup(340, cells), idGroup(340, picture)});
+  OdDbObjectIdArray ids{cells, picture};
+  drawing.purge(ids);
+  EXPECT_EQ(ids, (OdDbObjectIdArray{cells, picture}));
+  addReference(drawing.getModelSpaceId(), cells);
+  drawing.purge(ids);
+  EXPECT_EQ(ids, OdDbObjectIdArray{picture});
 }

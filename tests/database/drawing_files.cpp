@@ -12,6 +12,7 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/files/own_copy.h"
+#include "database/layout.h"
 #include "database/passing.h"
 #include "database/styles/layer_record.h"
 #include "entities/entity.h"
@@ -323,6 +324,17 @@ TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
   EXPECT_NE(drawing.getScaleListDictionaryId(), drawing.getNamedObjectsDictionaryId());
   EXPECT_NE(drawing.getTableStyleDictionaryId(), drawing.getGroupDictionaryId());
   EXPECT_FALSE(drawing.getGroupDictionary()->has(L"AROUND"));
+}
+
+TEST_F(DrawingFiles, SheetsStayWhereAnotherListHasTheirs) {
+  OdDbDatabase drawing, opened(false);
+  open<OdDbLayout>(drawing.getLayoutDictionary()->getAt(L"Layout1"), OdDb::kForWrite)->setLayoutName(L"Plan");
+  ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
+  const std::string sheets = utf8(drawing.getLayoutDictionaryId().handle().ascii());
+  write("b.dxf", std::regex_replace(read("a.dxf"), std::regex("(ACAD_GROUP\r\n350\r\n)[0-9A-F]+"), "$01" + sheets));
+  ASSERT_EQ(opened.dxfIn(path("b.dxf")), eOk);
+  EXPECT_TRUE(opened.getLayoutDictionary()->has(L"Plan"));
+  EXPECT_NE(opened.getGroupDictionaryId(), opened.getLayoutDictionaryId());
 }
 
 TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {

@@ -916,6 +916,11 @@ void DrawingReader::breakRings() {
 // own gets one that is left, or goes.
 void DrawingReader::findSheets() {
   using Entry = OdDbDictionary::Entry;
+  const auto model = open<OdDbBlockTableRecord>(database_.getModelSpaceId());
+  if (const auto layout = open<OdDbLayout>(model ? model->getLayoutId() : OdDbObjectId())) {
+    const auto lists = database_.getNamedObjectsDictionary(OdDb::kForWrite);
+    lists->setName(lists->nameAt(layout->ownerId()), L"ACAD_LAYOUT");  // the file may have named it twice
+  }
   const auto layouts = open<OdDbDictionary>(database_.getDictionaryId(L"ACAD_LAYOUT"), OdDb::kForWrite);
   std::vector<Entry> left = layouts ? layouts->entries() : std::vector<Entry>();
   const auto blockOf = [](const Entry& entry) {
