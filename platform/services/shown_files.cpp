@@ -268,13 +268,18 @@ void FilesBroughtAlong::askToUse() const {
   std::vector<NamedFile> asked;
   for (const auto& [place, named] : files) asked.push_back(named);
   letUseToo(work, asked);
-  const auto isWithinReach = [&](NamedFile one) { return one.work = work, fileExists(one.file) && mayUse(one); };
-  std::erase_if(asked, [&](const NamedFile& one) { return !isWithinReach(one); });
+  // The drawing may use it, but not the source, nor what came along here before.
+  const auto isOpen = [&](const NamedFile& one) {
+    NamedFile own = one, ofOthers = one;
+    own.work = work, ofOthers.work = workOfOthers(work);
+    return fileExists(one.file) && mayUse(own) && !mayUse(ofOthers) && !mayUse(one);
+  };
+  std::erase_if(asked, [&](const NamedFile& one) { return !isOpen(one); });
   ::askToUse(asked);
   for (const auto& [place, named] : files) {
     setNamer(place, std::max(namerFor(named), namerOf(*open<OdDbObject>(place.id), place.index)));
     drawing_.state().sources[place.id] = named.work;
-    if (isWithinReach(named) && !mayUse(named)) leaveOut(place.id);
+    if (isOpen(named)) leaveOut(place.id);
   }
 }
 
