@@ -265,8 +265,8 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     }
     if (!other || (isContainer && reference != source->extensionDictionary())) continue;
     const bool isOwned = kind == Reference::kHardOwner || kind == Reference::kSoftOwner;
-    const bool isHidden =
-        job.home == Home::kBlock && reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
+    const bool isHidden = job.home == Home::kBlock && kind == Reference::kSoftPointer &&
+                          reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
     if (isOwned && other->ownerId() == id) {
       co_yield before(plan(reference, job.place, false));
     } else if (isHidden && from_ != &to_ && static_cast<const OdDbSymbolTableRecord*>(other)->isDependent()) {
