@@ -239,7 +239,11 @@ void Lines::writeLines() {
     shown = textOf({});
     current.asksForDrawing = true;
     Prompt prompt(Text{9300075, L"\nEnter text: "}, AnswerEnd::kLine, true);
-    if (!prompt.ask()) return;
+    if (!prompt.ask()) {
+      write(TypedInDrawing::text());  // Esc empties the field, a click on a tool doesn't
+      if (startWithText) startWithText({});
+      return;
+    }
     if (prompt.answer().isText()) {
       write(prompt.answer().text);
       continue;

@@ -44,12 +44,12 @@ class ShownText {
         preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {}
   // A click beside the text or Tab ends all of it, not only a line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
-  // When nobody is there any more, what he has written stays.
+  // Esc empties the field. Whatever else ends the question, like a click on a tool, keeps what was written.
   bool ask(const OdString& prompt, OdString& line) {
     if (kvedGetDrawingText(prompt, line) == RTNORM) return true;
-    if (!session().inputEnded) return false;
     line = textTypedSoFar ? textTypedSoFar() : OdString();
-    return isLeft_ = true;
+    if (startWithText) startWithText({});  // the next question has another answer
+    return isLeft_ = session().inputEnded || !line.empty();
   }
 
  private:
@@ -82,7 +82,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
     startWithText(old);
-    if (!shown.ask(Text{9300105, L"\nText: "}, line)) return startWithText({}), false;
+    if (!shown.ask(Text{9300105, L"\nText: "}, line)) return false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
@@ -121,13 +121,13 @@ bool editTextLines(OdString& contents) {
 }
 
 static bool editOneLine(OdString& text, const OdDbText& entity) {
-  const ShownText shown(&entity);
+  ShownText shown(&entity);
   OdString typed;
   const bool isShown = text.empty() || startWithText;
   const OdString prompt = isShown ? OdString(Text{9300105, L"\nText: "})
                                   : formatText(Text{9300107, L"\nNew text, or . for none <%s>: "}, text);
   if (startWithText) startWithText(text);
-  if (kvedGetDrawingText(prompt, typed) != RTNORM) return false;
+  if (!shown.ask(prompt, typed)) return false;
   if (!typed.empty()) text = typed == L"." ? OdString() : typed;
   return true;
 }

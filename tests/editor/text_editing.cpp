@@ -36,3 +36,16 @@ TEST_F(TextEditing, EscLeavesTheTextAsItWas) {
   EXPECT_FALSE(kvedEditMTextInteractive(text));
   EXPECT_EQ(text.contents(), L"old");
 }
+
+// A click on a tool ends the question: its text stays where it was written, and answers none of the tool's questions.
+TEST_F(TextEditing, KeepsWhatIsWrittenWhenACommandTakesOver) {
+  static OdString field;
+  startWithText = [](const OdString& text) { field = text; };
+  textTypedSoFar = [] { return field.empty() ? field : OdString(field + L"8"); };
+  OdDbAttribute attribute({0, 0, 0}, L"17", L"TAG");
+  document->input().escape();
+  EXPECT_TRUE(editTextInPlace(attribute));
+  startWithText = nullptr, textTypedSoFar = nullptr;
+  EXPECT_EQ(attribute.textString(), L"178");
+  EXPECT_EQ(field, L"");
+}
