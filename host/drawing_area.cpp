@@ -227,7 +227,9 @@ void DrawingArea::OnDropFiles(const DroppedFiles& files) {
   moveTo(files.point);
   startCommand(L"-INSERT\n");
   session().input.answer(drawings[0]);
-  session().input.click(pointAt(files.point));
+  Answer place;  // for this command alone: it may have refused the drawing
+  place.kind = Answer::kClick, place.point = pointAt(files.point), place.isLiteral = true;
+  session().input.add(place);
 }
 
 static constexpr Text changedViewport{0, L"View in the viewport"};

@@ -299,7 +299,8 @@ bool runNextCommand() {
   noteMacroStart(current);
   if (answer.isLiteral) {
     current.input.dropPasted(true);
-    kvedPrompt(Text{0, L"\nThe rest of what was pasted is left out: it was for the command that has ended."});
+    if (!answer.isPoint())
+      kvedPrompt(Text{0, L"\nThe rest of what was pasted is left out: it was for the command that has ended."});
   } else if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
     if (!current.input.isInMacro()) dropSelection(current);  // a macro only ends commands: its own works on it
