@@ -392,7 +392,7 @@ void editTexts() {
   RxSelectSet selected;
   if (selected.impliedSelect() == kSelected) {
     for (const SelectedObject& text : selected)
-      if (!editText(text.id)) return;
+      if (!editText(text.id) || session().status == RTCAN) return;  // a click on a tool keeps the text, too
     return;
   }
   for (NestedPick text; pickNested({Text{9300084, L"\nSelect a text to change: "}}, {}, text) == Picked::kObject;) {

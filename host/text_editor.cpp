@@ -113,6 +113,7 @@ bool TextEditor::run() {
   while (state_ != kAccepts) {
     kvedPrompt(askText);
     const Answer answer = nextAnswer(session, AnswerEnd::kLine);
+    if (answer.kind == Answer::kEscape) session.status = RTCAN;
     if (state_ == kWantsToGiveUp) {
       state_ = kWrites;
       if (!givesUp()) continue;

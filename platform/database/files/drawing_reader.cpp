@@ -654,7 +654,8 @@ void DrawingReader::takeMade(OdDbObjectId block) {
 }
 
 void DrawingReader::entity(OdDbObjectId block) {
-  if (isAt("SEQEND") || isAt("VERTEX") || isAt("ATTRIB")) return;  // of an entity that is missing
+  for (const char* part : {"SEQEND", "VERTEX", "ATTRIB", "BLOCK", "ENDBLK"})
+    if (isAt(part)) return;  // of something that is missing
   const Head head = this->head();
   if (!block) block = block_ && head.owner == block_->objectId() ? head.owner : spaceOf(head);
   if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);

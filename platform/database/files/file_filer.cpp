@@ -12,7 +12,11 @@
 #include "database/proxy.h"
 #include "database/symbol_names.h"
 
-static std::string asciiOf(std::wstring_view text) { return std::string(text.begin(), text.end()); }
+static std::string asciiOf(std::wstring_view text) {
+  std::string ascii;
+  for (wchar_t c : text) ascii += c >= L' ' && c < 127 ? char(c) : '?';  // a line end could end the file
+  return ascii;
+}
 
 // Texts show \U+0044 as a D, and so it is read. In names and settings, and behind another \, it isn't meant to be one.
 static OdString withExactCodes(std::wstring_view text, bool isExact) {
