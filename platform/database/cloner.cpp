@@ -160,8 +160,7 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
   return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
 }
 
-// The key of a scale only tells its place in the list. Where another number has its name there the copy gets a free
-// one.
+// The key of a scale only tells its place in the list. Where another number has its name there the copy gets a free one.
 OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
   const auto* dictionary = objectAs<OdDbDictionary>(owner);
   const auto scales = dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>();

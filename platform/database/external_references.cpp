@@ -108,8 +108,8 @@ int64_t writtenAt(const OdString& path) {
 }
 
 // DXF files tell it by extended data only.
-void recallUnloaded(const OdDbDatabase& drawing) {
-  for (OdDbObjectId id : referencesOf(drawing)) {
+void recallUnloaded(const std::vector<OdDbObjectId>& references) {
+  for (OdDbObjectId id : references) {
     auto block = open<OdDbBlockTableRecord>(id);
     const bool isForgotten = !block->isUnloaded() && !block->xData(unloadedReferenceData).empty();
     if (isForgotten && block.upgradeOpen() == eOk) block->setUnloaded(true);
@@ -293,7 +293,7 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
   const int circles = loading.circles;
-  recallUnloaded(*file);
+  recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
   if (nestedReferencesLoaded) nestedReferencesLoaded(*file);
   if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
@@ -694,7 +694,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing) {
-  recallUnloaded(drawing);
+  recallUnloaded(referencesOf(drawing));
   Loading loading;
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
@@ -1120,7 +1120,6 @@ OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject&
 }
 
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
-  recallUnloaded(drawing);
   FoundFiles files;
   std::vector<OdDbObjectId> references;
   for (const OdDbIdPair& pair : mapping) {
@@ -1128,12 +1127,14 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     if (!pair.isCloned) continue;
     files.note(pair.value, pair.key);
     const auto block = open<OdDbBlockTableRecord>(pair.value);
-    if (block && block->isFromExternalReference() && !block->isUnloaded()) references.push_back(pair.value);
+    if (block && block->isFromExternalReference()) references.push_back(pair.value);
   }
+  recallUnloaded(references);
   files.leadThere();
   Loading loading;
   for (OdDbObjectId id : references) {
-    if (!drawing.state().references.contains(id)) load(id, wayTo(drawing), loading);
+    const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
+    if (isMissing) load(id, wayTo(drawing), loading);
   }
 }
 

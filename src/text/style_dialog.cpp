@@ -515,7 +515,7 @@ void CKvdlgStyle::fontChosen() {
   }
   EnableItems({kFace}, isTrueType || IsDlgButtonChecked(kUseBigFont));
   EnableItems({kUseBigFont}, !isTrueType);
-  const bool mayBeVertical = fontSupportsVertical(font->name);
+  const bool mayBeVertical = fontSupportsVertical(font->faces[0].file);
   if (!mayBeVertical) CheckDlgButton(kVertical, 0);
   EnableItems({kVertical}, mayBeVertical);
   changed();

@@ -14,7 +14,6 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
-#include "database/layout.h"
 #include "database/styles/material.h"
 #include "database/symbol_tables.h"
 #include "datalink/link_record.h"
@@ -222,11 +221,9 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
             if (const OdString* name = newName(storedPath(place))) storePath(place, *name);
         break;
       case PackageFile::kPlotStyle:
-        eachEntry<OdDbLayout>(drawing, L"ACAD_LAYOUT", [&](OdDbLayout& layout) {
-          OdDbPlotSettings::Settings settings = layout.settings();
-          if (const OdString* name = newName(settings.styleSheet)) settings.styleSheet = *name;
-          layout.setSettings(settings);
-        });
+        if (const auto layouts = drawing.getLayoutDictionary())
+          for (const auto& [name, id] : layouts->entries())
+            if (const OdString* table = newName(storedPath(id))) storePath(id, *table);
         break;
       case PackageFile::kImage:
         eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT", redirectDefinition);

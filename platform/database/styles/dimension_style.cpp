@@ -77,7 +77,7 @@ OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
     hasFit |= group == 279 || group == 289;
     if (group == 2) rdName(filer);
     if (group == 70 && !std::exchange(hasFlags, true)) continue;  // the second one is a colour
-    const bool isExactColor = group >= 426 && group <= 428;       // as .dwg files of other programs are read
+    const bool isExactColor = group >= 426 && group <= 428;  // as .dwg files of other programs are read
     const DimensionVariable* variable = findDimensionVariable(isExactColor ? group - 250 : group);
     if (!variable) continue;
     DimensionValue value = initialValue(*variable, true);
