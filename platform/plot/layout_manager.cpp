@@ -13,6 +13,7 @@
 #include "editor/current_ucs.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "plot/page_output.h"
 #include "services/default_scales.h"
 #include "tables/text_fields.h"
 #include "windows/screen.h"
@@ -47,15 +48,14 @@ OdString KvApLayoutManager::nextDefaultName(OdDbDatabase* drawing) const {
 
 // ---- The current one ----
 
-// Shows all of the model, a little away from the edges of the sheet.
+// Shows all of the model, a little away from the edges of the paper.
 static void addFirstViewport(OdDbLayout& layout) {
   if (layout.getViewportArray().length() != 1) return;
-  const auto& space = layout.space();
-  const OdGePoint2d size(space.limitsMax.x - space.limitsMin.x, space.limitsMax.y - space.limitsMin.y);
-  if (!(size.x > 0 && size.y > 0)) return;
+  const OdGeExtents2d paper = paperOf(layout);
+  const OdGeVector2d size = paper.maxPoint - paper.minPoint;
   const double margin = 0.05;
   auto viewport = std::make_unique<OdDbViewport>();
-  viewport->setCenterPoint({space.limitsMin.x + size.x / 2, space.limitsMin.y + size.y / 2, 0});
+  viewport->setCenterPoint(lerp(paper.minPoint, paper.maxPoint, 0.5));
   viewport->setWidth(size.x * (1 - 2 * margin));
   viewport->setHeight(size.y * (1 - 2 * margin));
   const OdGeExtents3d extents = thawedExtentsOf(layout.database()->getModelSpaceId());

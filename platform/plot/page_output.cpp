@@ -9,6 +9,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
@@ -40,6 +41,22 @@ void tellMissingParts(std::wstring_view path) {
   for (const OdString& file : takeDrawnWithout())
     tellFlaw(formatText(Text{0, L"%s lacks %s: that file is missing or cannot be read."}, fileName(path),
                         shownSavedPath(file)));
+}
+
+void tellViewports(const OdDbObjectIdArray& written) {
+  std::vector<std::pair<OdDbObjectId, int>> sheets;
+  for (OdDbObjectId id : written) {
+    const auto viewport = open<OdDbViewport>(id);
+    if (!viewport || !viewport->isOn() || viewport->isSheet()) continue;
+    if (sheets.empty() || sheets.back().first != viewport->ownerId()) sheets.emplace_back(viewport->ownerId(), 0);
+    ++sheets.back().second;
+  }
+  OdString counts;
+  for (const auto& [sheet, count] : sheets) {
+    const auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(sheet)->getLayoutId());
+    counts += formatText(L"%s%s (%d)", counts.empty() ? L"" : L", ", layout->getLayoutName(), count);
+  }
+  if (!counts.empty()) kvutPrintf(Text{0, L"\nViewports that show the model: %s"}, counts);
 }
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
@@ -334,6 +351,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   const WithoutRefusedFiles asked(*curDatabase());
   std::unique_ptr<Canvas> canvas;
+  OdDbObjectIdArray viewports;
   takeDrawnWithout();
   for (OdDbObjectId layout : layouts) {
     std::optional<TakenBack> onThisPage;
@@ -342,9 +360,11 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
       updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
     addPage(canvas, path, layout);
+    viewports.append(open<OdDbLayout>(layout)->getViewportArray());
     if (isEscTyped()) return errno = ECANCELED, false;
   }
   tellMissingParts(path);
+  tellViewports(viewports);
   OdDbDatabaseSummaryInfo about;
   oddbGetSummaryInfo(curDatabase(), about);
   canvas->tell("Title", about.title), canvas->tell("Subject", about.subject);

@@ -1,6 +1,7 @@
 // The current space as a page of a file.
 #pragma once
 #include "core/text.h"
+#include "database/id.h"
 
 // .pdf or .eps, as the extension says; paper, part and pens as the page setup says. A model without one is printed as it
 // is looked at, and its scale told. False when the file can't be written.
@@ -9,6 +10,9 @@ bool writePage(std::wstring_view path);
 // all empty, the current space is the only page.
 bool writeSheets(std::wstring_view path);
 
+// How many viewports among these objects show the model, sheet by sheet. One may hide behind a title or be as small as a
+// dot, and what is written holds what it shows all the same.
+void tellViewports(const OdDbObjectIdArray& written);
 // Which files were missing when the page or picture was drawn, since the last takeDrawnWithout(): a script fails by it.
 void tellMissingParts(std::wstring_view path);
 

@@ -5,6 +5,7 @@
 #include "entities/spatial_index.h"
 #include "exchange/output_file.h"
 #include "exchange/picture_file.h"
+#include "plot/page_output.h"
 #include "services/metafile_output.h"
 #include "services/shown_files.h"
 
@@ -34,5 +35,6 @@ HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects)
     opened.push_back(open<OdDbEntity>(id));
     if (opened.back()) entities.push_back(opened.back().get());
   }
+  tellViewports(objects);
   return tellSaved(kvdbWmfOut(file, entities), file, objects);
 }

@@ -11,7 +11,6 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "entities/viewport.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "prompts/name_lists.h"
@@ -46,12 +45,6 @@ HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& so
   OdDbObjectId made;
   if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
   layoutManager()->refreshTabs();
-  // One may lie behind a title block, or be as small as a dot: pages hold what it shows all the same.
-  const int shown = int(std::ranges::count_if(open<OdDbBlockTableRecord>(made)->viewports(), [](OdDbObjectId id) {
-    const auto viewport = open<OdDbViewport>(id);
-    return viewport && viewport->isOn() && !viewport->isSheet();
-  }));
-  if (shown) kvutPrintf(Text{0, L"\nViewports of \"%s\" that show this model: %d"}, name, shown);
   return RTNORM;
 }
 
