@@ -24,7 +24,7 @@ class Workplace final : public CWnd {
   void showDrawings();
   void showSheets();
   void chooseDrawing();
-  void chooseSheet();
+  bool chooseSheet();
   enum SheetChange { kNone, kNew, kRename, kCopy, kDelete };
   void offerSheetChanges(Notification& click);
   void changeSheet(int sheet, SheetChange change);

@@ -23,8 +23,7 @@ OdDbBlockTableRecord& OdDbBlockTableRecord::operator=(const OdDbBlockTableRecord
 }
 
 bool OdDbBlockTableRecord::isValidName(const OdString& name) const {
-  if (!name.starts_with(L'*')) return OdDbSymbolTableRecord::isValidName(name);
-  return name.size() > 1 && isValidSymbolName(name.substr(1));
+  return OdDbSymbolTableRecord::isValidName(name.starts_with(L'*') ? OdString(name.substr(1)) : name);
 }
 
 bool OdDbBlockTableRecord::isAnonymous() const {

@@ -82,7 +82,6 @@ static void addLayout(OdDbDatabase& drawing, OdString name, OdDbObjectId block, 
   auto layouts = drawing.getLayoutDictionary(OdDb::kForWrite);
   for (int i = 2; layouts->has(name); ++i) name = formatText(L"Layout%d", i);
   auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
-  layout->setLayoutName(name);
   layout->setBlockTableRecordId(block);
   layout->setTabOrder(order);
   if (order == 0) {

@@ -68,8 +68,8 @@ class OdDbPlotSettings : public OdDbObject {
 class OdDbLayout : public OdDbPlotSettings {
   ODRX_CLASS(OdDbLayout, OdDbPlotSettings)
  public:
-  const OdString& getLayoutName() const { return name_; }
-  OdResult setLayoutName(const OdString& name);  // renames the key too; eDuplicateKey when taken
+  OdString getLayoutName() const;                // that the drawing's list of sheets gives it
+  OdResult setLayoutName(const OdString& name);  // eDuplicateKey when taken
   OdDbObjectId getBlockTableRecordId() const { return block_; }
   void setBlockTableRecordId(OdDbObjectId id);
   int getTabOrder() const { return tabOrder_; }
@@ -105,7 +105,6 @@ class OdDbLayout : public OdDbPlotSettings {
   OdGeVector2d storedPaper() const override;
   OdGeVector2d paperOfLimits() const;
 
-  OdString name_;
   OdDbObjectId block_, activeViewport_;
   int tabOrder_ = 0;
   Space space_;

@@ -51,7 +51,8 @@ struct RecordNames {
 
 // "reference|name": what comes from a reference has the name that it has there.
 bool OdDbSymbolTableRecord::isValidName(const OdString& name) const {
-  return isValidSymbolName(name.substr(0, name.find(L'|')));
+  const OdString own = name.substr(0, name.find(L'|'));
+  return !own.empty() && !hasBadLetters(own);
 }
 
 OdResult OdDbSymbolTableRecord::setName(const OdString& name) {

@@ -129,7 +129,6 @@ class Excerpt {
   }
   void addLayout(const OdDbLayout& source, OdDbObjectId block) {
     auto layout = sheetLike(source);
-    layout->setLayoutName(source.getLayoutName());
     layout->setTabOrder(source.getTabOrder());
     layout->setBlockTableRecordId(block);
     auto added = to_->getLayoutDictionary(OdDb::kForWrite)->setAt(source.getLayoutName(), std::move(layout));
@@ -267,7 +266,6 @@ OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& sourceBlock, con
     auto copy = sheetLike(*layout);
     copy->setTabOrder(layouts->numEntries());
     copy->setBlockTableRecordId(block->objectId());
-    copy->setLayoutName(title);
     block->setLayoutId(layouts->setAt(title, std::move(copy))->objectId());
     layouts.close();
     followNames({layout->objectId(), block->getLayoutId(), true});

@@ -133,7 +133,6 @@ static OdResult addSheet(OdDbDatabase& drawing, const OdString& name, OdDbObject
   }
   auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
   if (!block || !layout) return eInvalidInput;
-  layout->setLayoutName(name);
   layout->setTabOrder(last + 1);
   layout->setShown(false);
   layout->setBlockTableRecordId(block->objectId());

@@ -337,6 +337,19 @@ TEST_F(DrawingFiles, SheetsStayWhereAnotherListHasTheirs) {
   EXPECT_NE(opened.getGroupDictionaryId(), opened.getLayoutDictionaryId());
 }
 
+TEST_F(DrawingFiles, SheetsAreCalledAsTheirListSays) {
+  OdDbDatabase drawing, opened(false);
+  ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
+  const std::regex name("(AcDbLayout\r\n1\r\n)Layout1");
+  write("b.dxf", std::regex_replace(read("a.dxf"), name, "$1" + std::string(300, 'x')));
+  ASSERT_EQ(opened.dxfIn(path("b.dxf")), eOk);
+  const auto sheet = open<OdDbLayout>(opened.getLayoutDictionary()->getAt(L"Layout1"), OdDb::kForWrite);
+  EXPECT_EQ(sheet->getLayoutName(), L"Layout1");
+  const OdString longName(300, L'x');
+  EXPECT_EQ(sheet->setLayoutName(longName), eOk);
+  EXPECT_TRUE(opened.getLayoutDictionary()->has(longName));
+}
+
 TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
   const std::string widget = groups(
       "0 WIDGET|5 3F|330 C|100 AcDbWidget|10 1.5|20 2.5|70 7|330 C|100 AcDbWidgetTail|1 some text|1001 ACAD|1000 "

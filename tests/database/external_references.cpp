@@ -132,6 +132,19 @@ TEST(ExternalReferences, BecomeOrdinaryBlocks) {
   }
 }
 
+TEST(ExternalReferences, BecomeOrdinaryWhateverTheLengthOfTheirNames) {
+  const OdString path = temporaryFolder() + L"long.dwg", name(300, L'x');
+  OdDbDatabase part, host;
+  const auto draw = [](OdDbBlockTableRecord& block) { block.appendOdDbEntity(std::make_unique<OdDbLine>()); };
+  add(part, std::make_unique<OdDbBlockReference>(OdGePoint3d(), findOrMakeBlock(name, &part, draw)));
+  ASSERT_EQ(part.saveAs(path, false, OdDb::k2018), eOk);
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, path, L"Part", false, id), eOk);
+  ASSERT_EQ(OdDbXRefMan::bind(id, false), eOk);
+  EXPECT_TRUE(host.getBlockTable()->has(L"Part$0$" + name));
+  removeFile(path);
+}
+
 TEST(ExternalReferences, NestAndNeverShowThemselves) {
   const File inner(L"inner", 3), outer(L"outer", 1, inner.path);
   EXPECT_EQ(outer.status, eOk);
