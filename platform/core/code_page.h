@@ -27,6 +27,7 @@ class CodePage {
  private:
   void *toUnicode_, *fromUnicode_;  // converters of the C library
   bool isLastResort_;
+  wchar_t backslash_ = L'\\';  // as the converter reads it: in JOHAB it is the won sign
 };
 
 // Files hold what their page lacks as \U+4F60.

@@ -111,6 +111,7 @@ OdGeMatrix3d currentUcs(const OdDbDatabase& drawing) {
   static const Places inModel(model), onPaper(paper);
   const Places& places = &current(drawing) == &model ? inModel : onPaper;
   const auto point = [&](int place) { return std::get<OdGePoint3d>(drawing.state().header[size_t(place)]); };
-  const OdGeVector3d x = point(places.x).asVector(), y = point(places.y).asVector();
+  OdGeVector3d x = point(places.x).asVector(), y = point(places.y).asVector();
+  squareAxes(x, y);
   return OdGeMatrix3d::coordSystem(point(places.origin), x, y, x.crossProduct(y));
 }

@@ -26,3 +26,12 @@ OdDb::OrthographicView orthographicView(const OdGeVector3d& direction) {
   }
   return OdDb::kNonOrthoView;
 }
+
+void squareAxes(OdGeVector3d& x, OdGeVector3d& y) {
+  const OdGeVector3d right = x.normal(), up = right.crossProduct(y).normal().crossProduct(right);
+  if (up.isZeroLength()) {
+    x = OdGeVector3d::kXAxis, y = OdGeVector3d::kYAxis;
+  } else if (right != x || up != y) {  // square ones keep their last digits, save after save
+    x = right, y = up;
+  }
+}

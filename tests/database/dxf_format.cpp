@@ -73,6 +73,7 @@ TEST(DxfFormat, ReadsTextOfEachCodePage) {
       {OdDb::k2000, L"ANSI_1252", "H\xF6he", L"Höhe"},
       {OdDb::k2000, L"ANSI_936", "\xC4\xE3", L"你"},
       {OdDb::k2000, L"ANSI_932", "\x83\x5C", L"ソ"},  // its second byte looks like a backslash
+      {OdDb::k2000, L"ANSI_1361", "1\\P2", L"1\\P2"},
       {OdDb::k2018, L"ANSI_936", "\xE4\xBD\xA0", L"你"},
       {OdDb::k2018, L"ANSI_1252", "Gr\xFC\xDF", L"Grüß"},  // some programs never learnt UTF-8
       {OdDb::k2000, L"DOS866", "\x8F\xE0", L"Пр"},
@@ -90,6 +91,14 @@ TEST(DxfFormat, BytesThatStandForNoLetterStay) {
   std::string back;
   text.encode(text.decode("K\201che"), back);
   EXPECT_EQ(back, "K\201che");
+}
+
+// Pages tell the yen sign as a backslash.
+TEST(DxfFormat, LettersThatThePageLacksComeBack) {
+  const DxfText text(OdDb::k2000, L"ANSI_932");
+  std::string written;
+  text.encode(L"\u00A51,700", written);
+  EXPECT_EQ(text.decode(written), L"\u00A51,700");
 }
 
 TEST(DxfFormat, DamageIsFoundAtItsLine) {

@@ -59,7 +59,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   if (tail) tail();
   endClass();
   newer_.clear();
-  if (foreign_) {
+  if (foreign_ && !form_.isBits) {
     for (const ForeignGroups::Part& part : std::span(foreign_->parts).subspan(nextForeign_)) {
       if (!part.marker.empty()) out_.word(100, asciiOf(part.marker));
       wrResBufs(part.groups);

@@ -149,6 +149,7 @@ OdResult OdDbUCSTableRecord::dxfInFields(OdDbDxfFiler& filer) {
     if (group == 13 && view >= 1 && view <= 6) baseOrigins_[view - 1] = filer.rdPoint3d();
     storedValues(*this, ReadRow{filer, group});
   }
+  squareAxes(xAxis_, yAxis_);
   return eOk;
 }
 
