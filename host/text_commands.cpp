@@ -237,13 +237,9 @@ void Lines::writeLines() {
                      }));
   for (;;) {
     shown = textOf({});
-    current.asksForDrawing = true;
+    current.asksForDrawing = EditorSession::kText;
     Prompt prompt(Text{9300075, L"\nEnter text: "}, AnswerEnd::kLine, true);
-    if (!prompt.ask()) {
-      write(TypedInDrawing::text());  // Esc empties the field, a click on a tool doesn't
-      if (startWithText) startWithText({});
-      return;
-    }
+    if (!prompt.ask()) return;
     if (prompt.answer().isText()) {
       write(prompt.answer().text);
       continue;
@@ -392,7 +388,7 @@ void editTexts() {
   RxSelectSet selected;
   if (selected.impliedSelect() == kSelected) {
     for (const SelectedObject& text : selected)
-      if (!editText(text.id) || session().status == RTCAN) return;  // a click on a tool keeps the text, too
+      if (!editText(text.id)) return;
     return;
   }
   for (NestedPick text; pickNested({Text{9300084, L"\nSelect a text to change: "}}, {}, text) == Picked::kObject;) {

@@ -112,8 +112,8 @@ bool TextEditor::run() {
   bool isKept = true, isFirst = true;
   while (state_ != kAccepts) {
     kvedPrompt(askText);
+    const Held text(session.asksForDrawing, EditorSession::kOptionalText);
     const Answer answer = nextAnswer(session, AnswerEnd::kLine);
-    if (answer.kind == Answer::kEscape) session.status = RTCAN;
     if (state_ == kWantsToGiveUp) {
       state_ = kWrites;
       if (!givesUp()) continue;

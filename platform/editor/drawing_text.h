@@ -4,12 +4,18 @@
 #include "editor/input.h"
 #include "editor/session.h"
 
+// A click on a tool takes over what was written so far. Where nothing was, it cancels.
 inline HostStatus kvedGetDrawingText(const OdString& prompt, OdString& text) {
-  session().asksForDrawing = true;
+  session().asksForDrawing = EditorSession::kText;
+  return kvedGetString(true, prompt, text);
+}
+// For further lines, and where Enter keeps a text that is there: so does a click on a tool.
+inline HostStatus kvedGetOptionalText(const OdString& prompt, OdString& text) {
+  session().asksForDrawing = EditorSession::kOptionalText;
   return kvedGetString(true, prompt, text);
 }
 // RTTOOLONG when it is longer.
 inline HostStatus kvedGetDrawingText(const OdString& prompt, OdString& text, int longest) {
-  session().asksForDrawing = true;
+  session().asksForDrawing = EditorSession::kText;
   return kvedGetStringB(true, prompt, text, longest);
 }

@@ -92,6 +92,7 @@ static size_t expressionLength(std::wstring_view text) {
 
 std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
   auto answer = takeFrom(items_, end, nothingFollows);
+  tookMacro_ = false;
   static constexpr std::array passing{Answer::kMove, Answer::kRest, Answer::kKeys};
   const bool isOver = answer && std::ranges::find(passing, answer->kind) == passing.end();
   if (isOver) urgent_.pop_front();

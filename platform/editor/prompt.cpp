@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/text_editing.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -78,6 +79,21 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
   }
 }
 
+// A click on a tool ends the question and what is being typed: a text for the drawing stays, as after Enter, and the
+// click ends the next question, too; anything else goes. The user's own Esc has emptied the field before.
+void endWhatIsTyped(EditorSession& session, Answer& answer) {
+  const bool isByMacro = answer.fromUser && session.input.isInMacro();
+  const bool isByClosing = session.inputEnded && textTypedSoFar;  // the window
+  if (answer.kind != Answer::kEscape || !session.isBusy() || !(isByMacro || isByClosing)) return;
+  const OdString typed = textTypedSoFar ? textTypedSoFar() : OdString();
+  if (startWithText) startWithText({});
+  const auto asked = session.asksForDrawing;
+  if (asked == EditorSession::kNoText || (asked == EditorSession::kText && typed.empty())) return;
+  if (isByMacro) session.input.answerNext(answer);
+  answer.kind = Answer::kText, answer.text = typed, answer.isLiteral = true;
+  echoAnswer(answer);
+}
+
 }  // namespace
 
 void showWaitingPrompt() {
@@ -97,6 +113,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
   for (;;) {
     session.endedByUser = true, session.inputEnded = false;
     Answer answer = waitForAnswer(session, end);
+    endWhatIsTyped(session, answer);
     if (answer.isPasted) setHeldKeys(0);
     if (answer.kind == Answer::kKeys) {
       setHeldKeys(answer.keys);
@@ -124,7 +141,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       text_(text),
       end_(end),
       plainText_(plainText),
-      isForDrawing_(session_.asksForDrawing),
+      isForDrawing_(session_.asksForDrawing != EditorSession::kNoText),
       bits_(std::exchange(session_.bits, 0)),
       keywords_(std::exchange(session_.keywords, {})),
       words_(session_.words, plainText ? nullptr : &keywords_) {
@@ -137,7 +154,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
 }
 
 bool Prompt::end(HostStatus status, std::optional<OdString> word) {
-  session_.asksForDrawing = false;
+  session_.asksForDrawing = EditorSession::kNoText;
   status_ = session_.status = status;
   session_.word = std::move(word);
   session_.typed = answer_.text;

@@ -58,7 +58,7 @@ struct EditorSession {
   // For the next prompt, from kvedInitGet
   int bits = 0;
   KeywordList keywords;
-  bool asksForDrawing = false;  // from kvedGetDrawingText
+  enum { kNoText, kText, kOptionalText } asksForDrawing = kNoText;  // from drawing_text.h
 
   // What the last prompt left
   HostStatus status = RTNORM;

@@ -44,12 +44,11 @@ class ShownText {
         preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {}
   // A click beside the text or Tab ends all of it, not only a line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
-  // Esc empties the field. Whatever else ends the question, like a click on a tool, keeps what was written.
+  // When nobody answers any more, the lines before stay.
   bool ask(const OdString& prompt, OdString& line) {
-    if (kvedGetDrawingText(prompt, line) == RTNORM) return true;
-    line = textTypedSoFar ? textTypedSoFar() : OdString();
-    if (startWithText) startWithText({});  // the next question has another answer
-    return isLeft_ = session().inputEnded || !line.empty();
+    if (kvedGetOptionalText(prompt, line) == RTNORM) return true;
+    line.clear();
+    return isLeft_ = session().inputEnded;
   }
 
  private:
@@ -155,15 +154,19 @@ bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy) {
 
 static bool editLinesOf(OdDbAttribute& attribute) {
   auto lines = attribute.getMTextAttribute();
-  lines->setContents(withFieldCodes(attribute, lines->contents()));
+  const OdString before = withFieldCodes(attribute, lines->contents());
+  lines->setContents(before);
   if (!kvedEditMTextInteractive(*lines, attribute.objectId())) return false;
+  if (lines->contents() == before) return true;
   return attribute.setMTextAttribute(std::move(lines)) == eOk && attribute.updateMTextAttribute() == eOk;
 }
 
 static bool editLinesOf(OdDbAttributeDefinition& definition) {
   auto lines = definition.getMTextAttributeDefinition();
-  lines->setContents(withFieldCodes(definition, lines->contents()));
+  const OdString before = withFieldCodes(definition, lines->contents());
+  lines->setContents(before);
   if (!kvedEditMTextInteractive(*lines, definition.objectId())) return false;
+  if (lines->contents() == before) return true;
   return definition.setMTextAttributeDefinition(std::move(lines)) == eOk &&
          definition.updateMTextAttributeDefinition() == eOk;
 }
@@ -187,12 +190,16 @@ static bool editLinesDrawnBy(const OdDbEntity& entity, OdString& contents) {
 static bool editTextOf(OdDbEntity& entity) {
   if (auto mtext = castTo<OdDbMText>(&entity)) return kvedEditMTextInteractive(*mtext);
   if (auto dimension = castTo<OdDbDimension>(&entity)) {
-    OdString text = dimension->dimensionText().empty() ? OdString(L"<>") : dimension->dimensionText();
-    return editLinesDrawnBy(entity, text) && dimension->setDimensionText(text == L"<>" ? OdString() : text) == eOk;
+    const OdString before = dimension->dimensionText();
+    OdString text = before.empty() ? OdString(L"<>") : before;
+    if (!editLinesDrawnBy(entity, text)) return false;
+    if (text == L"<>") text.clear();
+    return text == before || dimension->setDimensionText(text) == eOk;
   }
   if (auto multileader = castTo<OdDbMLeader>(&entity)) {
     OdString text = multileader->contents();
-    return hasEditableText(entity) && editLinesDrawnBy(entity, text) && multileader->setContents(text) == eOk;
+    if (!hasEditableText(entity) || !editLinesDrawnBy(entity, text)) return false;
+    return text == multileader->contents() || multileader->setContents(text) == eOk;
   }
   auto attribute = castTo<OdDbAttribute>(&entity);
   if (attribute && attribute->isMTextAttribute()) return editLinesOf(*attribute);
@@ -202,6 +209,7 @@ static bool editTextOf(OdDbEntity& entity) {
   if (!text) return false;
   OdString line = text->textString();
   if (!editOneLine(line, *text)) return false;
+  if (line == text->textString()) return true;
   const TypedText typing(*text);
   return text->setTextString(line) == eOk;
 }

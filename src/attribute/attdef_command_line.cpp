@@ -335,7 +335,7 @@ HostStatus CKvSubAttdefCmd::askHeightAndRotation(const OdGePoint3d& ucsPoint) {
 bool CKvSubAttdefCmd::askLines(OdDbMText& lines) {
   OdString contents = made_->textString();
   for (OdString line = contents; !line.empty();) {
-    if (kvedGetDrawingText(askNextLine, line) == RTCAN) return false;
+    if (kvedGetOptionalText(askNextLine, line) == RTCAN) return false;
     if (!line.empty()) contents += L"\\P" + line;
   }
   lines.setContents(contents);

@@ -314,7 +314,7 @@ HostStatus editValue(OdDbObjectId id) {
   if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
   value.trim();
   for (OdString line = value; severalLines && !line.empty();) {
-    if (kvedGetDrawingText(askNextLine, line) == RTCAN) return RTCAN;
+    if (kvedGetOptionalText(askNextLine, line) == RTCAN) return RTCAN;
     if (!line.empty()) value += L"\\P" + line;
   }
   if (value == L"\\") value.clear();

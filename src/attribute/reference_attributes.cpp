@@ -122,7 +122,7 @@ static bool promptAttributeValue(OdString question, bool severalLines, OdString&
   OdString typed;
   for (bool isFirst = true;; isFirst = false) {
     OdString line;
-    if (kvedGetDrawingText(question, line) == RTCAN) return false;
+    if (kvedGetOptionalText(question, line) == RTCAN) return false;
     if (!line.empty()) typed += isFirst ? line : L"\\P" + line;
     if (!line.empty() && severalLines) {
       question = askNextLine;

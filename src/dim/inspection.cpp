@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "dim/select_dimensions.h"
+#include "editor/drawing_text.h"
 #include "editor/output.h"
 #include "prompts/prompts.h"
 
@@ -102,10 +103,10 @@ int CKvSubDiminspectCmd::execute() {
   const int shape = askOption(askShape, shapeOptions);
   if (shape == 0) return RTCAN;
   data.shape = 1 << (shape - 1);
-  if (kvedGetString(true, askLabel, data.label) != RTNORM) return RTCAN;
+  if (kvedGetDrawingText(askLabel, data.label) != RTNORM) return RTCAN;
   data.hasLabel = !data.label.empty();
   OdString rate;
-  if (kvedGetString(true, askRate, rate) != RTNORM) return RTCAN;
+  if (kvedGetDrawingText(askRate, rate) != RTNORM) return RTCAN;
   if (!rate.empty()) data.rate = rate;
   data.label = data.label.left(DimInspectData::longestText);
   data.rate = data.rate.left(DimInspectData::longestText);

@@ -126,8 +126,7 @@ void LeaderAnnotation::add(std::unique_ptr<OdDbEntity> annotation) {
 HostStatus askMoreLines(const OdString& prompt, OdString& contents) {
   for (;;) {
     OdString line;
-    const HostStatus status = kvedGetDrawingText(prompt, line);
-    if (isUserLeaving()) return RTNORM;
+    const HostStatus status = kvedGetOptionalText(prompt, line);
     if (status != RTNORM) return status;
     if (line.empty()) return RTNORM;
     contents += L"\\P" + line;

@@ -21,6 +21,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/drawing_text.h"
 #include "editor/text_editing.h"
 #include "geometry/same_place.h"
 #include "leader/leader_annotation.h"
@@ -300,7 +301,7 @@ HostStatus CKvMLeaderCmd::typeText(OdDbMText& text) {
   text.setContents({});
   if (!lmutads::isCalledLispOrArx()) return kvedEditMTextInteractive(text) ? RTNORM : RTCAN;
   OdString contents;
-  const HostStatus status = kvedGetString(false, askText, contents);
+  const HostStatus status = kvedGetDrawingText(askText, contents);
   text.setContents(contents);
   return status;
 }
@@ -314,9 +315,8 @@ HostStatus CKvMLeaderCmd::askBlockValues() {
     if (!definition || definition->isConstant()) continue;
     const OdString usual = definition->textString(), prompt = definition->prompt();
     OdString value;
-    HostStatus status = kvedGetString(
-        false, usual.empty() ? formatText(L"%s: ", prompt) : formatText(L"%s <%s>: ", prompt, usual), value);
-    if (status == RTCAN) return RTCAN;
+    const OdString question = usual.empty() ? formatText(L"%s: ", prompt) : formatText(L"%s <%s>: ", prompt, usual);
+    if (kvedGetOptionalText(question, value) == RTCAN) return RTCAN;
     if (!value.empty() && definition->isMTextAttributeDefinition()) askMoreLines(askNextLine, value);
     shown_.setBlockValue(id, OdString(value).trim().empty() ? usual : value);
   }

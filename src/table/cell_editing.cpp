@@ -7,6 +7,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -264,7 +265,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   CellFormat common;
   while (true) {
     if (lmutads::isCalledLispOrArx()) {
-      if (kvedGetStringB(true, askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
+      if (kvedGetDrawingText(askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
     } else {
       const auto shown = emptyTextFor(*open<OdDbTable>(id), row, column, index, common);
       if (!shown) return RTCAN;

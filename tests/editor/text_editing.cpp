@@ -41,11 +41,20 @@ TEST_F(TextEditing, EscLeavesTheTextAsItWas) {
 TEST_F(TextEditing, KeepsWhatIsWrittenWhenACommandTakesOver) {
   static OdString field;
   startWithText = [](const OdString& text) { field = text; };
-  textTypedSoFar = [] { return field.empty() ? field : OdString(field + L"8"); };
-  OdDbAttribute attribute({0, 0, 0}, L"17", L"TAG");
-  document->input().escape();
-  EXPECT_TRUE(editTextInPlace(attribute));
+  textTypedSoFar = [] { return field.empty() || field == L"ash" ? field : OdString(field + L"8"); };
+  OdDbAttribute first({0, 0, 0}, L"17", L"TAG"), second({0, 0, 0}, L"ash", L"TAG");
+  command(L"WRITE", 0, [&] {
+    document->input().runMacro(L"^C^CDRAW;");
+    EXPECT_TRUE(editTextInPlace(first));
+    EXPECT_TRUE(editTextInPlace(second));
+  });
+  OdString answer = L"none";
+  command(L"DRAW", 0, [&] { kvedGetString(true, L"", answer); });
+  type(L"WRITE\n");
+  runAll();
   startWithText = nullptr, textTypedSoFar = nullptr;
-  EXPECT_EQ(attribute.textString(), L"178");
+  EXPECT_EQ(first.textString(), L"178");
+  EXPECT_EQ(second.textString(), L"ash");
   EXPECT_EQ(field, L"");
+  EXPECT_EQ(answer, L"none");
 }
