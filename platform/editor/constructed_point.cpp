@@ -62,30 +62,43 @@ bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
   return true;
 }
 
+constexpr struct PointWord {
+  std::wstring_view word;
+  bool (*ask)(OdGePoint3d&) = nullptr;  // null: some of the coordinates
+  Constructed gives = Constructed::kPoint;
+} ways[] = {{L"FROM", fromBase},
+            {L"M2P", halfway},
+            {L"MTP", halfway},
+            {L"TK", byTracking},
+            {L"TRACK", byTracking},
+            {L"TRACKING", byTracking},
+            {L"TT", marked, Constructed::kMark},
+            {L".X"},
+            {L".Y"},
+            {L".Z"},
+            {L".XY"},
+            {L".XZ"},
+            {L".YZ"}};
+
+const PointWord* wayNamed(std::wstring_view typed) {
+  const auto isMeant = [&](const PointWord& one) {
+    return equalNoCase(typed.substr(typed.starts_with(L'_')), one.word);
+  };
+  const auto* way = std::ranges::find_if(ways, isMeant);
+  return way == std::end(ways) ? nullptr : way;
+}
+
 }  // namespace
 
-Constructed constructPoint(std::wstring_view typed, OdGePoint3d& point) {
-  static constexpr struct {
-    std::wstring_view word;
-    bool (*ask)(OdGePoint3d&);
-    Constructed gives = Constructed::kPoint;
-  } ways[] = {{L"FROM", fromBase},
-              {L"M2P", halfway},
-              {L"MTP", halfway},
-              {L"TK", byTracking},
-              {L"TRACK", byTracking},
-              {L"TRACKING", byTracking},
-              {L"TT", marked, Constructed::kMark}};
-  const OdString word = OdString(typed.substr(typed.starts_with(L'_'))).upper();
-  const std::initializer_list<std::wstring_view> axes{L".X", L".Y", L".Z", L".XY", L".XZ", L".YZ"};
-  const auto way = std::ranges::find(ways, std::wstring_view(word), [](const auto& one) { return one.word; });
-  const bool isKnown = way != std::end(ways);
-  if (!isKnown && std::ranges::find(axes, std::wstring_view(word)) == axes.end()) return Constructed::kNoSuchWord;
+bool constructsPoint(std::wstring_view word) { return wayNamed(word); }
+
+Constructed constructPoint(std::wstring_view word, OdGePoint3d& point) {
+  const PointWord* way = wayNamed(word);
+  if (!way) return Constructed::kNoSuchWord;
   const Level level;
   if (level.isTooDeep) {
     showRefusal(Text{0, L"\nThis point hangs on too many others."}, {});
     return Constructed::kGivenUp;
   }
-  if (!(isKnown ? way->ask(point) : byCoordinates(word, point))) return Constructed::kGivenUp;
-  return isKnown ? way->gives : Constructed::kPoint;
+  return (way->ask ? way->ask(point) : byCoordinates(way->word, point)) ? way->gives : Constructed::kGivenUp;
 }

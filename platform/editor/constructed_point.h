@@ -11,4 +11,5 @@
 #include "geometry/point.h"
 
 enum class Constructed { kNoSuchWord, kPoint, kMark, kGivenUp };
+bool constructsPoint(std::wstring_view word);
 Constructed constructPoint(std::wstring_view word, OdGePoint3d& point);  // UCS

@@ -16,6 +16,9 @@ OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> reference)
 // A finished one where objects have become a block.
 OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint);
 
+// Whether this word behind the name of a block can answer where it is to stand, rather than belong to the name.
+bool beginsInsertionPoint(const OdString& word);
+
 // What a command asks for on the way to the point, scale and rotation of a block that may be scaled freely.
 struct InsertionQuestions {
   Text point;
