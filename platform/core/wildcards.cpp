@@ -70,6 +70,15 @@ bool matchOne(std::wstring_view text, std::wstring_view pattern, bool ignoreCase
 
 }  // namespace
 
+OdString patternFor(std::wstring_view text) {
+  OdString pattern;
+  for (wchar_t c : text) {
+    if (std::wstring_view(L"*?#@[~,`").find(c) != OdString::npos) pattern += L'`';
+    pattern += c;
+  }
+  return pattern;
+}
+
 bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase) {
   for (size_t start = 0, i = 0;; ++i) {
     if (i < pattern.size() && pattern[i] == L'`') {

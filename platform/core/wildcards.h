@@ -4,6 +4,7 @@
 #include "core/result.h"
 #include "core/text.h"
 
+OdString patternFor(std::wstring_view text);  // that fits this text alone
 bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase = true);
 inline HostStatus kvutWcMatch(std::wstring_view text, std::wstring_view pattern) {
   return kvutWcMatchEx(text, pattern) ? RTNORM : RTERROR;

@@ -175,8 +175,9 @@ void KvUiRenameCmdDialog::selectMatching() {
   const OdString pattern = GetDlgItemText(kOldName).trim();
   if (pattern.empty() || pattern == OdString(severalNames)) return;
   const CListBox& list = nameList();
+  const bool isName = kind().has(pattern);
   for (int i = 0; i < list.GetCount(); ++i) {
-    const bool matches = kvutWcMatch(list.GetText(i), pattern) == RTNORM;
+    const bool matches = isName ? equalNoCase(list.GetText(i), pattern) : kvutWcMatchEx(list.GetText(i), pattern);
     if (!kind().isPlotStyle()) {
       list.SetSel(i, matches);
     } else if (matches) {

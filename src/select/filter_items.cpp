@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/wildcards.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
@@ -326,7 +327,9 @@ void addLine(FilterList& lines, const FilterItem& item, const OdResBuf& value) {
       line.nValue = int(value.integer()), line.strOperator = L"=";
       break;
     default:
-      line.strValue = item.value ? OdString(item.value) : value.text();
+      line.strValue = item.value             ? OdString(item.value)
+                      : item.takesPatterns() ? patternFor(value.text())
+                                             : value.text();
   }
   if (!line.strOperator.empty()) line.nOperatorCode = -4;
   setFilterText(line, item);

@@ -25,6 +25,7 @@ struct FilterItem {
   int code;
   Kind kind;
   const wchar_t* value = nullptr;  // of object types and grouping signs
+  bool takesPatterns() const { return kind >= kTextValue && code != 347 && code != 440; }
 };
 std::span<const FilterItem> filterItems();
 const FilterItem* findFilterItem(std::wstring_view key);    // null: none

@@ -25,8 +25,8 @@ constexpr const wchar_t* operators[] = {L"=", L"!=", L"<", L"<=", L">", L">=", L
 
 class CKvFilterSelectDialog final : public CKvUiDialog {
  public:
-  CKvFilterSelectDialog(const OdString& title, const std::vector<OdString>& names)
-      : CKvUiDialog(257), title_(title), names_(names) {
+  CKvFilterSelectDialog(const OdString& title, const std::vector<OdString>& names, bool takesPatterns)
+      : CKvUiDialog(257), title_(title), names_(names), takesPatterns_(takesPatterns) {
     on(LBN_DBLCLK, kNames, &CKvFilterSelectDialog::OnOK);
   }
   OdString result;  // joined by commas
@@ -47,7 +47,8 @@ class CKvFilterSelectDialog final : public CKvUiDialog {
   }
   void OnOK() override {
     const CListBox& list = item<CListBox>(kNames);
-    for (int row : list.GetSelItems()) result += (result.empty() ? L"" : L",") + list.GetText(row);
+    for (int row : list.GetSelItems())
+      result += (result.empty() ? L"" : L",") + (takesPatterns_ ? patternFor(list.GetText(row)) : list.GetText(row));
     CKvUiDialog::OnOK();
   }
   void fill() {
@@ -59,6 +60,7 @@ class CKvFilterSelectDialog final : public CKvUiDialog {
   }
   const OdString title_;
   const std::vector<OdString> names_;
+  const bool takesPatterns_;
 };
 
 std::vector<OdString> namesFor(const FilterItem& item) {
@@ -242,7 +244,8 @@ void CKvFilterDialog::selectValue() {
     }
     return;
   }
-  CKvFilterSelectDialog names(OdString(selectTitle) + OdString(chosen->name), namesFor(*chosen));
+  CKvFilterSelectDialog names(OdString(selectTitle) + OdString(chosen->name), namesFor(*chosen),
+                              chosen->takesPatterns());
   if (names.DoModal() == IDOK && !names.result.empty()) SetDlgItemText(kX, names.result);
   setStatus({});
 }
