@@ -70,16 +70,22 @@ OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) co
 
 bool needs(const OdDbObject& object, OdDbObjectId other) {
   const auto block = open<OdDbBlockTableRecord>(other);
-  const bool isUnnamed = block && block->isAnonymous();
-  if (!(isUnnamed || isFileDefinition(other.objectClass())) || object.blockTableRecord() == other) return true;
+  if (!(block || isFileDefinition(other.objectClass())) || object.blockTableRecord() == other) return true;
   const auto is = [](const OdDbObject& one, const wchar_t* type) { return one.isKindOf(OdRxClass::find(type)); };
+  const auto belongsTo = [&](const wchar_t* type) {
+    const OdDbStub* owner = object.objectId().stub();
+    while (owner && !is(*owner->object, type)) owner = owner->owner();
+    return owner != nullptr;
+  };
+  // These go along with each object that uses them, and show no block.
+  const wchar_t* const looks[] = {L"AcDbLayerTableRecord", L"AcDbLinetypeTableRecord", L"AcDbTextStyleTableRecord",
+                                  L"AcDbMaterial"};
+  if (block && !block->isAnonymous()) return std::ranges::none_of(looks, belongsTo);
   // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
   const wchar_t* const showing[] = {L"AcDbDimension", L"AcDbMLeader", L"AcDbProxyEntity", L"TarnAssocArrayActionBody"};
-  if (isUnnamed && std::ranges::none_of(showing, [&](const wchar_t* type) { return is(object, type); }))
+  if (block && std::ranges::none_of(showing, [&](const wchar_t* type) { return is(object, type); }))
     return object.ownerId() == object.database()->getNamedObjectsDictionaryId();
-  const OdDbStub* entity = object.objectId().stub();
-  while (entity && !is(*entity->object, L"AcDbEntity")) entity = entity->owner();
-  return entity != nullptr;
+  return belongsTo(L"AcDbEntity");
 }
 
 // Takes out of a set what is referred to from outside of it, also by way of others of the set.

@@ -302,7 +302,7 @@ TEST(Usage, ReferencesLayersAndWhatCanBePurged) {
 
 TEST(Usage, DataKeepsNothingThatOnlyEntitiesShow) {
   OdDbDatabase drawing;
-  const OdDbObjectId cells = addBlock(drawing, L"*T", {});
+  const OdDbObjectId cells = addBlock(drawing, L"*T", {}), survey = addBlock(drawing, L"Survey", {});
   const OdDbObjectId picture = open<OdDbDictionary>(drawing.getDictionaryId(L"ACAD_IMAGE_DICT", true), OdDb::kForWrite)
                                    ->setAt(L"Photo", std::make_unique<OdDbRasterImageDef>())
                                    ->objectId();
@@ -310,11 +310,11 @@ TEST(Usage, DataKeepsNothingThatOnlyEntitiesShow) {
   layer->createExtensionDictionary();
   open<OdDbDictionary>(layer->extensionDictionary(), OdDb::kForWrite)
       ->setAt(L"DATA", std::make_unique<OdDbXrecord>())
-      ->setFromRbChain({idGroup(340, cells), idGroup(340, picture)});
-  OdDbObjectIdArray ids{cells, picture};
+      ->setFromRbChain({idGroup(340, cells), idGroup(340, survey), idGroup(340, picture)});
+  OdDbObjectIdArray ids{cells, survey, picture};
   drawing.purge(ids);
-  EXPECT_EQ(ids, (OdDbObjectIdArray{cells, picture}));
+  EXPECT_EQ(ids, (OdDbObjectIdArray{cells, survey, picture}));
   addReference(drawing.getModelSpaceId(), cells);
   drawing.purge(ids);
-  EXPECT_EQ(ids, OdDbObjectIdArray{picture});
+  EXPECT_EQ(ids, (OdDbObjectIdArray{survey, picture}));
 }
