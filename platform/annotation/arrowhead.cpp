@@ -1,5 +1,6 @@
 #include "annotation/arrowhead.h"
 
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/external_references.h"
 #include "entities/solid.h"
@@ -8,7 +9,7 @@ OdDbEntityArray arrowheadParts(const OdGePoint3d& tip, const OdGeVector3d& point
                                double size, OdDbObjectId block) {
   OdDbEntityArray parts;
   const OdGeVector3d across = normal.crossProduct(pointing) * size;
-  if (const auto shape = open<OdDbBlockTableRecord>(block)) {
+  if (const auto shape = openToShow(block)) {
     auto arrow = std::make_unique<OdDbBlockReference>(tip, block);
     arrow->setBlockTransform(OdGeMatrix3d::coordSystem(tip, pointing * size, across, normal * size));
     belongsToReference(*shape) ? parts.append(std::move(arrow)) : void(arrow->explode(parts));

@@ -1,6 +1,7 @@
 #include "annotation/dimension_drawing.h"
 
 #include "annotation/dimension_text.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
@@ -131,7 +132,7 @@ void DimensionDrawing::arrow(int which, OdGePoint2d tip, OdGeVector2d pointing) 
   }
   if (arrowSize <= 0) return;
   const OdDbObjectId block = !d.dimsah() ? d.dimblk() : which ? d.dimblk2() : d.dimblk1();
-  if (block.isResident()) {
+  if (openToShow(block)) {
     auto part = std::make_unique<OdDbBlockReference>(OdGePoint3d(tip, elevation_), block);
     part->setScaleFactors(OdGeScale3d(arrowSize));
     part->setRotation(pointing.angle());

@@ -6,6 +6,7 @@
 #include "annotation/dimension_breaks.h"
 #include "annotation/feature_control_frame.h"
 #include "blocks/attribute.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -180,7 +181,7 @@ void OdDbMLeader::moveContent(const OdGeVector3d& offset) {
 }
 
 std::unique_ptr<OdDbBlockReference> OdDbMLeader::blockReference() const {
-  auto block = open<OdDbBlockTableRecord>(look_.block);
+  auto block = openToShow(look_.block);
   if (!block) return nullptr;
   auto reference = std::make_unique<OdDbBlockReference>(blockPosition_, look_.block);
   const double scale = look_.factor();

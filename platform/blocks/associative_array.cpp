@@ -1,6 +1,7 @@
 #include "blocks/associative_array.h"
 
 #include "blocks/array_layout.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/exploded_contents.h"
 #include "blocks/replaced_contents.h"
@@ -473,7 +474,7 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
 
   auto block = openForWrite<OdDbBlockTableRecord>(reference->blockTableRecord());
   if (!block) return block.status();
-  const OdGePoint3d base = open<OdDbBlockTableRecord>(sourceBlock_)->origin();
+  const OdGePoint3d base = openToShow(sourceBlock_)->origin();
   OdDbObjectIdArray order;
   bool isInOrder = true;  // in which they were appended
   for (size_t i = 0; i < places.size(); ++i) {

@@ -9,6 +9,12 @@
 #include "geometry/same_place.h"
 #include "graphics/view.h"
 
+Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId id) {
+  auto block = open<OdDbBlockTableRecord>(id);
+  if (block && block->isLayout()) block.refuse(eInvalidInput);
+  return block;
+}
+
 // A few lines are drawn faster than chosen. But references may hold others, and these others: with each level there are
 // many times more.
 static bool isWorthChoosing(const OdDbBlockTableRecord& block) {

@@ -1,11 +1,15 @@
-// Walks through what a block holds.
+// Blocks that show somewhere, and walks through what they hold.
 #pragma once
 #include <functional>
 
 #include "entities/entity.h"
 
+class OdDbBlockTableRecord;
 class PartsInTurn;
 struct ViewPrism;
+
+// In an array, a cell or a callout, or as an arrowhead. Null for the model and the sheets, whatever a file names.
+Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId block);
 
 // Back to front; blocks within blocks that would come round to one that is being walked are left out, and what is
 // nested a thousand deep.

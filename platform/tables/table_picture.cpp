@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "blocks/attribute.h"
+#include "blocks/block_contents.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -195,8 +196,7 @@ std::unique_ptr<OdDbMText> OdDbTable::emptyText(int row, int column) const {
 
 static std::unique_ptr<OdDbBlockReference> blockIn(const TableContent& content, double across, double down,
                                                    OdDbDatabase* drawing) {
-  if (!content.block || content.block.isErased()) return nullptr;
-  const auto block = open<OdDbBlockTableRecord>(content.block);
+  const auto block = openToShow(content.block);
   if (!block) return nullptr;
   const auto scaled = [&](double scale) {
     auto reference = inBlock(std::make_unique<OdDbBlockReference>(OdGePoint3d(), content.block), drawing,

@@ -473,6 +473,7 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
        "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n" + line + "0\nINSERT\n2\n*Model_Space\n0\nENDBLK\n0\nENDSEC\n" +
            entities + "0\nINSERT\n2\nA\n0\nINSERT\n2\nA\n" + end,
        2, true},
+      {"the model on a sheet", entities + line + "0\nINSERT\n67\n1\n2\n*Model_Space\n" + end, 1, true},
       {"a layout without its block",
        entities + line + "0\nENDSEC\n0\nSECTION\n2\nOBJECTS\n0\nDICTIONARY\n5\nC\n3\nACAD_LAYOUT\n350\n20\n0\n" +
            "DICTIONARY\n5\n20\n330\nC\n3\nPlan\n350\n21\n0\nLAYOUT\n5\n21\n330\n20\n100\nAcDbPlotSettings\n" +

@@ -858,19 +858,26 @@ static bool mayShowBlock(const OdRxClass* type) {
   return !plain.contains(type);
 }
 
-// A block inside itself could never be drawn to its end: the references that lead back are left out. Those to the model
-// or a sheet lead back from any other block, as this may be inserted there.
+// Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such references are
+// left out.
 void DrawingReader::breakRings() {
   struct Reference {
     OdDbObjectId block, entity;
   };
+  std::set<OdString> wrong;
+  const auto leaveOutReference = [&](const Reference& reference) {
+    wrong.insert(nameOfObject(reference.block));
+    OpenedObject entity(reference.entity, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (entity.object()) entity.object()->erase();
+  };
   std::unordered_map<OdDbObjectId, std::vector<Reference>> inner;
-  std::set<OdDbObjectId> layouts;
   const auto table = database_.getBlockTable();
   for (OdDbObjectId id : table->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isLayout()) layouts.insert(id);
-    if (block->isLayout() && block->getBlockReferenceIds().isEmpty()) continue;
+    if (block->isLayout()) {
+      for (OdDbObjectId insertion : block->getBlockReferenceIds()) leaveOutReference({id, insertion});
+      continue;
+    }
     std::vector<Reference> references;
     for (OdDbObjectId entity : block->newIterator()) {
       if (!mayShowBlock(entity.objectClass())) continue;
@@ -887,7 +894,6 @@ void DrawingReader::breakRings() {
     OdDbObjectId block;
     size_t next = 0;
   };
-  std::set<OdString> rings;
   for (const auto& [first, unused] : inner) {
     std::vector<Step> way;
     if (states[first] == kNew) way.push_back({first}), states[first] = kOpen;
@@ -901,16 +907,14 @@ void DrawingReader::breakRings() {
       }
       const Reference reference = found->second[step.next++];
       State& state = states[reference.block];
-      if (state == kOpen || (layouts.contains(reference.block) && !layouts.contains(step.block))) {
-        rings.insert(nameOfObject(reference.block));
-        OpenedObject entity(reference.entity, OdDb::kForWrite, kOpenOnLockedLayer);
-        if (entity.object()) entity.object()->erase();
-      } else if (state == kNew) {
+      if (state == kOpen)
+        leaveOutReference(reference);
+      else if (state == kNew)
         state = kOpen, way.push_back({reference.block});
-      }
     }
   }
-  for (const OdString& name : rings) leaveOut(formatText(Text{0, L"references to the block %s inside itself"}, name));
+  for (const OdString& name : wrong)
+    leaveOut(formatText(Text{0, L"references to the block %s where it cannot be shown"}, name));
 }
 
 // The model belongs to the layout "Model", each other block of that kind to one sheet. A layout that names none of its
