@@ -4,6 +4,7 @@
 #include "core/failures.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/cloner.h"
@@ -99,8 +100,10 @@ std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing) {
 }
 
 namespace {
-using Way = std::vector<OdString>;  // files that are being shown around one another
-Way wayTo(const OdDbDatabase& drawing) { return drawing.getFilename().empty() ? Way() : Way{drawing.getFilename()}; }
+using Way = std::vector<OdString>;  // files that are being shown around one another, where they really lie
+Way wayTo(const OdDbDatabase& drawing) {
+  return drawing.getFilename().empty() ? Way() : Way{realPath(drawing.getFilename())};
+}
 
 int64_t writtenAt(const OdString& path) {
   FileStatus status;
@@ -188,10 +191,12 @@ bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
 // ---- Loading ----
 
 // A nested one lies where the reference that shows it found it. The drawing may have another file at the same path.
+// Backups are no files to show: they hold what was erased.
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
   const auto find = [&] {
     const OdString found = findMovedFile(block.pathName(), &host);
-    return found.empty() ? found : absolutePath(found);
+    const bool isBackup = equalNoCase(fileExtension(realPath(found)), L".bak");
+    return found.empty() || isBackup ? OdString() : absolutePath(found);
   };
   const std::vector<OdDbObjectId> showers = showersOf(host, block.getName());
   const bool isOwn = showers.empty() || shownBy(host, block).byDrawing;
@@ -404,10 +409,9 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   OdDbDatabase& host = *block->database();
   const OdString path = fileOf(*block, host);
   if (path.empty()) return eFileNotFound;
-  for (const OdString& shown : way) {
-    if (isSamePath(shown, path)) return eSelfReference;
-  }
-  way.push_back(path);
+  const OdString real = realPath(path);
+  if (std::ranges::find(way, real) != way.end()) return eSelfReference;
+  way.push_back(real);
   OdResult readResult = eOk;
   const std::shared_ptr<OdDbDatabase> file = readReference(path, way, loading, readResult);
   if (!file) return readResult;

@@ -1,8 +1,11 @@
 #include "database/followed_files.h"
 
+#include <ranges>
+
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/real_path.h"
 #include "core/text_file.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
@@ -335,6 +338,14 @@ static bool isDetour(const PathIn& place, const OdString& stored, const OdString
   return isTied && !equalNoCase(stored, pathFrom(*place.id.database(), file));
 }
 
+// What shows the drawing itself: its former file becomes another one, which holds all that is erased from now on.
+static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> ids = referencesOf(drawing);
+  std::erase_if(
+      ids, [own = realPath(drawing.getFilename())](OdDbObjectId id) { return realPath(findReferenceFile(id)) != own; });
+  return ids;
+}
+
 // A mere name isn't tied to a place: only one that would lead nowhere changes.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()), remembered_(rememberedFiles(drawing)) {
@@ -354,6 +365,8 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
   if (isMoved)
     for (const PathIn& place : withFontsNamedBy(drawing)) note(place);
+  const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);
+  const std::vector<OdDbObjectId> toItself = isRenamed ? referencesToItself(drawing) : std::vector<OdDbObjectId>();
   const std::vector<OdString> brought = isMoved ? broughtFilesOf(drawing) : std::vector<OdString>();
   drawing.setFilename(path);
   if (isMoved) setRemembered(drawing, {});
@@ -364,6 +377,10 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (hasOther || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
     paths_.emplace_back(place, stored);
     storeForGood(drawing, place, pathFrom(drawing, file));
+  }
+  for (OdDbObjectId id : toItself) {
+    paths_.emplace_back(id, storedPath(id));
+    storeForGood(drawing, id, pathFrom(drawing, path));
   }
 }
 
@@ -377,5 +394,5 @@ MovedDrawing::~MovedDrawing() {
   if (isKept_) return;
   drawing_.setFilename(before_);
   setRemembered(drawing_, remembered_);
-  for (const auto& [place, path] : paths_) storeForGood(drawing_, place, path);
+  for (const auto& [place, path] : paths_ | std::views::reverse) storeForGood(drawing_, place, path);
 }

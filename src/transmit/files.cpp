@@ -4,6 +4,7 @@
 
 #include "annotation/remote_text.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -80,6 +81,7 @@ OdString inFolders(const wchar_t* setting, const OdString& name) {
 // Drawings come from strangers and may name any file of the machine: only what is of the kind that it is named for
 // comes along.
 bool isOfKind(int kind, const OdString& path) {
+  if (isDrawingFile(path)) return false;  // only references show these
   const OdString ending = OdString(fileExtension(path)).lower();
   const auto endsWithOneOf = [&](std::initializer_list<const wchar_t*> endings) {
     return std::ranges::any_of(endings, [&](const wchar_t* one) { return ending == one; });
@@ -451,9 +453,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     const auto block = open<OdDbBlockTableRecord>(id);
     if (!block->isFromExternalReference() || block->isDependent()) continue;
     const OdString saved = block->pathName();
-    OdString path = findReferenceFile(id);
-    if (path.empty() && !isAbsolutePath(saved) && fileExists(joinPath(folderOf(file.path), saved)))
-      path = absolutePath(joinPath(folderOf(file.path), saved));
+    const OdString path = findReferenceFile(id);
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
     if (isPassedOver || unshown.has(id) || !isInserted(*block)) {
       file.passedOver.push_back({PackageFile::kReference, saved, path});
@@ -466,7 +466,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     }
     bool isWithinItself = false;
     for (const PackageFile* above = &file; above; above = above->parent)
-      isWithinItself |= isSamePath(above->path, path);
+      isWithinItself |= realPath(above->path) == realPath(path);
     if (isWithinItself) {
       file.passedOver.push_back({PackageFile::kReference, saved, path});
       continue;

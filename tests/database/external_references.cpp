@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
@@ -176,6 +178,30 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
 
   host.setFilename(inner.path);
   EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(L"Inner")), eSelfReference);
+}
+
+// What was erased would come back in the next page: from a backup, also of the name before, and from the former file.
+TEST(ExternalReferences, ShowNoEarlierStateOfTheirDrawing) {
+  const PassingFolder folder(L"plans");
+  const auto pathOf = [&](const wchar_t* name) { return joinPath(folder.path(), name); };
+  const File part(L"part");
+  for (const wchar_t* name : {L"plan.dwg", L"next.dwg", L"plan.bak", L"plan.dxf.bak", L"before.dwg.bak"})
+    ASSERT_TRUE(copyFile(part.path, pathOf(name)));
+  std::filesystem::create_symlink("plan.dwg", nativePath(pathOf(L"itself.dwg")));
+  std::filesystem::create_symlink("plan.bak", nativePath(pathOf(L"backup.dwg")));
+  OdDbDatabase plan;
+  plan.setFilename(pathOf(L"plan.dwg"));
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(plan, part.path, L"Part", false, id), eOk);
+  for (const wchar_t* name :
+       {L"plan.bak", L"plan.dxf.bak", L"before.dwg.bak", L"backup.dwg", L"itself.dwg", L"plan.dwg"}) {
+    storePath(id, name);
+    EXPECT_NE(OdDbXRefMan::load(id), eOk) << utf8(name);
+  }
+  MovedDrawing(plan, pathOf(L"next.dwg")).keep();
+  EXPECT_EQ(OdDbXRefMan::load(id), eSelfReference);
+  storePath(id, L"plan.dwg");
+  EXPECT_EQ(OdDbXRefMan::load(id), eOk);  // the user's choice
 }
 
 TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {

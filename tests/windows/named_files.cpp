@@ -174,6 +174,13 @@ TEST_F(NamedFiles, TextsShowNoSettingsThoughPicturesMayLieBesideThose) {
   removeFile(settings);
 }
 
+TEST_F(NamedFiles, ThatAreDrawingsAreNoTexts) {
+  const OdString plan = make(L"house\\plan.dxf", "0\nSECTION\n2\nENTITIES\n0\nENDSEC\n0\nEOF\n");
+  EXPECT_TRUE(mayUse({plan, plan}));
+  EXPECT_FALSE(mayUse({.work = plan, .file = plan, .isText = true}));
+  EXPECT_TRUE(askToUse({{.work = make(L"door.dxf"), .file = plan, .isText = true}}));  // there is nothing to agree to
+}
+
 // A partner's detail names a text of the user, who has it beside his own drawing.
 struct NamesFromElsewhere : NamedFiles {
   const OdString plan = make(L"house\\plan.dxf"), pay = make(L"house\\pay.txt", "5000"),

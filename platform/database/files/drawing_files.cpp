@@ -221,7 +221,7 @@ int versionOfDwg(const OdString& path) {
   return known == std::end(marks) ? int(OdDb::kR12) : known->second;
 }
 
-static bool beginsLikeDrawing(const OdString& path) {
+bool isDrawingFile(const OdString& path) {
   std::string start;
   return readFilePart(path, 0, 4096, start) &&
          (PackedInput::isDrawing(start) || isForeignDrawing(start) || DxfInput(start).isDxf());
@@ -229,7 +229,7 @@ static bool beginsLikeDrawing(const OdString& path) {
 
 OdString backupOf(const OdString& path) {
   const OdString usual = withExtension(path, L".bak");
-  const bool isFree = equalNoCase(fileExtension(path), L".dwg") && (!pathExists(usual) || beginsLikeDrawing(usual));
+  const bool isFree = equalNoCase(fileExtension(path), L".dwg") && (!pathExists(usual) || isDrawingFile(usual));
   return isFree ? usual : OdString(path + L".bak");
 }
 
