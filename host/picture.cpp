@@ -2,7 +2,6 @@
 
 #include "core/missing_files.h"
 #include "core/path.h"
-#include "core/user_break.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -20,7 +19,6 @@ static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   PictureOptions options;
   options.background = spaceOnScreen().options.background;  // sheets are white
   const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);
-  if (isEscTyped()) return errno = ECANCELED, false;
   tellMissingParts(path);
   return saveImage(path, picture);
 }

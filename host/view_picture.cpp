@@ -74,7 +74,7 @@ bool ViewPicture::catchUp() {
   if (!isOnlyMoved(view, drawn_.view, right, down)) return false;
   // Faces hide what lies behind them: only as a whole they are drawn right.
   if (view.faces && (right || down || !changes_.isEmpty())) return false;
-  if (right || down) moveBy(right, down);
+  if ((right || down) && !moveBy(right, down)) return false;
   if (changes_.isEmpty()) return true;
   if (!changes_.added.isEmpty() && !showAdded(drawing_, now_, changes_.added)) return false;
   const bool isMovedWithin = changes_.looksThrough && moveWithin(changes_.looksThrough);
@@ -89,10 +89,11 @@ bool ViewPicture::catchUp() {
   return true;
 }
 
-void ViewPicture::moveBy(int right, int down) {
-  drawing_ = movedPicture(drawing_, now_.view, now_.block, right, down, now_.options);
+bool ViewPicture::moveBy(int right, int down) {
+  const bool isWhole = movePicture(drawing_, now_.view, now_.block, right, down, now_.options);
   drawing_.scale = screenScale();
   drawn_ = now_, through_ = throughViewport(now_);
+  return isWhole;
 }
 
 static PixelBox inPixels(OdGeExtents3d box, const OdGsView& view, double margin) {
@@ -111,8 +112,7 @@ bool ViewPicture::redraw(const OdGeExtents3d& places) {
                height = std::min(box.bottom, drawing_.height) - std::max(box.top, 0);
   if (width <= 0 || height <= 0) return true;
   if (cost_ * width * height > 2 * oneFrame * drawing_.width * drawing_.height) return false;
-  redrawPart(drawing_, now_.view, now_.block, box, now_.options);
-  return true;
+  return redrawPart(drawing_, now_.view, now_.block, box, now_.options);
 }
 
 // Something of the sheet, or another viewport, lies over the inner part of a viewport.
@@ -161,7 +161,7 @@ bool ViewPicture::moveWithin(OdDbObjectId id) {
                                {outer.left, kept.bottom, outer.right, outer.bottom},
                                {outer.left, kept.top, kept.left, kept.bottom},
                                {kept.right, kept.top, outer.right, kept.bottom}})
-    redrawPart(drawing_, now_.view, now_.block, side, now_.options);
+    if (!redrawPart(drawing_, now_.view, now_.block, side, now_.options)) return false;
   through_.right += right, through_.down += down;
   return true;
 }

@@ -20,7 +20,7 @@ class ViewPicture {
 
  private:
   bool catchUp();
-  void moveBy(int right, int down);
+  bool moveBy(int right, int down);
   bool moveWithin(OdDbObjectId viewport);
   bool redraw(const OdGeExtents3d& places);
   void begin();

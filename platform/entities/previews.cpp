@@ -28,17 +28,14 @@ HBITMAP pictureOf(const OdArray<const OdGiDrawable*>& drawables, const OdGeExten
   OdGsView view;
   view.setSize(width, height);
   view.zoomExtents(box.minPoint, box.maxPoint);
-  return bitmapFromPixels(drawPicture(view, drawables, width, height, argbOf(background)));
+  return bitmapFromPixels(quickPicture({view, drawables, width, height, argbOf(background)}));
 }
 
 }  // namespace
 
 static HBITMAP previewOf(OdDbObjectId block, int width, int height, const PictureOptions& options) {
   if (block.isNull() || width < 1 || height < 1 || !extentsOf(block).isValid()) return nullptr;
-  constexpr double milliseconds = 1000;  // blocks within blocks may show billions of objects: some of them will do
-  GrowingPicture picture(viewOfAll(block, width, height), block, width, height, options);
-  picture.goOn(milliseconds);
-  return bitmapFromPixels(picture.soFar());
+  return bitmapFromPixels(quickPicture({viewOfAll(block, width, height), block, width, height, options}));
 }
 
 static HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, const PictureOptions& options) {

@@ -11,7 +11,7 @@ class WorkOnDrawing final : OdDbDatabaseReactor {
   ~WorkOnDrawing() override;
 
   bool goOn(double milliseconds);  // false: it is finished, or the drawing has been closed
-  void finish() { steps_.finish(); }
+  void finish();                   // unless Esc ends it
   // For steps that can stop anywhere: when the part at hand is over.
   using Clock = std::chrono::steady_clock;
   static Clock::time_point sliceEnd();

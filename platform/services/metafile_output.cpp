@@ -1,13 +1,15 @@
 #include "services/metafile_output.h"
 
+#include "core/long_work.h"
 #include "core/path.h"
 #include "core/user_break.h"
 #include "editor/views.h"
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
+#include "entities/parts_in_turn.h"
 #include "entities/picture.h"
 #include "entities/viewport.h"
-#include "graphics/renderer.h"
+#include "entities/work_on_drawing.h"
 
 bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& entities) {
   const OdGsView view = currentGsView();
@@ -18,7 +20,13 @@ bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& en
   for (const OdDbEntity* entity : entities) {
     if (const auto* viewport = castTo<OdDbViewport>(entity)) drawThroughViewport(*canvas, view, *viewport, options);
   }
-  Renderer renderer(*canvas, view, options, &context);
-  for (const OdDbEntity* entity : entities) renderer.draw(entity);
+  GradualRenderer renderer(*canvas, view, options, &context);
+  constexpr double slice = 100;  // milliseconds
+  LongWork work;
+  for (const OdDbEntity* entity : entities) {
+    PlaceInParts place;
+    while (!work.isEnded() && !renderer.drawMore(*entity, place, WorkOnDrawing::after(slice))) {
+    }
+  }
   return !isEscTyped() && canvas->finish();
 }

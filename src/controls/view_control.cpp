@@ -69,8 +69,8 @@ void ViewControl::OnPaint() {
   for (const auto& entity : entities_) drawables.push_back(entity.get());
   PictureOptions options;
   options.background = argb;
-  const Pixels picture = block_.isNull() ? drawPicture(view_, drawables, room.Width(), room.Height(), argb)
-                                         : drawPicture(view_, block_, room.Width(), room.Height(), options);
+  const Pixels picture = block_.isNull() ? quickPicture({view_, drawables, room.Width(), room.Height(), argb})
+                                         : quickPicture({view_, block_, room.Width(), room.Height(), options});
   dc.DrawPicture(picture, CPoint{});
 }
 

@@ -263,7 +263,7 @@ HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height) {
   const OdDbObjectId space = sheet ? sheet->getBlockTableRecordId() : drawing.getModelSpaceId();
   PictureOptions options;
   if (sheet) options.background = 0xFFFFFFFF;
-  return bitmapFromPixels(drawPicture(shownView(view, width, height), space, width, height, options));
+  return bitmapFromPixels(quickPicture({shownView(view, width, height), space, width, height, options}));
 }
 
 void applyPresetView(int number, bool ucsOnly) {
