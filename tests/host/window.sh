@@ -39,8 +39,8 @@ settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Ta
 type "Height"; xdotool key Return; settle; type "2.1 m"; xdotool key Tab; settle; xdotool key ctrl+v
 # The corner of what is selected goes with the mouse, and the hatch with it.
 settle; click 400 300; settle; drag 300 300 200 250
-# A double click changes a text, though something else is selected.
-settle; xdotool mousemove 701 596 click --repeat 2 --delay 1 1; settle; type "Cellar"; xdotool key Return
+# A double click changes a text, though something else is selected. The right button is Enter.
+settle; xdotool mousemove 701 596 click --repeat 2 --delay 1 1; settle; type "Cellar"; xdotool click 3
 # A double click enters a viewport of the sheet: what is drawn there lies in the model. U takes back only what the
 # wheel did there.
 settle; xdotool mousemove 85 678 click 3; settle; type "n"  # another sheet, from the menu
