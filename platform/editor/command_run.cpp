@@ -283,8 +283,8 @@ static void noteMacroStart(EditorSession& session) {
   if (!session.database() || session.stepsBeforeMacro || !session.input.isInMacro()) return;
   session.stepsBeforeMacro = session.database()->stepCount();
 }
-static void noteMacroEnd(EditorSession& session) {
-  if (!session.stepsBeforeMacro || session.input.hasMacro()) return;
+static void noteMacroEnd(EditorSession& session, bool isGivenUp = false) {
+  if (!session.stepsBeforeMacro || (session.input.hasMacro() && !isGivenUp)) return;
   if (macroIsOneStep) session.database()->joinSteps(*session.stepsBeforeMacro, L"MACRO");
   session.stepsBeforeMacro.reset();
 }
@@ -316,7 +316,7 @@ bool runNextCommand() {
 }
 
 void kvedMenuMacro(const OdString& macro) {
-  noteMacroEnd(session());  // a step for each
+  noteMacroEnd(session(), equalNoCase(macro.left(2), L"^C"));  // a step for each
   session().input.runMacro(macro);
 }
 void kvedPostCommandPrompt() { showPrompt(Text{9300064, L"\nCommand: "}); }

@@ -36,6 +36,8 @@ void InputQueue::takePasted(InputQueue& other) {
 
 void InputQueue::runMacro(std::wstring_view macro) {
   ++received_;
+  // The last one, if it still waits for an answer, is given up.
+  if (!urgent_.empty() && urgent_.front().isPause && equalNoCase(macro.substr(0, 2), L"^C")) urgent_.clear();
   bool open = false;  // something typed that nothing ends yet
   for (size_t i = 0; i < macro.size(); ++i) {
     const wchar_t control = macro[i] == L'^' && i + 1 < macro.size() ? foldCase(macro[i + 1]) : L'\0';

@@ -186,6 +186,18 @@ TEST_F(Commands, OfAMacroAreOneStep) {
   EXPECT_FALSE(hasLayer(L"a") || hasLayer(L"b"));
 }
 
+TEST_F(Commands, AMacroThatWaitsGivesWayToTheNext) {
+  document->input().setSource([&] {
+    document->input().setSource({});
+    kvedMenuMacro(L"^C^CMAKELAYERS;m;;");
+    return true;
+  });
+  kvedMenuMacro(L"^C^CMAKELAYERS;\\;MAKELAYERS;late;;");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"m"));
+  EXPECT_FALSE(hasLayer(L"late"));
+}
+
 TEST_F(Commands, ARefusedAnswerBreaksOffTheProgram) {
   command(L"PICKY", 0, [] {
     int count = 0;
