@@ -29,6 +29,7 @@
 #include "editor/selection.h"
 #include "geometry/same_place.h"
 #include "graphics/text_style.h"
+#include "prompts/block_names.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "tables/kept_fields.h"
@@ -121,8 +122,9 @@ bool askPattern(const OdString& prompt, bool blanks, OdString& pattern) {
 }
 
 bool CKvSubAtteditCmd::askFilters() {
-  return askPattern(askBlock, true, blocks_) && askPattern(askTag, false, tags_) &&
-         askPattern(askValues, false, values_);
+  if (!askPattern(askBlock, true, blocks_)) return false;
+  if (isBlockDefined(blocks_)) blocks_ = patternFor(blocks_);  // this one only, though it is called P#1
+  return askPattern(askTag, false, tags_) && askPattern(askValues, false, values_);
 }
 
 bool CKvSubAtteditCmd::matches(const OdDbBlockReference& reference, const OdDbAttribute& attribute) const {

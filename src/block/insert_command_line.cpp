@@ -82,7 +82,7 @@ static size_t lengthOfName(std::wstring_view line) {
   for (size_t blank = line.find_last_of(blanks); blank != line.npos && blank;
        blank = line.find_last_of(blanks, blank - 1)) {
     const std::wstring_view rest = line.substr(blank + 1);
-    if (isThere(name(blank)) && beginsInsertionPoint(rest.substr(0, rest.find_first_of(blanks)))) return blank;
+    if (beginsInsertionPoint(rest.substr(0, rest.find_first_of(blanks))) && isThere(name(blank))) return blank;
   }
   return line.size();
 }
