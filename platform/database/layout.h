@@ -111,3 +111,4 @@ class OdDbLayout : public OdDbPlotSettings {
 };
 
 OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);  // of the one at work
+OdString countBySheet(const OdDbObjectIdArray& entities);   // "Plan (2), Details (1)"; those in blocks by the block

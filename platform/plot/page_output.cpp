@@ -9,7 +9,6 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
-#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
@@ -43,20 +42,12 @@ void tellMissingParts(std::wstring_view path) {
                         shownSavedPath(file)));
 }
 
-void tellViewports(const OdDbObjectIdArray& written) {
-  std::vector<std::pair<OdDbObjectId, int>> sheets;
-  for (OdDbObjectId id : written) {
+void tellViewports(OdDbObjectIdArray written) {
+  std::erase_if(written, [](OdDbObjectId id) {
     const auto viewport = open<OdDbViewport>(id);
-    if (!viewport || !viewport->isOn() || viewport->isSheet()) continue;
-    if (sheets.empty() || sheets.back().first != viewport->ownerId()) sheets.emplace_back(viewport->ownerId(), 0);
-    ++sheets.back().second;
-  }
-  OdString counts;
-  for (const auto& [sheet, count] : sheets) {
-    const auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(sheet)->getLayoutId());
-    counts += formatText(L"%s%s (%d)", counts.empty() ? L"" : L", ", layout->getLayoutName(), count);
-  }
-  if (!counts.empty()) kvutPrintf(Text{0, L"\nViewports that show the model: %s"}, counts);
+    return !viewport || !viewport->isOn() || viewport->isSheet();
+  });
+  if (!written.isEmpty()) kvutPrintf(Text{0, L"\nViewports that show the model: %s"}, countBySheet(written));
 }
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };

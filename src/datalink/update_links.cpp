@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/followed_files.h"
+#include "database/layout.h"
 #include "datalink/linked_table.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -148,6 +149,9 @@ void DataLinkUpdate::report() const {
   const size_t failed = found_.size() - updated_.size();
   if (failed) kvedRefuse(notUpdated, failed);
   kvutPrintf(updated, updated_.size());
+  OdDbObjectIdArray tables;  // one may lie where nobody looks, on a sheet of somebody else
+  for (const Range& range : updated_) tables.append(std::get<0>(range));
+  if (!tables.isEmpty()) kvutPrintf(Text{0, L"\nUpdated on: %s"}, countBySheet(tables));
   for (const auto& [file, count] : unknownResults_) {
     kvutPrintf(
         Text{8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."},
