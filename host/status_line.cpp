@@ -68,7 +68,7 @@ static OdString nameOfScaleAtWork(double factor) {
 // What a title block may say of the view: its own scale, and that of its texts when they have another.
 static OdString scaleAtWork() {
   const auto ofTexts = curDatabase()->cannoscale();
-  const OdString name = ofTexts ? ofTexts->getName() : OdString();
+  const OdString name = ofTexts ? ofTexts->trueName() : OdString();
   const double factor = scaleOfViewport();
   if (!(factor > 0) || (ofTexts && isScale(*ofTexts, factor))) return name;
   return nameOfScaleAtWork(factor) + L" (" + name + L")";

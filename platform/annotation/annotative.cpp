@@ -419,7 +419,7 @@ bool isScale(const OdDbAnnotationScale& scale, double factor) {
 
 OdString nameOfListedScale(const OdDbDatabase* database, double factor) {
   for (const OdDbAnnotationScale& scale : getDatabaseScaleList(database))
-    if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
+    if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.trueName();
   return {};
 }
 

@@ -164,7 +164,7 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
 OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
   const auto* dictionary = objectAs<OdDbDictionary>(owner);
   const auto scales = dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>();
-  name = source.scaleName();
+  name = OdDbAnnotationScale(source).trueName();
   for (bool isFree = prefix_.empty();; isFree = true, name += suffixOfReferenceScales) {
     for (const auto& [key, id] : scales) {
       const auto* scale = objectAs<OdDbScale>(id);

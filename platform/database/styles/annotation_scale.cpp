@@ -4,6 +4,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
+#include "database/insertion_units.h"
 #include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
@@ -31,6 +32,22 @@ OdResult OdDbAnnotationScale::getScale(double& factor) const {
   if (!(paperUnits_ > 0) || !(drawingUnits_ > 0)) return eInvalidInput;
   factor = paperUnits_ / drawingUnits_;
   return eOk;
+}
+
+// "1:50" is 20:1 in a drawing in metres.
+static bool isInSomeUnit(double ratio, double factor) {
+  for (int unit = OdDb::kUnitsUndefined; unit <= OdDb::kUnitsParsecs; ++unit)
+    for (const auto paper : {OdDb::kUnitsMillimeters, OdDb::kUnitsInches})
+      if (std::abs(ratio * oddbGetUnitsConversion(OdDb::UnitsValue(unit), paper) / factor - 1) < 1e-6) return true;
+  return false;
+}
+OdString OdDbAnnotationScale::trueName() const {
+  double paper, drawing, factor;
+  int end = 0;
+  const bool isRatio =
+      std::swscanf(name_.c_str(), L"%lf:%lf%n", &paper, &drawing, &end) == 2 && end == name_.getLength();
+  if (!isRatio || getScale(factor) || isInSomeUnit(paper / drawing, factor)) return name_;
+  return formatText(L"%g:%g", paperUnits_, drawingUnits_);
 }
 
 std::vector<OdDbAnnotationScale> OdDbObjectContextCollection::contexts() const {

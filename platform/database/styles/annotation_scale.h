@@ -44,6 +44,7 @@ class OdDbAnnotationScale {
   explicit OdDbAnnotationScale(const OdDbScale& scale);
 
   const OdString& getName() const { return name_; }
+  OdString trueName() const;  // the ratio itself where the name is another one: 1:190 may be called "1:200"
   void setName(const OdString& name) { name_ = name; }
   OdResult getScale(double& factor) const;  // paper units per drawing unit
   double getPaperUnits() const { return paperUnits_; }
