@@ -191,12 +191,10 @@ bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
 // ---- Loading ----
 
 // A nested one lies where the reference that shows it found it. The drawing may have another file at the same path.
-// Backups are no files to show: they hold what was erased.
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
   const auto find = [&] {
     const OdString found = findMovedFile(block.pathName(), &host);
-    const bool isBackup = equalNoCase(fileExtension(realPath(found)), L".bak");
-    return found.empty() || isBackup ? OdString() : absolutePath(found);
+    return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
   };
   const std::vector<OdDbObjectId> showers = showersOf(host, block.getName());
   const bool isOwn = showers.empty() || shownBy(host, block).byDrawing;

@@ -50,7 +50,7 @@ SourceDrawing::SourceDrawing(const OdString& path) {
     return;
   }
   own_ = std::make_unique<OdDbDatabase>(false, true);
-  if (readDrawingFile(*own_, path) == eOk) drawing_ = own_.get();
+  if (!isBackup(path) && readDrawingFile(*own_, path) == eOk) drawing_ = own_.get();
 }
 SourceDrawing::~SourceDrawing() = default;
 

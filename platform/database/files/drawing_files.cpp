@@ -233,6 +233,8 @@ OdString backupOf(const OdString& path) {
   return isFree ? usual : OdString(path + L".bak");
 }
 
+bool isBackup(const OdString& path) { return equalNoCase(fileExtension(realPath(path)), L".bak"); }
+
 OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
   const FileBytes file(path);
   if (OdResult result = resultOf(file, path)) return result;
