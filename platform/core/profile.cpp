@@ -334,7 +334,7 @@ bool openProfile(const OdString& folder) {
   Key root;
   if (int bad = read(text, root)) {
     const OdString copy = joinPath(folder, L"settings.damaged.txt");
-    copyFile(file, copy);
+    if (!copyFile(file, copy)) return false;
     kvutPrintf(Text{0, L"\n%d lines of %s could not be read. The file was kept as %s.\n"}, bad, shownPath(file),
                shownPath(copy));
   }

@@ -22,10 +22,6 @@ OdDbBlockTableRecord& OdDbBlockTableRecord::operator=(const OdDbBlockTableRecord
   return *this;
 }
 
-bool OdDbBlockTableRecord::isValidName(const OdString& name) const {
-  return OdDbSymbolTableRecord::isValidName(name.starts_with(L'*') ? OdString(name.substr(1)) : name);
-}
-
 bool OdDbBlockTableRecord::isAnonymous() const {
   return getName().starts_with(L'*') && !symbol::isLayoutBlockName(getName());
 }

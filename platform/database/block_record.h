@@ -80,9 +80,6 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
- protected:
-  bool isValidName(const OdString& name) const override;
-
  private:
   OpenedObject appendObject(std::unique_ptr<OdDbObject>& entity, OdDbHandle handle);
 

@@ -105,7 +105,7 @@ static OdResult exchangeNames(OdDbObjectId leaving, OdDbObjectId coming) {
   if (!now) return now.status();
   if (!old) return now->setName(L"*Paper_Space");
   const OdString name = now->getName();
-  if (OdResult result = now->setName(L"*Paper_Space_in_exchange")) return result;
+  if (OdResult result = now->setName(L"?")) return result;  // no file brings this name
   old->setName(name);
   return now->setName(L"*Paper_Space");
 }

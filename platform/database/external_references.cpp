@@ -547,7 +547,7 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   OdString plain = record->getName();
   if (const size_t unnamed = plain.find(L"|*"); unnamed != plain.npos) {
-    const OdString letter = L"*" + validSymbolName(plain.substr(unnamed + 2, 1));
+    const OdString letter = plain.substr(unnamed + 1, 2);
     while (record->setName(formatText(L"%s%d", letter, ++last[letter])) == eDuplicateKey) {
     }
     return;

@@ -68,7 +68,7 @@ OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& na
   auto record = castOwned<OdDbSymbolTableRecord>(made);
   table.upgradeOpen();
   if (!record) return {};
-  const_cast<OdString&>(record->getName()) = name;  // files have letters in names that setName refuses
+  record->setName(name);
   if (auto* layer = castTo<OdDbLayerTableRecord>(record.get())) {
     layer->setLinetypeObjectId(database.getLinetypeContinuousId());
   }

@@ -49,15 +49,9 @@ struct RecordNames {
   }
 };
 
-// "reference|name": what comes from a reference has the name that it has there.
-bool OdDbSymbolTableRecord::isValidName(const OdString& name) const {
-  const OdString own = name.substr(0, name.find(L'|'));
-  return !own.empty() && !hasBadLetters(own);
-}
-
 OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
   if (name == name_) return eOk;
-  if (!isValidName(name)) return eInvalidInput;
+  if (name.empty()) return eInvalidInput;
   auto* table = objectId() ? castTo<OdDbSymbolTable>(static_cast<OdRxObject*>(ownerId().stub()->object)) : nullptr;
   if (table && !table->allowsSameNames()) {
     if (OdDbObjectId other = table->getAt(name); other && other != objectId()) return eDuplicateKey;

@@ -11,7 +11,8 @@ class OdDbSymbolTableRecord : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTableRecord)
  public:
   const OdString& getName() const { return name_; }
-  OdResult setName(const OdString& name);  // eDuplicateKey when taken, eInvalidInput when no valid name
+  // eDuplicateKey when taken. Files bring names of all kinds: what users type is checked by isValidSymbolName before.
+  OdResult setName(const OdString& name);
   bool isDependent() const { return name_.find(L'|') != OdString::npos; }  // comes from an external reference
   bool isResolved() const;                                                 // that reference is loaded
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -23,7 +24,6 @@ class OdDbSymbolTableRecord : public OdDbObject {
   // The beginning of each record's own class: marker, name 2, flags 70.
   void wrHead(OdDbDxfFiler& filer, std::wstring_view marker, int flags) const;
   void rdName(const OdDbDxfFiler& filer);
-  virtual bool isValidName(const OdString& name) const;
 
  private:
   OdString name_;

@@ -114,11 +114,9 @@ class Translation {
     std::erase_if(left_, [&](const auto& pair) {
       const OdDbObjectId source = pair.first;
       const OdString name = getSymbolRecordNameChecked(source);
-      return used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints");
+      if (used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints")) return true;
+      return curDatabase()->clayer() == source && curDatabase()->setClayer(curDatabase()->getLayerZeroId()) != eOk;
     });
-    for (const auto& [source, target] : left_) {
-      if (curDatabase()->clayer() == source) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
-    }
     replaceLayers(left_);
   }
 

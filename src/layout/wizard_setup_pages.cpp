@@ -37,6 +37,7 @@ class CKvLayoutWizStepOne final : public WizardPage {
  private:
   bool OnSetActive() override {
     sheet()->SetWizardButtons(PSWIZB_NEXT);
+    item<CEdit>(kName).LimitText(255);
     SetDlgItemText(kName, data_.layoutName());
     return true;
   }

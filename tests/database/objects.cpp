@@ -123,7 +123,6 @@ TEST(SymbolTables, NamesIgnoreCaseAndAreTakenOnceWhileTheirRecordLives) {
 
   auto zero = open<OdDbLayerTableRecord>(layers->getAt(L"0"), OdDb::kForWrite);
   EXPECT_EQ(zero->setName(L"WALLS"), eDuplicateKey);
-  EXPECT_EQ(zero->setName(L"a/b"), eInvalidInput);
   EXPECT_EQ(zero->getName(), L"0");
 }
 

@@ -24,11 +24,6 @@ OdResult OdDbDimStyleTableRecord::setValue(Dim which, const DimensionValue& valu
 
 OdDbDatabase* OdDbDimStyleTableRecord::arrowDatabase() const { return database() ? database() : workingDatabase(); }
 
-// A child is named after its parent: "Standard$0".
-bool OdDbDimStyleTableRecord::isValidName(const OdString& name) const {
-  return OdDbSymbolTableRecord::isValidName(name);
-}
-
 // ---- Groups ----
 
 static void write(OdDbDxfFiler& filer, const DimensionVariable& variable, const DimensionValue& value) {

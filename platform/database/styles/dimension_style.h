@@ -24,7 +24,6 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
  protected:
   void subClose() override;
   OdDbDatabase* arrowDatabase() const override;
-  bool isValidName(const OdString& name) const override;  // children: "Standard$0"
 
  private:
   std::vector<DimensionValue> values_;

@@ -3,13 +3,8 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/stored_values.h"
-#include "database/symbol_names.h"
 
 ODRX_DEFINE(OdDbLayerTableRecord, OdDbSymbolTableRecord, L"LAYER")
-
-bool OdDbLayerTableRecord::isValidName(const OdString& name) const {
-  return OdDbSymbolTableRecord::isValidName(name.starts_with(L'*') ? OdString(name.substr(1)) : name);
-}
 
 void OdDbLayerTableRecord::setIsOff(bool off) { change(off_, off); }
 void OdDbLayerTableRecord::setIsLocked(bool locked) { change(locked_, locked); }

@@ -70,7 +70,6 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
-  bool isValidName(const OdString& name) const override;
   void subClose() override;
 
  private:

@@ -99,10 +99,6 @@ void OdDbViewTableRecord::setAnnotationScale(OdDbObjectId scale) { change(scale_
 
 // ---- Viewports of the Model tab ----
 
-bool OdDbViewportTableRecord::isValidName(const OdString& name) const {
-  return equalNoCase(name, L"*Active") || OdDbSymbolTableRecord::isValidName(name);
-}
-
 int OdDbViewportTableRecord::number() const {
   auto table = open<OdDbViewportTable>(ownerId());
   if (!table) return 2;

@@ -131,9 +131,6 @@ class OdDbViewportTableRecord : public OdDbAbstractViewTableRecord {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
- protected:
-  bool isValidName(const OdString& name) const override;
-
  private:
   Settings settings_;
 };
