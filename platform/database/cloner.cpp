@@ -381,7 +381,8 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(*block); extras && extras->foreign) {
       auto foreign = std::make_shared<ForeignGroups>(*extras->foreign);
       foreign->beginData = translated(foreign->beginData), foreign->endData = translated(foreign->endData);
-      for (ForeignGroups::Part& part : foreign->parts) part.groups = translated(part.groups);
+      for (ForeignGroups::Part& part : foreign->parts)
+        part.groups = translated(part.groups), part.others = translated(part.others);
       ObjectAccess::extras(*block).foreign = std::move(foreign);
     }
     return block;

@@ -182,7 +182,11 @@ OdResult OdDbSymbolTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbSymbolTableRecord");
   return eOk;
 }
-OdResult OdDbSymbolTableRecord::dxfInFields(OdDbDxfFiler& filer) { return OdDbObject::dxfInFields(filer); }
+OdResult OdDbSymbolTableRecord::dxfInFields(OdDbDxfFiler& filer) {
+  const OdResult result = OdDbObject::dxfInFields(filer);
+  filer.atSubclassData(L"AcDbSymbolTableRecord");  // some programs leave it out
+  return result;
+}
 
 void OdDbSymbolTableRecord::wrHead(OdDbDxfFiler& filer, std::wstring_view marker, int flags) const {
   filer.wrSubclassMarker(marker);

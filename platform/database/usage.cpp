@@ -98,7 +98,7 @@ class Referred final : public OdDbDwgFiler {
     object.dxfOutFields(*this);
     const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
     if (!extras || !extras->foreign) return;
-    for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups);
+    for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups), wrResBufs(part.others);
   }
   void refers(OdDbObjectId id) {
     if (!unused_.contains(id) || (object_ && !needs(*object_.stub()->object, id))) return;

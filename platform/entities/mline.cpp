@@ -222,7 +222,7 @@ bool OdDbMline::hasElement(size_t vertex, size_t element) const {
 
 OdGePoint3d OdDbMline::elementPoint(size_t vertex, size_t element) const {
   const Vertex& v = vertices_[vertex];
-  return v.position + v.miter * v.elements[element].params[0];
+  return hasElement(vertex, element) ? v.position + v.miter * v.elements[element].params[0] : v.position;
 }
 
 std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, bool withCaps) const {

@@ -252,6 +252,7 @@ OdResult OdDbText::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbText")) return eBadDxfSequence;
   OdGePoint3d position, alignment;
   bool hasAlignment = false;
+  int classes = verticalModeGroup() == 73 ? 2 : 1;  // as they are written
   do {
     while (int group = filer.nextItem()) {
       switch (group) {
@@ -295,7 +296,7 @@ OdResult OdDbText::dxfInFields(OdDbDxfFiler& filer) {
           if (group == verticalModeGroup()) takeVerticalMode(filer.rdInt16());
       }
     }
-  } while (filer.atSubclassData(L"AcDbText"));
+  } while (--classes && filer.atSubclassData(L"AcDbText"));
   if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
   OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
   position_ = toWorld * position;

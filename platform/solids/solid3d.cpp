@@ -113,6 +113,12 @@ OdResult OdDb3dSolid::dxfOutFields(OdDbDxfFiler& filer) const {
   return eOk;
 }
 
+OdResult OdDb3dSolid::dxfInFields(OdDbDxfFiler& filer) {
+  const OdResult result = BodyEntity::dxfInFields(filer);
+  filer.atSubclassData(L"AcDb3dSolid");  // a history of another program isn't kept
+  return result;
+}
+
 constexpr wchar_t historyData[] = L"TARN_SOLIDHIST";  // 1 recorded, 2 shown
 
 OdResBufList OdDb3dSolid::xData(const OdString& application) const {

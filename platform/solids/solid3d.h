@@ -39,6 +39,7 @@ class OdDb3dSolid : public BodyEntity {
   OdResult separateBody(OdArray<std::unique_ptr<OdDb3dSolid>>& newSolids);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResult dxfInFields(OdDbDxfFiler& filer) override;
   OdResBufList xData(const OdString& application = {}) const override;  // with what is said of its making
   OdResult setXData(const OdResBufList& data) override;
 

@@ -568,6 +568,36 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
   }
 }
 
+// In lists, behind a second marker of the class or a strange one, and at places where the class doesn't look.
+TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
+  const std::string entity = "100 AcDbEntity|8 0|", circle = entity + "100 AcDbCircle|10 1.0|20 2.0|30 0.0|40 5.0|";
+  const std::string polyline = entity + "100 AcDb2dPolyline|66 1|10 0.0|20 0.0|30 0.0|100 OfficeData|70 8|";
+  const std::string vertex = "0 VERTEX|" + entity + "100 AcDbVertex|100 AcDb2dVertex|10 3.0|20 4.0|30 0.0|";
+  const struct {
+    std::string read, saved;
+  } cases[] = {
+      {"CIRCLE|" + circle + "102 {OFFICE|40 7.0|102 }|", circle + "102 {OFFICE|40 7.0|102 }|0 VIEWPORT|"},
+      {"CIRCLE|" + circle + "100 AcDbCircle|40 7.0|", circle + "100 AcDbCircle|40 7.0|0 VIEWPORT|"},
+      {"CIRCLE|" + circle + "100 OfficeData|1 a|40 7.0|100 AcDbCircle|102 {OFFICE|40 7.0|102 }|",
+       circle + "100 OfficeData|1 a|40 7.0|100 AcDbCircle|102 {OFFICE|40 7.0|102 }|0 VIEWPORT|"},
+      {"LWPOLYLINE|" + entity + "100 AcDbPolyline|40 3|90 2|70 0|10 0|20 0|10 5|20 5|",
+       "90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
+      {"POLYLINE|" + polyline + vertex + "0 SEQEND|", "10 3.0|20 4.0|30 0.0|"},
+  };
+  for (const auto& [object, saved] : cases) {
+    write("0.dxf", groups("0 SECTION|2 ENTITIES|0 " + object + "0 ENDSEC|0 EOF|"));
+    for (const std::string name : {"0", "1", "2"}) {
+      OdDbDatabase drawing(false, true);
+      ASSERT_EQ(drawing.dxfIn(path(name + ".dxf")), eOk) << object;
+      const std::string next = std::to_string(std::stoi(name) + 1) + ".dxf";
+      ASSERT_EQ(drawing.dxfOut(path(next), 16, OdDb::k2018), eOk);
+      std::string got = read(next);
+      std::erase(got, '\r');
+      EXPECT_NE(got.find(groups(saved)), got.npos) << object << name;
+    }
+  }
+}
+
 // Most entities of such a file are made on other threads. New layers, parts of polylines and damages come in between.
 TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   constexpr int count = 70000, firstHandle = 4096;

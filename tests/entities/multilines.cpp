@@ -56,6 +56,17 @@ TEST_F(Multilines, BreaksSurviveEverything) {
   EXPECT_EQ(pieces(), "line -10,2 -18,2 | line -18,2 -18,30 | line -22,-2 -22,30");
 }
 
+// A damaged file may leave out where an element lies at a corner.
+TEST_F(Multilines, ElementsWithoutAPlaceMeetAtTheCorner) {
+  open<OdDbMlineStyle>(mline.style(), OdDb::kForWrite)->setShowMiters(true);
+  mline.setJustification(OdDbMline::kZero);
+  OdArray<OdMLSegment> elements;
+  ASSERT_EQ(mline.getParametersAt(1, elements), eOk);
+  elements[0].params.clear();
+  mline.setParametersAt(1, elements);
+  EXPECT_EQ(pieces(), "line 0,-1 11,-1 | line 11,-1 11,10 | line 10,0 11,-1");
+}
+
 TEST_F(Multilines, RoundCapsBulgeOutwards) {
   auto style = open<OdDbMlineStyle>(mline.style(), OdDb::kForWrite);
   style->setStartRoundCap(true);

@@ -429,6 +429,9 @@ void DrawingReader::addBody() {
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
   if (isEntity) addHeight(items_);
+  const std::span<DxfItem> all = items_;
+  std::vector<ForeignList> lists;
+  items_ = foreign_.withoutLists(all, isAt("XRECORD"), filer_, lists);
   Object object = make(isEntity);
   filer_.take(items_);
   OdResult result = object ? object->dxfInFields(filer_) : eNotThatKindOfClass;
@@ -441,9 +444,12 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
     filer_.take(unmarked);
     result = object->dxfInFields(filer_);
     if (!result) itemsWithoutMarkers_ = std::move(unmarked), items_ = itemsWithoutMarkers_;
+    for (ForeignList& list : lists) list.place = 0;
   }
   if (result) {
     object = proxy(isEntity);
+    lists.clear();
+    items_ = foreign_.withoutLists(all, true, filer_, lists);
     for (DxfItem& item : items_) item.wasRead = false;  // what the class took is the proxy's now
     filer_.take(items_);
     if (!object || object->dxfInFields(filer_) != eOk) return ++lost_, nullptr;
@@ -451,10 +457,9 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   isEmpty_ = false;
   const bool isAllRead =
       std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
-  if (!isAllRead && !usual_.has(object->isA(), items_)) {
+  if (!lists.empty() || (!isAllRead && !usual_.has(object->isA(), items_))) {
     const std::vector<DxfItem> unread(items_.begin(), items_.end());  // the search reads them
-    filer_.take(items_);
-    if (auto foreign = foreign_.find(*object, filer_)) {
+    if (auto foreign = foreign_.find(*object, filer_, items_, lists)) {
       ObjectAccess::extras(*object).foreign = std::move(foreign);
     } else {
       usual_.note(object->isA(), unread);
@@ -781,7 +786,15 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     const OdDbHandle handle = freeHandle(head().handle);
     add(readObject(true), handle);
   }
-  const auto end = std::find_if(items.begin(), items.end(), [](const DxfItem& item) { return item.group >= 1000; });
+  // They end the groups of the class that has them; classes of other programs may follow.
+  const auto own = std::ranges::find_if(items, [&](const DxfItem& item) {
+    const OdRxClass* named = item.group == 100 ? OdRxClass::find(fromUtf8(textOf(item))) : nullptr;
+    return named && utf8(named->dxfName()) == type;
+  });
+  const bool isMarked = own != items.end();
+  const auto end = std::find_if(isMarked ? own + 1 : items.begin(), items.end(), [&](const DxfItem& item) {
+    return item.group >= 1000 || (isMarked && item.group == 100);
+  });
   items.insert(end, parts.begin(), parts.end());
   type_ = type, items_ = items;
   Object object = readObject(true);

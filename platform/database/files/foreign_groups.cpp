@@ -1,5 +1,7 @@
 #include "database/files/foreign_groups.h"
 
+#include "database/files/file_filer.h"
+#include "database/files/kept_groups.h"
 #include "database/object.h"
 #include "database/proxy.h"
 
@@ -8,11 +10,15 @@ namespace {
 // Notes which groups an object writes.
 class GroupPlaces final : public OdDbDxfFiler {
  public:
-  std::set<std::pair<OdString, int>> places;
+  // Without markers a group may belong to any class of the object.
+  bool has(const OdString& marker, int group) const {
+    const auto isHere = [&](const auto& place) { return place.second == group; };
+    return places_.contains({marker, group}) || (marker.empty() && std::ranges::any_of(places_, isHere));
+  }
   OdDb::FilerType filerType() const override { return OdDb::kDxfFileFiler; }
 
  private:
-  void note(int group) { places.emplace(marker_, group); }
+  void note(int group) { places_.emplace(marker_, group); }
   void writeString(int group, std::wstring_view value) override {
     if (group == 100) marker_ = value;
     note(group);
@@ -25,6 +31,7 @@ class GroupPlaces final : public OdDbDxfFiler {
   void writeName(int group, OdDbObjectId) override { note(group); }
 
   OdString marker_;
+  std::set<std::pair<OdString, int>> places_;
 };
 
 // What the file says of an entity in other places too.
@@ -39,14 +46,14 @@ bool isPicture(const OdString& marker, int group) {
          (marker == L"AcDbBlockTableRecord" && group == 310);
 }
 
-// Calls for each unread group in its class; ends when that gives false, or at a list, whose name decides.
+// Calls for each unread group in its class; ends when that gives false, or at an embedded object.
 template <class Take>
 bool forEachUnread(std::span<const DxfItem> items, Take&& take) {
   std::string_view marker;
   for (const DxfItem& item : items) {
     if (item.group >= 1000) break;
     if (item.group == 100 && item.kind == DxfItem::kText) marker = {item.text, item.length};
-    if (item.group == 101 || item.group == 102) return false;
+    if (item.group == 101) return false;
     if (!item.wasRead && !take(marker, item.group)) return false;
   }
   return true;
@@ -58,6 +65,21 @@ bool isAmong(const auto& known, std::string_view marker, int group) {
 }
 
 }  // namespace
+
+static bool isOurs(const DxfItem& list) {
+  return textOf(list) == "{ACAD_REACTORS" || textOf(list) == "{ACAD_XDICTIONARY";
+}
+
+DxfItem* behindForeignList(std::span<DxfItem> items, DxfItem* begin) {
+  const auto opens = [](const DxfItem& item) { return textOf(item).starts_with('{'); };
+  if (begin->group != 102 || !opens(*begin)) return begin;
+  const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
+  if (isOurs(*begin) && std::none_of(items.data(), begin, isMarker)) return begin;
+  DxfItem* const last = items.data() + items.size();
+  for (DxfItem* end = begin + 1; end != last && end->group != 100 && end->group < 1000; ++end)
+    if (end->group == 102 && !opens(*end)) return end + 1;
+  return begin;
+}
 
 bool UsualGroups::has(const OdRxClass* type, std::span<const DxfItem> items) const {
   const auto known = usual_.find(type);
@@ -75,59 +97,93 @@ void UsualGroups::note(const OdRxClass* type, std::span<const DxfItem> items) {
   });
 }
 
-bool ForeignGroupFinder::isOwn(const OdDbObject& object, const OdString& marker, int group) {
-  Known& known = classes_[object.isA()];
-  const Place place(marker, group);
-  if (known.own.contains(place)) return true;
-  if (known.foreign.contains(place)) return false;
+// Notes as read what the classes of the object make anew with each writing, like the number of its points, and what
+// they would read behind their other groups, where the next file has it.
+static void noteOwn(const OdDbObject& object, FileReader& filer, std::span<DxfItem> items) {
+  std::vector<DxfItem*> own;
+  bool isForeign = false;
+  for (DxfItem& item : items) {
+    if (item.group >= 1000) break;
+    if (item.group == 100) isForeign = !item.wasRead;
+    if (!isForeign && item.group != OdDbDxfFiler::kPart) own.push_back(&item);
+  }
+  const auto wasRead = [](const DxfItem* item) { return item->wasRead; };
+  if (std::ranges::all_of(own, wasRead)) return;
   GroupPlaces written;
   object.dxfOutFields(written);
-  known.own.merge(written.places);
-  // Without markers a group may belong to any class of the object.
-  const auto isHere = [&](const Place& own) { return own.second == group; };
-  if (known.own.contains(place) || (marker.empty() && std::ranges::any_of(known.own, isHere))) return true;
-  known.foreign.insert(place);
-  return false;
+  const auto begins = [](const DxfItem* item) { return item->group == 100 || item->group == 101; };
+  for (auto begin = own.begin(); begin != own.end();) {
+    const OdString marker = begins(*begin) ? fromUtf8(textOf(**begin)) : OdString();
+    const auto end = std::find_if(begin + 1, own.end(), begins);
+    std::for_each(begin, end, [&](DxfItem* item) { item->wasRead |= written.has(marker, item->group); });
+    std::stable_partition(begin, end, wasRead);
+    begin = end;
+  }
+  std::vector<DxfItem> again;
+  for (const DxfItem* item : own) again.push_back(*item), again.back().wasRead = false;
+  std::unique_ptr<OdRxObject> made = object.isA()->create();
+  filer.take(again);
+  castOwned<OdDbObject>(made)->dxfInFields(filer);
+  for (size_t i = 0; i < own.size(); ++i) own[i]->wasRead |= again[i].wasRead;
 }
 
-std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& object, OdDbDxfFiler& filer) {
-  auto found = std::make_shared<ForeignGroups>();
-  ForeignGroups::Part part;
-  const auto finish = [&] {
-    if (part.isForeign || !part.groups.empty()) found->parts.push_back(std::move(part));
-    part = {};
-  };
-  const bool isProxy = ProxyHolder::of(object);
-  enum { kNone, kKnown, kForeign } braces = kNone;  // the list that we are in
-  bool isEmbedded = false;
-  while (int group = filer.nextItemOfAnyClass()) {
-    if (group == 100) {
-      const bool isKnown = filer.wasItemRead();
-      const OdString marker = filer.rdString();
-      finish();
-      part.marker = marker;
-      part.isForeign = !isKnown && !isOwn(object, marker, 100);
-      isEmbedded = false;
+std::span<DxfItem> ForeignGroupFinder::withoutLists(std::span<DxfItem> items, bool keepsAll, FileReader& filer,
+                                                    std::vector<ForeignList>& lists) {
+  if (std::ranges::find(items, 102, &DxfItem::group) == items.end()) return items;
+  withoutLists_.clear();
+  bool isKept = false;
+  for (DxfItem *item = items.data(), *end = item + items.size(); item != end;) {
+    isKept |= keepsAll && item->group == 100 && textOf(*item) != "AcDbEntity";
+    DxfItem* const behind = isKept ? item : behindForeignList(items, item);
+    if (behind == item) {
+      withoutLists_.push_back(*item++);
       continue;
     }
-    // An embedded object repeats what its owner holds: after a change of the owner it would be wrong.
-    isEmbedded |= group == 101;
-    if (isEmbedded || group == OdDbDxfFiler::kPart) continue;
-    if (group == 102 && (part.marker.empty() || !filer.wasItemRead())) {
-      const OdString list = filer.rdString();
-      // Which references show a block changes with each of them.
-      const bool isKnown = list == L"{ACAD_REACTORS" || list == L"{ACAD_XDICTIONARY" || list == L"{BLKREFS";
-      if (list.starts_with(L'{')) braces = isKnown ? kKnown : kForeign;
-      if (braces == kForeign) part.groups.emplace_back(102, list.c_str());
-      if (!list.starts_with(L'{')) braces = kNone;
-    } else if (braces == kForeign) {
-      filer.rdResBufs(part.groups);
-    } else if (braces == kNone && !filer.wasItemRead() &&
-               (part.isForeign || (!isRepeated(part.marker, group) && (isProxy || !isPicture(part.marker, group)) &&
-                                   !isOwn(object, part.marker, group)))) {
-      filer.rdResBufs(part.groups);
-    }
+    DxfItem* const begin = std::exchange(item, behind);
+    // Which references show a block changes with each of them, and our own lists stand in front of all classes.
+    if (isOurs(*begin) || textOf(*begin) == "{BLKREFS") continue;
+    filer.take({begin, behind});
+    ForeignList& list = lists.emplace_back(ForeignList{withoutLists_.size(), {}});
+    while (filer.nextItemOfAnyClass()) filer.rdResBufs(list.groups);
   }
-  finish();
-  return found->parts.empty() ? nullptr : found;
+  return withoutLists_;
+}
+
+std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& object, FileReader& filer,
+                                                              std::span<DxfItem> items,
+                                                              std::span<const ForeignList> lists) {
+  auto found = std::make_shared<ForeignGroups>();
+  std::vector<ForeignGroups::Part>& parts = found->parts;
+  parts.emplace_back();
+  noteOwn(object, filer, items);
+  const bool isProxy = ProxyHolder::of(object);
+  bool isForeign = false, isEmbedded = false;  // the class at hand; the object in it
+  const auto keepFrom = [&](std::span<DxfItem> some) {
+    filer.take(some);
+    while (const int group = filer.nextItemOfAnyClass()) {
+      const bool wasRead = filer.wasItemRead();
+      if (group == 100) isForeign = !wasRead, isEmbedded = false;
+      // An embedded object repeats what its owner holds: after a change of the owner it would be wrong.
+      isEmbedded |= group == 101;
+      if (wasRead && (group == 100 || group == 101)) parts.push_back({filer.rdString(), {}, {}});
+      const bool isBrace = group == 102;  // without its other one
+      if (wasRead || isEmbedded || isBrace || group == OdDbDxfFiler::kPart) continue;
+      ForeignGroups::Part& part = parts.back();
+      if (isForeign) {
+        filer.rdResBufs(part.others);
+      } else if (!isRepeated(part.marker, group) && (isProxy || !isPicture(part.marker, group))) {
+        filer.rdResBufs(part.groups);
+      }
+    }
+  };
+  size_t next = 0;
+  for (const auto& [place, list] : lists) {
+    keepFrom(items.subspan(next, place - next));
+    next = place;
+    parts.back().others.insert(parts.back().others.end(), list.begin(), list.end());
+  }
+  keepFrom(items.subspan(next));
+  const bool isEmpty = std::ranges::all_of(
+      parts, [](const ForeignGroups::Part& part) { return part.groups.empty() && part.others.empty(); });
+  return isEmpty ? nullptr : found;
 }

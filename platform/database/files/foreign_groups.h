@@ -5,17 +5,27 @@
 
 #include "database/filer.h"
 
+class FileReader;
 class OdDbObject;
 
 struct ForeignGroups {
   struct Part {
-    OdString marker;         // of the class that they stand in; empty before the first one
-    bool isForeign = false;  // the whole class is
-    OdResBufList groups;
+    OdString marker;      // of the class that they stand in; empty before the first one
+    OdResBufList groups;  // among its own
+    OdResBufList others;  // lists between braces, and whole classes that follow it, from their markers on
   };
-  std::vector<Part> parts;
+  std::vector<Part> parts;          // one for each class that was read
   OdResBufList beginData, endData;  // of a block: extended data of the records around its entities
 };
+
+// Between braces (102 {NAME … 102 }) other programs keep what they like. No class sees it: it could take it for its
+// own.
+struct ForeignList {
+  size_t place;  // among the groups of the object that are left
+  OdResBufList groups;
+};
+// Behind the list that begins at this group of the object; the group itself where none does, or one of ours.
+DxfItem* behindForeignList(std::span<DxfItem> items, DxfItem* begin);
 
 // What objects of each class left unread that had no foreign groups: the next ones with nothing else have none either.
 class UsualGroups {
@@ -33,18 +43,18 @@ class UsualGroups {
   size_t count_ = 0;
 };
 
-// Tells foreign groups from those that a class makes anew with each writing, like the number of its points.
+// Tells foreign groups from those of an object's own classes.
 class ForeignGroupFinder {
  public:
-  // What the object left unread of its groups, with the filer at their beginning; null when that is nothing.
-  std::shared_ptr<const ForeignGroups> find(const OdDbObject& object, OdDbDxfFiler& filer);
+  // The groups of an object but for the lists, valid until the next one. A class that keeps whatever it has keeps its
+  // lists, too.
+  std::span<DxfItem> withoutLists(std::span<DxfItem> items, bool keepsAll, FileReader& filer,
+                                  std::vector<ForeignList>& lists);
+  // What the object left unread of its groups, and the lists that stood among them; null when that is nothing. The
+  // filer goes on behind them.
+  std::shared_ptr<const ForeignGroups> find(const OdDbObject& object, FileReader& filer, std::span<DxfItem> items,
+                                            std::span<const ForeignList> lists);
 
  private:
-  bool isOwn(const OdDbObject& object, const OdString& marker, int group);
-
-  using Place = std::pair<OdString, int>;  // marker and group; group 100 is the marker itself
-  struct Known {
-    std::set<Place> own, foreign;
-  };
-  std::map<const OdRxClass*, Known> classes_;
+  std::vector<DxfItem> withoutLists_;
 };

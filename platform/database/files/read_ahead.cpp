@@ -128,11 +128,12 @@ class ReadAhead::Worker {
     const OdRxClass* type = classes_.find(input_->type(), items);
     if (!standsAlone(type)) return false;
     // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner.
-    constexpr int follow = 66, isOnSheet = 67, marker = 100;
+    constexpr int follow = 66, isOnSheet = 67, marker = 100, list = 102;
     if (!entity.isPart && input_->nextType() == "ATTRIB") return false;
     bool isMarked = !entity.isPart, hasXData = false;
-    for (const DxfItem& item : items) {
+    for (DxfItem& item : items) {
       if (item.group == follow || item.group == isOnSheet) return false;
+      if (item.group == list && behindForeignList(items, &item) != &item) return false;
       isMarked |= item.group == marker, hasXData |= item.group >= 1000;
     }
     if (!isMarked) return false;
