@@ -1,7 +1,8 @@
 // Most of a drawing are lines, arcs and the like, and the package takes long to write them: here they are written from
 // its memory. Those that have more to tell than usual are left to it.
-import { forEachObject, hexadecimal, showMarks, typeAt } from "./objects.mjs";
+import { forEachObject, hexadecimal, typeAt } from "./objects.mjs";
 import { objects, ownerOf, valueOf } from "./groups.mjs";
+import { hidden } from "./strings.mjs";
 
 const group = (number, value) => `${number}\r\n${value}\r\n`;
 const unless = (usual, number, value) => (value === usual ? "" : group(number, value));
@@ -29,7 +30,7 @@ class Values {
   reference = (name) => (this.word(name) ? this.reader.dwg_ref_get_absref(this.word(name)) : 0);
   text(name) {
     const begin = this.word(name);
-    return showMarks(this.bytes.toString("latin1", begin, this.bytes.indexOf(0, begin)));
+    return this.bytes.subarray(begin, this.bytes.indexOf(0, begin)).map(hidden).latin1Slice();
   }
   // Reals of a list: so many for each place.
   list(name, count, each) {

@@ -37,31 +37,6 @@ export function forEachObject(reader, data, take) {
   }
 }
 
-// In older releases the package takes the letters of a text for others when a line ends in it, and writes a caret as if
-// it stood for a control character: other marks stand there meanwhile.
-const marks = new Map([["\n", "\x1a"], ["\r", "\x1d"], ["^", "\x1e"]]);
-const inText = { "\x1a": "^J", "\x1d": "^M", "\x1e": "^ " };
-export function hideMarks(reader, drawing, types) {
-  const fields = { TEXT: ["text_value"], MTEXT: ["text"], ATTRIB: ["text_value"], ATTDEF: ["default_value", "prompt"] };
-  const ofTypes = new Map(Object.entries(fields).map(([name, fields]) => [types["DWG_TYPE_" + name], { fields }]));
-  const hidden = new Map(Array.from(marks, (pair) => pair.map((mark) => mark.charCodeAt(0))));
-  forEachObject(reader, drawing, (object, kind) => {
-    const of = ofTypes.get(kind), item = of && reader.dwg_object_to_entity_tio(object);
-    if (!item) return;
-    of.places ??= of.fields.map((field) => reader.dwg_dynapi_entity_field_offset(item, field));
-    const bytes = reader.HEAPU8;
-    for (const place of of.places) {
-      let at = new DataView(bytes.buffer).getUint32(item + place, true);
-      for (let isLead = false; at && bytes[at]; ++at) {
-        const isHalf = isLead && bytes[at] > 0x2f; // of an Asian letter
-        isLead = !isHalf && bytes[at] > 0x7f;
-        if (!isHalf) bytes[at] = hidden.get(bytes[at]) ?? bytes[at];
-      }
-    }
-  });
-}
-export const showMarks = (text) => text.replace(/[\x1a\x1d\x1e]/g, (mark) => inText[mark]);
-
 // All that hold a color with more than its number.
 const colorFields = [
   "color", "DIMCLRD", "DIMCLRE", "DIMCLRT", "DIMTFILLCLR", "line_color", "text_color", "block_color", "fill_color",

@@ -1,0 +1,22 @@
+// A line of the package's text ends where one of its own words says so, never within a string of the file: a name could
+// hold the end of the drawing, or other objects. Marks stand for such line ends until all is written.
+const coded = { "\x1a": "^J", "\x1d": "^M", "^": "^ " };
+export const hidden = (byte) => (byte === 10 ? 0x1a : byte === 13 ? 0x1d : byte);
+
+// Gives what writes marks and carets as DXF text has them. A caret may be half of an Asian letter.
+export function stringCoder(header) {
+  const isAsian = /\r\nAC1(\.|0[01]).*\r\n[^]*\r\n\w*(9[345]\d|1361|GB2312|BIG5|JOHAB)\r\n/i.test(header);
+  const special = isAsian ? /[\x81-\xfe][0-\xfe]|[\x1a\x1d^]/g : /[\x1a\x1d^]/g;
+  return (bytes) => {
+    if (!Object.keys(coded).some((mark) => bytes.includes(mark))) return bytes;
+    return Buffer.from(bytes.latin1Slice().replace(special, (found) => coded[found] ?? found), "latin1");
+  };
+}
+
+// The package codes some strings itself, and takes letters of others for theirs: it is led past that.
+export function withPlainStrings(code) {
+  const askIfCoded = Buffer.from("20012d0000450d002002450d01", "hex"), never = Buffer.from("410101", "hex");
+  const at = code.indexOf(askIfCoded);
+  if (at >= 0) never.copy(code, at + 8);
+  return code;
+}
