@@ -1,76 +1,71 @@
 #include "geometry/trapezoids.h"
 
+#include "geometry/edge_tree.h"
+
 namespace {
 
 struct Edge {
   OdGePoint2d low, high;
+  const Edge* right = nullptr;  // the other side of the trapezoid that this one begins, if it does
+  double from = 0;              // where that one starts
+
   double at(double y) const { return low.x + (high.x - low.x) * std::clamp((y - low.y) / (high.y - low.y), 0.0, 1.0); }
 };
 
-// The trapezoid of a strip between two levels, and the edges at its sides.
-struct Open {
-  const Edge *left, *right;
-  Trapezoid piece;
-};
-
-// Edges of one strip that cross within it; the lowest crossing, or the top.
-double firstCrossing(std::vector<const Edge*>& edges, double low, double high) {
-  double first = high;
-  std::ranges::sort(edges, {}, [&](const Edge* edge) { return std::pair(edge->at(low), edge->at(high)); });
-  for (size_t i = 0; i + 1 < edges.size(); ++i) {
-    const double below = edges[i + 1]->at(low) - edges[i]->at(low), above = edges[i + 1]->at(high) - edges[i]->at(high);
-    if (above >= 0) continue;
-    const double y = low + (high - low) * below / (below - above);
-    if (y > low + (high - low) * 1e-9) first = std::min(first, y);
+// Where edges end or cross. Between these levels they keep their order.
+std::vector<double> levelsOf(const std::vector<Edge>& edges) {
+  std::vector<double> levels;
+  std::vector<EdgeTree::Entry> entries;
+  for (const Edge& edge : edges) {
+    levels.push_back(edge.low.y), levels.push_back(edge.high.y);
+    OdGeExtents2d box;
+    box.addPoint(edge.low), box.addPoint(edge.high);
+    entries.push_back({box, int(entries.size())});
   }
-  return first;
+  EdgeTree(std::move(entries)).visitPairs([&](int i, int k) {
+    const Edge &a = edges[size_t(i)], &b = edges[size_t(k)];
+    const double low = std::max(a.low.y, b.low.y), high = std::min(a.high.y, b.high.y);
+    const double below = a.at(low) - b.at(low), above = a.at(high) - b.at(high);
+    if (low < high && below * above < 0) levels.push_back(low + (high - low) * below / (below - above));
+  });
+  std::ranges::sort(levels);
+  levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
+  return levels;
 }
 
 }  // namespace
 
 std::vector<Trapezoid> trapezoidsOf(const std::vector<OdGePoint2dArray>& loops) {
   std::vector<Edge> edges;
-  std::vector<double> levels;
   for (const OdGePoint2dArray& loop : loops) {
     for (size_t i = 0; i < loop.size(); ++i) {
-      OdGePoint2d a = loop[i], b = loop[(i + 1) % loop.size()];
-      levels.push_back(a.y);
-      if (a.y > b.y) std::swap(a, b);
-      if (a.y < b.y) edges.push_back({a, b});
+      const auto [low, high] = std::minmax(loop[i], loop[(i + 1) % loop.size()], [](auto& a, auto& b) { return a.y < b.y; });
+      if (low.y < high.y) edges.push_back({low, high});
     }
   }
-  std::ranges::sort(levels);
-  levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
   std::ranges::sort(edges, {}, [](const Edge& edge) { return edge.low.y; });
 
   std::vector<Trapezoid> done;
-  std::vector<Open> open;
-  std::vector<const Edge*> here;
+  const auto lead = [&](Edge& left, const Edge* right, double y) {  // the trapezoid goes on only between the same edges
+    if (left.right == right) return;
+    if (const Edge* side = left.right)
+      done.push_back({left.from, y, left.at(left.from), side->at(left.from), left.at(y), side->at(y)});
+    left.right = right, left.from = y;
+  };
+  const std::vector<double> levels = levelsOf(edges);
+  std::vector<std::pair<double, Edge*>> here;  // and where they are halfway to the next level
   size_t next = 0;
-  for (size_t i = 0; i + 1 < levels.size(); ++i) {
-    const double top = levels[i + 1];
-    for (double low = levels[i]; low < top;) {
-      std::erase_if(here, [&](const Edge* edge) { return edge->high.y <= low; });
-      for (; next < edges.size() && edges[next].low.y <= low; ++next) here.push_back(&edges[next]);
-      const double high = firstCrossing(here, low, top);
-      std::vector<Open> now;
-      for (size_t k = 0; k + 1 < here.size(); k += 2) {
-        const Edge *left = here[k], *right = here[k + 1];
-        const auto below =
-            std::ranges::find_if(open, [&](const Open& one) { return one.left == left && one.right == right; });
-        Open one{left, right, {low, high, left->at(low), right->at(low), left->at(high), right->at(high)}};
-        if (below != open.end()) {  // goes on between the same edges
-          one.piece.low = below->piece.low, one.piece.lowLeft = below->piece.lowLeft;
-          one.piece.lowRight = below->piece.lowRight;
-          open.erase(below);
-        }
-        now.push_back(one);
-      }
-      for (const Open& one : open) done.push_back(one.piece);
-      open = std::move(now);
-      low = high;
-    }
+  for (size_t i = 0; i < levels.size(); ++i) {
+    const double y = levels[i], middle = i + 1 < levels.size() ? (y + levels[i + 1]) / 2 : y;
+    const auto ends = [&](const auto& one) { return one.second->high.y <= y; };
+    for (const auto& one : here)
+      if (ends(one)) lead(*one.second, nullptr, y);
+    std::erase_if(here, ends);
+    for (; next < edges.size() && edges[next].low.y <= y; ++next) here.emplace_back(0, &edges[next]);
+    for (auto& [x, edge] : here) x = edge->at(middle);
+    std::ranges::stable_sort(here, {}, [](const auto& one) { return one.first; });
+    for (size_t k = 0; k < here.size(); ++k)
+      lead(*here[k].second, k % 2 == 0 && k + 1 < here.size() ? here[k + 1].second : nullptr, y);
   }
-  for (const Open& one : open) done.push_back(one.piece);
   return done;
 }

@@ -450,13 +450,13 @@ void Canvas::line(Line points, double width) {
 
 static bool isOpaque(uint32_t argb) { return argb >> 24 == 255; }
 
-void Canvas::cover(Loops loops) {
-  if (surface_->isPage()) surface_->above.add(surface_->steps.size(), surface_->cuts, loops);
+void Canvas::cover(Loops loops, bool nonZero) {
+  if (surface_->isPage()) surface_->above.add(surface_->steps.size(), surface_->cuts, loops, nonZero);
 }
 
 void Canvas::fill(Loops loops, bool nonZero) {
   if (mustWait(loops)) {
-    if (isOpaque(surface_->color)) cover(loops);
+    if (isOpaque(surface_->color)) cover(loops, nonZero);
     return wait(Outlines(loops), [=, this](Loops part) { fill(part, nonZero); });
   }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);

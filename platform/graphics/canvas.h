@@ -74,7 +74,7 @@ class Canvas {
   struct Step;
   void wait(Outlines outlines, std::function<void(Loops)> paint, double reach = 1);
   void paintSome();
-  void cover(Loops loops);  // the page so far
+  void cover(Loops loops, bool nonZero = false);  // the page so far
   void writePage();
   std::unique_ptr<Surface> surface_;
 };

@@ -1,5 +1,6 @@
 #include "graphics/in_sight.h"
 
+#include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 
 static constexpr double unseen = 1;  // from the edge of a clip on, whatever the reader of a file makes of that
@@ -111,7 +112,8 @@ static OdGePoint2d within(const OdGePoint2dArray& area) {
   return lerp(middle, area[0], 0.1);
 }
 
-Covers::Cover::Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops) : step(step) {
+Covers::Cover::Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops, bool nonZero)
+    : step(step), isNonZero(nonZero) {
   const auto addEdges = [this](std::span<const OdGePoint2dArray> outlines) {
     for (const OdGePoint2dArray& loop : outlines)
       for (size_t i = 0; i < loop.size(); ++i) edges.push_back({loop[i], loop[(i + 1) % loop.size()]});
@@ -137,13 +139,13 @@ void Covers::Cover::visit(const OdGeExtents2d& box, const Found& found) const {
 }
 
 bool Covers::Cover::holds(const OdGePoint2d& p) const {
-  bool isInside = false;  // as for a single outline
+  int turns = 0;
   visit({p, {std::numeric_limits<double>::infinity(), p.y}}, [&](int i) {
     const auto& [a, b] = edges[size_t(i)];
-    const bool isUp = b.y > p.y;
-    if (isUp != (a.y > p.y) && size_t(i) < ownEdges) isInside ^= (b - a).crossProduct(p - a) > 0 == isUp;
+    const bool isUp = b.y > p.y, isLeft = (b - a).crossProduct(p - a) > 0;
+    if (isUp != (a.y > p.y) && size_t(i) < ownEdges && isLeft == isUp) turns += isUp ? 1 : -1;
   });
-  return isInside && std::ranges::all_of(cuts, [&](const Cut& cut) { return cut.shows(p); });
+  return (isNonZero ? turns : turns % 2) && std::ranges::all_of(cuts, [&](const Cut& cut) { return cut.shows(p); });
 }
 
 // Along an edge that goes through it. Where there is none, all of it lies inside or outside.
@@ -173,8 +175,8 @@ bool Covers::Cover::split(const OdGePoint2dArray& part, std::vector<OdGePoint2dA
   return !box.isValid();
 }
 
-void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops) {
-  if (Cover cover(step, cuts, loops); cover.room.isValid()) covers_.push_back(std::move(cover));
+void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops, bool nonZero) {
+  if (Cover cover(step, cuts, loops, nonZero); cover.room.isValid()) covers_.push_back(std::move(cover));
 }
 
 void Covers::begin() {
@@ -206,6 +208,7 @@ bool Covers::touch(std::span<const OdGePoint2d> points, double reach) const {
 
 const Covers::Cover* Covers::above(const OdGePoint2d& point) const {
   const Cover* found = nullptr;
+  if (isEscTyped()) return found;  // nobody will see the page
   OdGeExtents2d place{point, point};
   tree_.visit(place, [&](int i) {
     const Cover& cover = covers_[size_t(i)];
@@ -219,7 +222,7 @@ bool Covers::hide(Cuts cuts, const OdGePoint2dArray& area) const {
   const OdGePoint2d middle = within(area);
   const auto showsMiddle = [&](const Cut& cut) { return cut.shows(middle); };
   if (isInside(area, middle) && std::ranges::all_of(cuts, showsMiddle) && !above(middle)) return false;  // mostly
-  const Cover shown(step_, cuts, {&area, 1});
+  const Cover shown(step_, cuts, {&area, 1}, true);
   std::vector<OdGePoint2dArray> parts{cornersOf(shown.room)};
   while (!parts.empty()) {
     const OdGePoint2dArray part = std::move(parts.back());

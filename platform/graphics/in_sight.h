@@ -29,7 +29,7 @@ Cut cutWithin(Cuts around, std::span<const OdGePoint2dArray> loops, bool isInver
 class Covers {
  public:
   // First all of them, with the numbers of their steps. Then the steps are taken again, to be asked about.
-  void add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops);
+  void add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops, bool nonZero);
   void begin();
   void next() { ++step_; }
   bool touch(std::span<const OdGePoint2d> points, double reach) const;
@@ -39,13 +39,14 @@ class Covers {
   // What clips leave of an area.
   struct Cover {
     size_t step;
+    bool isNonZero;  // else the even-odd rule
     OdGeExtents2d room{};
     std::vector<std::array<OdGePoint2d, 2>> edges{};  // those of the clips last
     size_t ownEdges = 0;
     std::optional<EdgeTree> tree{};  // of the edges: a lake may have many thousands
     std::vector<Cut> cuts{};         // those that go through it
 
-    Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops);
+    Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops, bool nonZero);
     template <class Found>
     void visit(const OdGeExtents2d& box, const Found& found) const;
     bool holds(const OdGePoint2d& point) const;

@@ -99,6 +99,14 @@ TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOpaqueAreas) {
   fan.push_back({{41, 37}, onRim(-0.3), onRim(0.1)});
   EXPECT_FALSE(isSeenBelow(fan));
   EXPECT_TRUE(isSeenBelow({large}, 0xFEFFFFFF));
+  const OdGePoint2dArray twice{{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}, {100, 0}, {100, 100}, {0, 100}};
+  for (const bool nonZero : {false, true}) {
+    EXPECT_EQ(isWritten([&](Canvas& page) {
+                page.image(picture, {20, 60}, {40, 0}, {0, -40});
+                page.fill({&twice, 1}, nonZero);
+              }),
+              !nonZero);
+  }
   EXPECT_TRUE(isWritten([&](Canvas& page) {
     page.fill({&large, 1});
     page.image(picture, {20, 60}, {40, 0}, {0, -40});
