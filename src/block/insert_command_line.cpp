@@ -81,8 +81,7 @@ static size_t lengthOfName(std::wstring_view line) {
   if (isThere(name(line.size()))) return line.size();
   for (size_t blank = line.find_last_of(blanks); blank != line.npos && blank;
        blank = line.find_last_of(blanks, blank - 1)) {
-    const std::wstring_view rest = line.substr(blank + 1);
-    if (beginsInsertionPoint(rest.substr(0, rest.find_first_of(blanks))) && isThere(name(blank))) return blank;
+    if (answersInsertionPoint(line.substr(blank + 1)) && isThere(name(blank))) return blank;
   }
   return line.size();
 }

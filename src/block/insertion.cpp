@@ -79,9 +79,12 @@ const InsertionQuestions insertQuestions{
 
 }  // namespace
 
-bool beginsInsertionPoint(const OdString& word) {
-  return !isValidBlockName(word) || word.starts_with(L'!') || snapModes(word) || constructsPoint(word) ||
-         KeywordList(insertQuestions.pointOptions).match(word) >= 0;
+bool answersInsertionPoint(std::wstring_view line) {
+  const std::wstring_view word = line.substr(0, line.find_first_of(L" \t"));
+  OdGePoint3d point;
+  if (pointFromText(word, {}, point) || word.starts_with(L'!')) return true;
+  if (word.size() == 1) return KeywordList(insertQuestions.pointOptions).match(word) >= 0;
+  return word.size() < line.size() && (snapModes(word) || constructsPoint(word));
 }
 
 const InsertionQuestions& CKvInsertBlockRefJig::questions() const { return insertQuestions; }
