@@ -784,9 +784,11 @@ void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& re
 OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
-  OdDbDatabase* file = block->xrefDatabase();
-  if (!file) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
+  const DrawingState::Reference* loaded = loadedFile(*block);
+  if (!loaded) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
+  OdDbDatabase* file = loaded->drawing.get();
   OdDbDatabase& host = *block->database();
+  host.state().references.try_emplace(id, DrawingState::Reference{loaded->drawing, loaded->written});  // a nested one
   std::vector<OdDbObjectId> came = dependents(host, block->getName());
   const std::vector<OdDbObjectId> inner = shownOnlyBy(host, *block, *file);
 
