@@ -128,9 +128,15 @@ int64_t OdDbDxfFiler::rdInt64() const {
   return value;
 }
 
+// Boxes reach no farther: what lies beyond can't be found, and lengths would soon be infinite.
+static double withinReach(double value) {
+  constexpr double farthest = 1e20;
+  return std::clamp(value, -farthest, farthest);
+}
+
 double OdDbDxfFiler::rdDouble() const {
   item_->wasRead = true;
-  if (item_->kind == DxfItem::kReal || item_->kind == DxfItem::kPoint) return item_->real[0];
+  if (item_->kind == DxfItem::kReal || item_->kind == DxfItem::kPoint) return withinReach(item_->real[0]);
   if (item_->kind == DxfItem::kInteger) return double(item_->integer);
   double value = 0;
   if (item_->kind == DxfItem::kText) std::from_chars(item_->text, item_->text + item_->length, value);
@@ -140,7 +146,7 @@ double OdDbDxfFiler::rdDouble() const {
 OdGePoint3d OdDbDxfFiler::rdPoint3d() const {
   if (item_->kind != DxfItem::kPoint) return {rdDouble(), 0, 0};
   item_->wasRead = true;
-  return {item_->real[0], item_->real[1], item_->real[2]};
+  return {withinReach(item_->real[0]), withinReach(item_->real[1]), withinReach(item_->real[2])};
 }
 
 // Appends the bytes of one group and tells how many they are.
@@ -199,17 +205,19 @@ void OdDbDxfFiler::rdColor(OdCmColor& color) const {
   }
 }
 
+// Numbers as they are: they may mean something to another program.
 OdResBuf OdDbDxfFiler::rdResBuf() {
   OdResBuf result(item_->group);
+  item_->wasRead = true;
   switch (item_->kind) {
     case DxfItem::kInteger:
       result.value = rdInt64();
       break;
     case DxfItem::kReal:
-      result.value = rdDouble();
+      result.value = item_->real[0];
       break;
     case DxfItem::kPoint:
-      result.value = rdPoint3d();
+      result.value = OdGePoint3d(item_->real[0], item_->real[1], item_->real[2]);
       break;
     case DxfItem::kText:
       result.value = rdString();

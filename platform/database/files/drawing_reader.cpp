@@ -315,7 +315,10 @@ void DrawingReader::header() {
       if (hasSeed_) database_.setHandseed(seed);
     } else if (!name.empty()) {
       header_.emplace_back(variableOfHeader(name.substr(1)), filer_.rdResBuf());
-      if (group == 50) header_.back().second.value = filer_.rdAngle();
+      OdResBuf::Value& value = header_.back().second.value;
+      if (group == 10) value = filer_.rdPoint3d();
+      if (group == 40) value = filer_.rdDouble();
+      if (group == 50) value = filer_.rdAngle();
       // Tells the sizes of styles that are missing, or don't name them.
       if (header_.back().first == L"MEASUREMENT") database_.setHeaderVar(L"MEASUREMENT", header_.back().second);
       name.clear();
@@ -604,7 +607,10 @@ void DrawingReader::beginBlock() {
     if (flags & 4 && !block_->getName().starts_with(L'*')) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
-  keepEdgeData(id, &ForeignGroups::beginData);
+  if (form_.isOldest() && id)
+    setXData(*block_, filer_.rdXData());  // no other record tells of it
+  else
+    keepEdgeData(id, &ForeignGroups::beginData);
   if (id) takeMade(id);
   while (advance() && !isAt("ENDBLK")) {
     if (isAt("ENDSEC") || isAt("BLOCK") || isAt("SECTION") || isAt("EOF")) return hold();

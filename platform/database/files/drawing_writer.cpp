@@ -337,6 +337,7 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   out_.text(1, record.pathName());
   if (!record.comments().empty() && !form_.isOldest()) out_.text(4, record.comments());
   edgeData(record, &ForeignGroups::beginData);
+  if (form_.isOldest()) filer_.wrResBufs(record.xData());  // no other record tells of it
   // The entities of model space and of the active sheet have a section of their own.
   const bool hasSection =
       record.objectId() == database_.getModelSpaceId() || record.objectId() == database_.getPaperSpaceId();
