@@ -179,19 +179,26 @@ void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops
   if (Cover cover(step, cuts, loops, nonZero); cover.room.isValid()) covers_.push_back(std::move(cover));
 }
 
+// Boxes along each cover: thousands of long or hollow ones may lie around a place.
 void Covers::begin() {
+  constexpr double small = 10;  // points
   std::vector<EdgeTree::Entry> entries;
-  for (int i = 0; i < int(covers_.size()); ++i) {
-    const Cover& cover = covers_[size_t(i)];
-    std::vector<OdGePoint2dArray> parts{cornersOf(cover.room)};
-    if (cover.tree || cover.holds(within(parts[0]))) {
-      entries.push_back({cover.room, i});
-      continue;
-    }
-    while (!parts.empty()) {  // the sides of a frame: thousands of large ones may lie around everything
-      const OdGePoint2dArray part = std::move(parts.back());
-      parts.pop_back();
-      if (!cover.split(part, parts) && cover.holds(within(part))) entries.push_back({around(part, 0), i});
+  for (const Cover& cover : covers_) {
+    std::vector<OdGeExtents2d> boxes{cover.room};
+    while (!boxes.empty()) {
+      const auto [low, high] = boxes.back();
+      boxes.pop_back();
+      const OdGePoint2dArray corners = cornersOf({low, high});
+      const OdGePoint2d middle = lerp(low, high, 0.5);
+      const double width = high.x - low.x, height = high.y - low.y;
+      std::vector<OdGePoint2dArray> pieces;
+      const bool isCut = cover.split(corners, pieces);
+      if (isCut && width > std::max(height, small))
+        boxes.push_back({low, {middle.x, high.y}}), boxes.push_back({{middle.x, low.y}, high});
+      else if (isCut && height > small)
+        boxes.push_back({low, {high.x, middle.y}}), boxes.push_back({{low.x, middle.y}, high});
+      else if (isCut || cover.holds(within(corners)))
+        entries.push_back({{low, high}, int(&cover - &covers_[0])});
     }
   }
   tree_ = EdgeTree(std::move(entries)), step_ = 0;
