@@ -169,13 +169,21 @@ OdResult OdDbDictionary::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbDictionary")) return eBadDxfSequence;
   OdString name;
+  OdDbObjectIdArray unnamed;
   while (int group = filer.nextItem()) {
     if (group == 280) hard_ = filer.rdBool();
     if (group == 281) mergeStyle_ = filer.rdInt8();
     if (group == 3) name = filer.rdString();
-    if ((group != 350 && group != 360) || name.empty()) continue;
+    if (group != 350 && group != 360) continue;
     const OdDbObjectId id = filer.rdObjectId();
-    if (id && !entries_->names.contains(id)) setEntry(name, id);  // one list can't stand for two
+    if (!id || entries_->names.contains(id)) continue;  // one list can't stand for two
+    name.empty() ? unnamed.append(id) : setEntry(name, id);
+  }
+  for (OdDbObjectId id : unnamed) {
+    if (entries_->names.contains(id)) continue;
+    while (entries_->get(name = formatText(L"*A%d", ++lastUnnamed_))) {
+    }
+    setEntry(name, id);
   }
   return eOk;
 }

@@ -447,7 +447,7 @@ SETTER(const OdString&, setHyperlinkBase, L"HYPERLINKBASE", OdString)
 OdResult OdDbDatabase::setClayer(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id);
   if (!layer) return layer.status();
-  if (layer->isFrozen() || layer->isDependent()) return eInvalidInput;  // of a reference
+  if (layer->isFrozen() || layer->isHidden() || layer->isDependent()) return eInvalidInput;  // of a reference
   return setHeaderId(L"CLAYER", id);
 }
 

@@ -116,8 +116,9 @@ class Services final : KvApDocManagerReactor {
   void documentCreated(KvApDocument* document) override {
     const OdDbDatabase& drawing = *document->database();
     std::optional<Edited> edited = editedIn(drawing);
-    if (!edited || !edited->opened.isNull()) return;
-    edited->opened = drawing.handseed();
+    const OdDbHandle next = drawing.handseed();
+    if (!edited || (!edited->opened.isNull() && edited->opened <= next)) return;
+    edited->opened = next;
     open<OdDbXrecord>(stateOf(drawing), OdDb::kForWrite)->setFromRbChain(edited->groups());
   }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }

@@ -49,6 +49,7 @@ static bool refuseDependent(const OdDbLayerTableRecord& layer) {
 static bool makeCurrent(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
   if (!layer || refuseDependent(*layer)) return false;
+  if (layer->isHidden()) return printfTerminalLsp(OdString(notFound) + L"\n", layer->getName()), false;
   if (layer->isFrozen()) return printfTerminalLsp(OdString(isFrozen) + L"\n", layer->getName()), false;
   if (layer->isOff()) layer->setIsOff(false);
   return curDatabase()->setClayer(id) == eOk;

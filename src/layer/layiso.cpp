@@ -53,6 +53,8 @@ constexpr Keywords otherWords{L"Off Lock"};
 constexpr Keywords viewportWords{L"Vpfreeze Off"};
 
 constexpr wchar_t stateName[] = L"_LAYISO_STATE", application[] = L"AcLayerTools";
+using M = OdDbLayerStateManager;
+constexpr int keptProperties = M::kOn | M::kFrozen | M::kLocked | M::kNewViewport | M::kCurrentViewport;
 enum Mode { kOff, kInViewport, kLock };
 constexpr LayerToolSetting others{L"ISO_Vpfreeze", 2, kInViewport, kInViewport};
 
@@ -135,11 +137,9 @@ OdDbObjectId layoutOf(OdDbObjectId entity) {
 }
 
 bool keepPresentState(OdDbObjectId firstObject) {
-  using M = OdDbLayerStateManager;
   OdDbLayerStateManager* states = curDatabase()->getLayerStateManager();
   const OdDbObjectId viewport = kvedGetCurViewportObjectId();  // null on the Model tab
-  constexpr int mask = M::kOn | M::kFrozen | M::kLocked | M::kNewViewport | M::kCurrentViewport;
-  if (states->saveLayerState(stateName, mask | M::kStateIsHidden, viewport) != eOk) return false;
+  if (states->saveLayerState(stateName, keptProperties | M::kStateIsHidden, viewport) != eOk) return false;
   auto dictionary = open<OdDbDictionary>(states->layerStatesDictionaryId(), OdDb::kForWrite);
   if (!dictionary) return false;
   kvdbRegApp(application);
@@ -222,10 +222,8 @@ bool restoreKeptState() {
   const OdDbObjectId viewport = database->getOdDbObjectId(OdDbHandle(place[2].text()));
   if (!layout.isResident()) return false;
   if (layout != database->currentLayoutId() && database->setCurrentLayout(layout) != eOk) return false;
-  int mask = 0;
-  states->getLayerStateMask(stateName, mask);
-  const OdResult result = states->restoreLayerState(stateName, viewport.isResident() ? viewport : OdDbObjectId(), 0,
-                                                    mask & OdDbLayerStateManager::kAll);
+  const OdResult result =
+      states->restoreLayerState(stateName, viewport.isResident() ? viewport : OdDbObjectId(), 0, keptProperties);
   if (result != eOk) return false;
   states->deleteLayerState(stateName);
   dictionary->setXData({{1001, application}});

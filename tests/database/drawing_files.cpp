@@ -598,6 +598,27 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   }
 }
 
+TEST_F(DrawingFiles, NothingIsDrawnWhereNoListShowsIt) {
+  write("a.dxf", groups("0 SECTION|2 HEADER|9 $CLAYER|8 *0|0 ENDSEC|0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 *0|"
+                        "70 0|290 0|0 ENDTAB|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  EXPECT_EQ(drawing.clayer(), drawing.getLayerZeroId());
+
+  // A sheet without a name gets one.
+  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
+  std::string text = read("b.dxf");
+  std::erase(text, '\r');
+  const size_t name = text.find("\nLayout1\n");
+  ASSERT_NE(name, text.npos);
+  write("b.dxf", text.erase(name + 1, 7));
+  OdDbDatabase other(false, true);
+  ASSERT_EQ(other.dxfIn(path("b.dxf")), eOk);
+  const auto sheet = open<OdDbBlockTableRecord>(other.getPaperSpaceId());
+  EXPECT_EQ(open<OdDbLayout>(sheet->getLayoutId())->getLayoutName(), L"*A1");
+  EXPECT_EQ(other.getLayoutDictionary()->numEntries(), 2);
+}
+
 // Most entities of such a file are made on other threads. New layers, parts of polylines and damages come in between.
 TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   constexpr int count = 70000, firstHandle = 4096;
