@@ -81,17 +81,21 @@ class Distinct {
   std::multimap<double, size_t> byX_;
 };
 
+struct Seen {
+  const OdGeCurve3d& curve;
+  OdGePlane plane{};
+  bool isFlat = curve.isPlanar(plane);  // asked once: curves of many thousands of parts may meet as often
+};
+
 // A point of the picture of a curve, brought back onto the curve itself.
-OdGePoint3d lifted(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVector3d& direction) {
-  if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(&curve)) {
+OdGePoint3d lifted(const Seen& seen, const OdGePoint3d& point, const OdGeVector3d& direction) {
+  if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(&seen.curve)) {
     const OdGePoint3d& base = line->pointOnLine();
     return base + line->direction() * lineParamNearestAlong(base, line->direction(), point, direction);
   }
-  OdGePlane plane;
-  if (curve.isPlanar(plane) && std::abs(plane.normal().dotProduct(direction)) > 1e-9) {
-    return point.project(plane, direction);
-  }
-  return curve.evalPoint(paramNearestAlong(curve, curve.getInterval(), point, direction));
+  if (seen.isFlat && std::abs(seen.plane.normal().dotProduct(direction)) > 1e-9)
+    return point.project(seen.plane, direction);
+  return seen.curve.evalPoint(paramNearestAlong(seen.curve, seen.curve.getInterval(), point, direction));
 }
 
 std::pair<Curves, Curves> curvesOf(const OdDbEntity& one, const OdDbEntity& other, OdDb::Intersect type) {
@@ -119,18 +123,18 @@ static OdResult meet(const Curves& own, const Curves& others, OdGePoint3dArray& 
 
 static OdResult seemToMeet(const Curves& own, const Curves& others, const OdGePlane& screen, OdGePoint3dArray& points) {
   const OdGeMatrix3d flatten = OdGeMatrix3d::projection(screen, screen.normal());
-  std::vector<const OdGeCurve3d*> seen;  // not those that are lines seen end-on
+  std::vector<Seen> seen;  // not those that are lines seen end-on
   const auto pictures = [&](const Curves& curves) {
     Curves flat;
     for (const auto& curve : curves) {
-      if (auto picture = curve->transformed(flatten)) flat.append(std::move(picture)), seen.push_back(curve.get());
+      if (auto picture = curve->transformed(flatten)) flat.append(std::move(picture)), seen.push_back({*curve});
     }
     return flat;
   };
   const Curves flatOwn = pictures(own), flatOthers = pictures(others);
   Distinct distinct(points);
   forEachCrossing(flatOwn, flatOthers, [&](size_t i, const OdGePoint3d& point) {
-    distinct.add(lifted(*seen[i], point, screen.normal()));
+    distinct.add(lifted(seen[i], point, screen.normal()));
   });
   return distinct.result();
 }
