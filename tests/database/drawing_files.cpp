@@ -573,6 +573,9 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   const std::string entity = "100 AcDbEntity|8 0|", circle = entity + "100 AcDbCircle|10 1.0|20 2.0|30 0.0|40 5.0|";
   const std::string polyline = entity + "100 AcDb2dPolyline|66 1|10 0.0|20 0.0|30 0.0|100 OfficeData|70 8|";
   const std::string vertex = "0 VERTEX|" + entity + "100 AcDbVertex|100 AcDb2dVertex|10 3.0|20 4.0|30 0.0|";
+  const std::string columns =
+      "1000 ACAD_MTEXT_COLUMN_INFO_BEGIN|1070 75|1070 1|1070 76|1070 2|1070 48|1040 10.0|1070 49|1040 1.0|"
+      "1000 ACAD_MTEXT_COLUMN_INFO_END|";
   const struct {
     std::string read, saved;
   } cases[] = {
@@ -583,6 +586,8 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
       {"LWPOLYLINE|" + entity + "100 AcDbPolyline|40 3|90 2|70 0|10 0|20 0|10 5|20 5|",
        "90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
       {"POLYLINE|" + polyline + vertex + "0 SEQEND|", "10 3.0|20 4.0|30 0.0|"},
+      {"MTEXT|" + entity + "100 AcDbMText|40 2.5|1 a|100 OfficeData|90 7|1001 ACAD|" + columns,
+       "44 10.0|45 1.0|73 0|74 0|100 OfficeData|90 7|0 VIEWPORT|"},
   };
   for (const auto& [object, saved] : cases) {
     write("0.dxf", groups("0 SECTION|2 ENTITIES|0 " + object + "0 ENDSEC|0 EOF|"));

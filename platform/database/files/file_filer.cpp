@@ -43,11 +43,12 @@ void FileWriter::writeObject(const OdDbObject& object, const std::function<void(
 }
 
 void FileWriter::writeFields(const OdDbObject& object, const std::function<void()>& tail) {
-  parts_.clear(), newer_.clear(), class_.clear(), part_.clear(), background_.clear();
+  parts_.clear(), newer_.clear(), class_.clear(), background_.clear();
   inBraces_ = isEntity_ = false;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
   foreign_ = extras && !form_.isOldest() && !form_.isBits ? extras->foreign.get() : nullptr;
   nextForeign_ = 0;
+  findForeign();
   const bool hasOneLine = form_.isDxf && form_.version < OdDb::k2018 && linesApart;
   lines_ = hasOneLine ? linesApart(object) : LinesApart();
   const ProxyHolder* proxy = ProxyHolder::of(object);
@@ -57,7 +58,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   object.dxfOutFields(*this);
   isEmbedded_ = false;
   if (tail) tail();
-  endPart();
+  endClass();
   newer_.clear();
   wrResBufs(background_.empty() ? object.xData() : withTextBackground(object.xData(), background_));
   wrResBufs(lines_.data);
@@ -74,18 +75,23 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   writeName(8, layer.isNull() ? database_.getLayerZeroId() : layer);
 }
 
-void FileWriter::endPart() {
+void FileWriter::findForeign() {
   if (!foreign_) return;
   const auto left = std::span(foreign_->parts).subspan(nextForeign_);
-  const auto part = std::ranges::find(left, part_, &ForeignGroups::Part::marker);
+  const auto part = std::ranges::find(left, class_, &ForeignGroups::Part::marker);
   if (part == left.end()) return;
   nextForeign_ += size_t(part - left.begin()) + 1;
-  wrResBufs(part->groups);
-  // The rules of the class at hand are not for the others.
-  const OdString name = std::exchange(class_, {});
-  const std::vector<NewerGroup> newer = std::exchange(newer_, {});
-  for (const OdResBuf& item : part->others) item.type == 100 ? out_.word(100, asciiOf(item.text())) : wrResBuf(item);
-  class_ = name, newer_ = newer;
+  groups_ = part->groups, others_ = part->others;
+}
+
+void FileWriter::endGroups() { wrResBufs(std::exchange(groups_, {})); }
+
+void FileWriter::endClass() {
+  endGroups();
+  if (others_.empty()) return;
+  class_.clear(), newer_.clear();  // their rules are not for the others
+  for (const OdResBuf& item : std::exchange(others_, {}))
+    item.type == 100 ? out_.word(100, asciiOf(item.text())) : wrResBuf(item);
 }
 
 const FileWriter::Class& FileWriter::classAtHand() {
@@ -103,8 +109,9 @@ const FileWriter::Class& FileWriter::classAtHand() {
 }
 
 void FileWriter::beginClass(std::wstring_view name) {
-  endPart();
-  class_ = part_ = name;
+  endClass();
+  class_ = name;
+  findForeign();
   isEntity_ |= name == L"AcDbEntity";
   const Class& known = classAtHand();
   newer_ = known.newer;
@@ -132,7 +139,7 @@ void FileWriter::writeString(int group, std::wstring_view value) {
     inBraces_ = value.starts_with(L'{');
     return;
   }
-  if (group == 101) endPart(), part_ = value;
+  if (group == 101) endGroups();
   isEmbedded_ |= group == 101 && !lines_.data.empty();
   if (!isHeld(group)) return keepBackground(group, {1000, OdString(value)});
   const bool isOneLine = group == 1 && class_ == L"AcDbText" && !lines_.data.empty();

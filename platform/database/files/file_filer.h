@@ -61,7 +61,9 @@ class FileWriter final : public OdDbDxfFiler {
   void writePart(const OdDbObject& part) override;
 
   void beginClass(std::wstring_view name);
-  void endPart();          // of the object: a class, or what is embedded; with what other programs have there
+  void findForeign();      // what other programs have in the class at hand
+  void endGroups();        // of the class, with theirs; an embedded object may follow
+  void endClass();         // with what they have behind it
   bool isHeld(int group);  // by the version
   void keepBackground(int group, const OdResBuf& value);
 
@@ -86,7 +88,7 @@ class FileWriter final : public OdDbDxfFiler {
   bool isEmbedded_ = false;  // the object inside the one at hand, which only holds these lines
   const ForeignGroups* foreign_ = nullptr;
   size_t nextForeign_ = 0;
-  OdString part_;                  // at hand, as foreign_ knows it
+  OdResBufList groups_, others_;   // of foreign_, still to be written with the class at hand
   OdString class_;                 // at hand
   std::vector<NewerGroup> newer_;  // what this version lacks in the class at hand
   std::vector<const OdDbObject*> parts_;

@@ -165,7 +165,7 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
       if (group == 100) isForeign = !wasRead, isEmbedded = false;
       // An embedded object repeats what its owner holds: after a change of the owner it would be wrong.
       isEmbedded |= group == 101;
-      if (wasRead && (group == 100 || group == 101)) parts.push_back({filer.rdString(), {}, {}});
+      if (wasRead && group == 100) parts.push_back({filer.rdString(), {}, {}});
       const bool isBrace = group == 102;  // without its other one
       if (wasRead || isEmbedded || isBrace || group == OdDbDxfFiler::kPart) continue;
       ForeignGroups::Part& part = parts.back();
