@@ -169,6 +169,7 @@ bool Covers::Cover::split(const OdGePoint2dArray& part, std::vector<OdGePoint2dA
       if (a <= 0) other.push_back(p);
       if (a * b < 0) one.push_back(lerp(p, q, a / (a - b))), other.push_back(one.back());
     }
+    if (isThin(one) || isThin(other)) return;  // too long an edge to tell its sides apart
     pieces.push_back(std::move(one)), pieces.push_back(std::move(other));
     box = {};  // which ends the search
   });
