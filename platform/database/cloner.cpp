@@ -13,6 +13,7 @@
 #include "database/name_in_block.h"
 #include "database/needs.h"
 #include "database/object_access.h"
+#include "database/proxy.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
@@ -373,6 +374,20 @@ OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) {
   return isEqual ? found->second : OdDbObjectId();
 }
 
+// What data of other programs lead to in this drawing: what came with them, or its like. By a name alone the user's own
+// blocks and styles would go along with a partner's line.
+OdDbObjectId Cloner::ledToByData(OdDbObjectId id) {
+  const OdDbIdPair* pair = mapping_.findPair(id);
+  if (!pair || pair->isCloned) return pair ? pair->value : partOfEqual(id);
+  const OdDbObject *source = objectOf(id), *here = objectOf(pair->value);
+  const auto* block = objectAs<OdDbBlockTableRecord>(id);
+  const auto isThere = [&](OdDbObjectId part) { return !partOfEqual(part).isNull(); };
+  const bool isLike = block ? block->entityCount() == static_cast<const OdDbBlockTableRecord*>(here)->entityCount() &&
+                                  std::ranges::all_of(contentsOf(id), isThere)
+                            : source->isKindOf(OdDbSymbolTableRecord::desc()) || isSameByItself(*source, *here);
+  return isLike ? pair->value : OdDbObjectId();
+}
+
 std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   const OdDbObject& source = *objectOf(job.source);
   if (source.isKindOf(OdDbBlockTableRecord::desc())) {
@@ -396,7 +411,9 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   if (from_ == &to_ && (!job.refersToEntities || std::ranges::none_of(ReferencesOf(source).items, leadsToCopy))) {
     return cloneOf(source);
   }
+  const bool isData = source.isA() == OdDbXrecord::desc() || (ProxyHolder::of(source) && job.home != Home::kBlock);
   CopyFiler filer(&to_, [&](OdDbObjectId id) {
+    if (isData && from_ != &to_) return ledToByData(id);
     const OdDbObjectId copy = mapping_.find(id);
     return copy ? copy : from_ == &to_ ? id : partOfEqual(id);
   });

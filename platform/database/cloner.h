@@ -47,6 +47,7 @@ class Cloner {
   void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
   Parts partsOfEqual(const OdDbBlockTableRecord& block) const;
   OdDbObjectId partOfEqual(OdDbObjectId source);
+  OdDbObjectId ledToByData(OdDbObjectId source);
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);

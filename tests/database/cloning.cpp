@@ -159,6 +159,25 @@ TEST(Wblock, NewDrawingsHoldWhatIsUsed) {
   EXPECT_EQ(some->insbase(), OdGePoint3d(1, 2, 3));
 }
 
+TEST(Wblock, DataLeadsToNothingElseOfThatName) {
+  OdDbDatabase from, to;
+  const OdDbObjectId dot = addDot(from, 1);
+  addBlock(to, L"Prices", {17, 20}), addBlock(to, L"Door", {8});
+  open<Dot>(dot, OdDb::kForWrite)->createExtensionDictionary();
+  open<OdDbDictionary>(open<Dot>(dot)->extensionDictionary(), OdDb::kForWrite)
+      ->setAt(L"DATA", std::make_unique<OdDbXrecord>())
+      ->setFromRbChain({idGroup(340, addBlock(from, L"Prices", {1})), idGroup(340, addBlock(from, L"Door", {8})),
+                        idGroup(340, addBlock(from, L"Window", {9}))});
+  OdDbIdMapping mapping;
+  ASSERT_EQ(to.wblockCloneObjects({dot}, to.getModelSpaceId(), mapping), eOk);
+  const auto copy = open<Dot>(mapping.find(dot));
+  const auto data = open<OdDbDictionary>(copy->extensionDictionary())->getAt<OdDbXrecord>(L"DATA", OdDb::kForRead);
+  OdString led;
+  for (const OdResBuf& item : data->rbChain())
+    if (const OdDbObjectId id = idOf(item)) led += nameOfObject(id) + L' ';
+  EXPECT_EQ(led, L"Door Window ");
+}
+
 TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   OdDbDatabase from;
   const auto record = [] { return std::make_unique<OdDbXrecord>(); };
