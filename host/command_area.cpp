@@ -74,7 +74,8 @@ CommandArea* CommandArea::current() { return area; }
 
 void CommandArea::followTyping() {
   const bool isTyping = std::exchange(entry_.isTyping_, false);
-  if (typed().empty()) entry_.isPasted_ = false;
+  const bool isNew = typed().empty() || (isTyping && typed().size() == 1);  // a letter has taken the place of all
+  if (isNew) entry_.isPasted_ = false;
   if (session().preview || DynamicInput::isOn()) drawingView()->Invalidate();
   if (dynamic_.changed()) session().input.move(session().cursor, session().handThere());
   if (isTyping && dynamic_.isOption()) return answer();
@@ -300,6 +301,11 @@ void CommandArea::offerCommands(CPoint onScreen) {
 
 void CommandArea::answer() { entry_.answer(); }
 
+void CommandArea::takeSuggestion() {
+  const OdString chosen = suggestions_.chosen();
+  if (!chosen.empty()) entry_.SetWindowText(chosen);
+}
+
 void CommandArea::take(const OdString& text, const OdString& meant, bool isLiteral) {
   if (asksForCommand()) kvedGraphScr();
   // Without its name a repeated command looks as if the last one went on.
@@ -353,8 +359,7 @@ BOOL CommandArea::Entry::PreTranslateMessage(MSG* message) {
 }
 
 void CommandArea::Entry::answer() {
-  const OdString chosen = area_.suggestions_.chosen();
-  if (!chosen.empty()) SetWindowText(chosen);
+  area_.takeSuggestion();
   const auto [text, meant] = area_.dynamic_.answer();
   area_.dynamic_.forgetFields();
   const bool isPasted = isPasted_;

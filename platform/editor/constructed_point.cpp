@@ -90,8 +90,6 @@ const PointWord* wayNamed(std::wstring_view typed) {
 
 }  // namespace
 
-bool constructsPoint(std::wstring_view word) { return wayNamed(word); }
-
 Constructed constructPoint(std::wstring_view word, OdGePoint3d& point) {
   const PointWord* way = wayNamed(word);
   if (!way) return Constructed::kNoSuchWord;

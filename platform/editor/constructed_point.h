@@ -11,5 +11,4 @@
 #include "geometry/point.h"
 
 enum class Constructed { kNoSuchWord, kPoint, kMark, kGivenUp };
-bool constructsPoint(std::wstring_view word);
 Constructed constructPoint(std::wstring_view word, OdGePoint3d& point);  // UCS

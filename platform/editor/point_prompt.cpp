@@ -111,6 +111,7 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
   if (answer.isPoint()) {
     const bool isSnapped = session.snap.snap != Snap::kNone;
     cursorAt(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // where it has been led
+    dropWhatIsTyped(answer);
   } else {
     session.cursor = found, session.hand.reset();
   }

@@ -100,6 +100,10 @@ void showWaitingPrompt() {
   if (waiting == &session() && session().running.size() == commandsWaiting) showPrompt(shownPrompt());
 }
 
+void dropWhatIsTyped(const Answer& answer) {
+  if (answer.isPoint() && answer.fromUser && session().isBusy() && startWithText) startWithText({});
+}
+
 void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand) {
   session.cursor = point;
   session.hand.reset();

@@ -56,6 +56,9 @@ const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
 // Below a message that came while the user was asked. Nothing happens when a command is at work.
 void showWaitingPrompt();
 
+// Once a click has answered, what was typed for the same question goes.
+void dropWhatIsTyped(const Answer& answer);
+
 // Moves the cursor and tells who watches it. UCS.
 void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand = {});
 

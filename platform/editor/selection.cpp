@@ -146,6 +146,7 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
       return prompt.session().status = RTERROR;
     }
     picked = found[0];
+    dropWhatIsTyped(answer);
     return prompt.accept();
   }
   if (prompt.status() != RTNONE) return prompt.status();

@@ -324,6 +324,7 @@ SelectionRun::Next SelectionRun::handle(const SelectionReply& reply) {
 
 SelectionRun::Next SelectionRun::handle(const Answer& answer) {
   if (answer.kind == Answer::kSet) return join(answer.set);
+  dropWhatIsTyped(answer);
   if (answer.isPoint()) return pick(answer);
   Answer typed = answer;
   if (pointFromText(answer.text, session_.lastPoint, typed.point)) {

@@ -73,15 +73,18 @@ static OdString usualBlock() {
   return isThere(OdString(last).trimLeft(L"*")) ? last : OdString();
 }
 
-// "Door @5,2 1 1 0": behind the name of a block or file that is there the line may go on with a point or an option.
-// "Door 2" is another block. Tabs stand between the cells of a spreadsheet.
+// "Door @5,2 1 1 0", "Door=Door.dwg 5,2 1 1 0": behind the name of a block or file that is there the line may go on with
+// a point or an option. "Door 2" is another block. Tabs stand between the cells of a spreadsheet.
 static size_t lengthOfName(std::wstring_view line) {
   constexpr const wchar_t* blanks = L" \t";
-  const auto name = [&](size_t end) { return OdString(line.substr(0, end)).trimLeft(L"* \t").trim(); };
-  if (isThere(name(line.size()))) return line.size();
+  const auto isName = [&](size_t end) {
+    const OdString name = OdString(line.substr(0, end)).trimLeft(L"* \t").trimRight(L"= \t");
+    return isThere(name) || isThere(OdString(name.substr(name.find(L'=') + 1)).trim());
+  };
+  if (isName(line.size())) return line.size();
   for (size_t blank = line.find_last_of(blanks); blank != line.npos && blank;
        blank = line.find_last_of(blanks, blank - 1)) {
-    if (answersInsertionPoint(line.substr(blank + 1)) && isThere(name(blank))) return blank;
+    if (answersInsertionPoint(line.substr(blank + 1)) && isName(blank)) return blank;
   }
   return line.size();
 }

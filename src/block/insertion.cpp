@@ -10,11 +10,9 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "editor/constructed_point.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
-#include "editor/object_snap.h"
 #include "editor/refusal.h"
 #include "editor/session.h"
 #include "editor/typed_point.h"
@@ -82,9 +80,8 @@ const InsertionQuestions insertQuestions{
 bool answersInsertionPoint(std::wstring_view line) {
   const std::wstring_view word = line.substr(0, line.find_first_of(L" \t"));
   OdGePoint3d point;
-  if (pointFromText(word, {}, point) || word.starts_with(L'!')) return true;
-  if (word.size() == 1) return KeywordList(insertQuestions.pointOptions).match(word) >= 0;
-  return word.size() < line.size() && (snapModes(word) || constructsPoint(word));
+  return pointFromText(word, {}, point) ||
+         (word.size() == 1 && KeywordList(insertQuestions.pointOptions).match(word) >= 0);
 }
 
 const InsertionQuestions& CKvInsertBlockRefJig::questions() const { return insertQuestions; }

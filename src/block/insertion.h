@@ -16,7 +16,8 @@ OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> reference)
 // A finished one where objects have become a block.
 OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint);
 
-// Whether the rest of a line tells where the block is to stand, rather than more of its name: "end 5,5", but not "end".
+// Whether the rest of a line begins with a point or the letter of an option, rather than with more of the block's name,
+// which may hold words such as "end".
 bool answersInsertionPoint(std::wstring_view line);
 
 // What a command asks for on the way to the point, scale and rotation of a block that may be scaled freely.
