@@ -16,18 +16,27 @@ void registerApplication(OdDbDatabase* database, const OdString& name) {
 
 static bool startsApplication(const OdResBuf& item) { return item.type == 1001; }
 
-template <class List>
-static auto partOf(List& all, const OdString& application) {
-  const auto begin = std::find_if(all.begin(), all.end(), [&](const OdResBuf& item) {
-    return startsApplication(item) && equalNoCase(item.text(), application);
-  });
-  return std::pair(begin, begin == all.end() ? begin : std::find_if(begin + 1, all.end(), startsApplication));
+OdResBufList takeApplication(OdResBufList& data, const OdString& application) {
+  OdResBufList taken, others;
+  bool isTaken = false;
+  for (const OdResBuf& item : data) {
+    if (startsApplication(item) && (isTaken = equalNoCase(item.text(), application))) taken.clear();
+    (isTaken ? taken : others).push_back(item);
+  }
+  data = std::move(others);
+  return taken;
 }
 
-OdResBufList takeApplication(OdResBufList& data, const OdString& application) {
-  const auto [begin, end] = partOf(data, application);
-  OdResBufList taken(begin, end);
-  data.erase(begin, end);
+OdResBufList takeBetween(OdResBufList& data, const OdResBuf& begin, const OdResBuf& end) {
+  OdResBufList taken, others;
+  for (auto at = data.begin();;) {
+    const auto first = std::find(at, data.end(), begin), last = std::find(first, data.end(), end);
+    others.insert(others.end(), at, first);
+    if (last == data.end()) break;
+    if (taken.empty()) taken.assign(first + 1, last);
+    at = last + 1;
+  }
+  data = std::move(others);
   return taken;
 }
 
@@ -35,8 +44,9 @@ OdResBufList OdDbObject::xData(const OdString& application) const {
   if (!extras_) return {};
   const OdResBufList& all = extras_->xData;
   if (application.empty()) return all;
-  const auto [begin, end] = partOf(all, application);
-  return {begin, end};
+  const auto begin = std::ranges::find_if(
+      all, [&](const OdResBuf& item) { return startsApplication(item) && equalNoCase(item.text(), application); });
+  return {begin, begin == all.end() ? begin : std::find_if(begin + 1, all.end(), startsApplication)};
 }
 
 OdResult OdDbObject::setXData(const OdResBufList& data) {

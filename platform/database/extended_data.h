@@ -2,5 +2,8 @@
 #pragma once
 #include "database/object.h"
 
-// Takes what belongs to one application out of the list: its name and the items behind it. Empty: there is nothing.
+// Take all of a kind out of the list: what stayed would count when the file is read again. Empty: there is nothing.
+// The name of an application and the items behind it. The last ones count.
 OdResBufList takeApplication(OdResBufList& data, const OdString& application);
+// What stands between two marks. The first ones count.
+OdResBufList takeBetween(OdResBufList& data, const OdResBuf& begin, const OdResBuf& end);

@@ -542,13 +542,14 @@ void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, c
 
 using LastNumbers = std::map<OdString, int>;  // by the letters of blocks without names
 
-// "ref|Walls" → "ref$0$Walls", or "ref$1$Walls" …
+// "ref|Walls" → "ref$0$Walls", or "ref$1$Walls" … Blocks of sheets keep names by which they are known.
 void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   OdString plain = record->getName();
-  if (const size_t unnamed = plain.find(L"|*"); unnamed != plain.npos) {
-    const OdString letter = plain.substr(unnamed + 1, 2);
-    while (record->setName(formatText(L"%s%d", letter, ++last[letter])) == eDuplicateKey) {
+  const bool isSheet = symbol::isLayoutBlockName(plain);
+  if (const size_t unnamed = plain.find(L"|*"); isSheet || unnamed != plain.npos) {
+    const OdString start = isSheet ? OdString(L"*Paper_Space") : plain.substr(unnamed + 1, 2);
+    while (record->setName(formatText(L"%s%d", start, ++last[start])) == eDuplicateKey) {
     }
     return;
   }
@@ -972,7 +973,8 @@ void findOwnContents(const OdDbDatabase& drawing) {
   };
   const auto isOwn = [&](OdDbObjectId id) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    return block->isDependent() && block->entityCount() && !isOfReference(block->getName());
+    const bool isSheet = symbol::isLayoutBlockName(block->getName());
+    return block->isDependent() && (isSheet || (block->entityCount() && !isOfReference(block->getName())));
   };
   LastNumbers last;
   for (OdDbObjectId id : blocks->newIterator())

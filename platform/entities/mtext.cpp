@@ -56,19 +56,13 @@ OdResult OdDbMText::setColumns(const Columns& columns) {
 }
 OdResult OdDbMText::setShowBorders(bool on) { return change(frame_, on); }
 
-// Files of other programs tell in these which polyline is the frame.
+// Files of other programs tell in these that the text has a frame.
 OdResult OdDbMText::setXData(const OdResBufList& data) {
-  const auto isMark = [](const wchar_t* mark) {
-    return [mark](const OdResBuf& item) { return item.type == 1000 && item.text() == mark; };
+  const auto isMark = [](const OdResBuf& item) {
+    return item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_TEXT_BORDERS_");
   };
-  const auto begin = std::ranges::find_if(data, isMark(L"ACAD_MTEXT_TEXT_BORDERS_BEGIN"));
-  if (begin == data.end()) return OdDbEntity::setXData(data);
-  assertWriteEnabled();
-  frame_ = true;
-  const auto end = std::find_if(begin, data.end(), isMark(L"ACAD_MTEXT_TEXT_BORDERS_END"));
-  OdResBufList others(data.begin(), begin);
-  if (end != data.end()) others.insert(others.end(), end + 1, data.end());
-  if (others.size() == 1) others.clear();  // the name of the application alone
+  OdResBufList others = data;
+  if (std::erase_if(others, isMark)) assertWriteEnabled(), frame_ = true;
   return OdDbEntity::setXData(others);
 }
 std::vector<OdString> OdDbMText::columnContents() const {

@@ -1,6 +1,7 @@
 // Until 2013 files hold each column of a text as a text of its own. The first one tells the others in its extended
 // data.
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "database/files/drawing_writer.h"
 #include "database/objects_of_class.h"
 #include "entities/mtext.h"
@@ -12,18 +13,8 @@ constexpr const wchar_t* application = L"ACAD";
 constexpr const wchar_t *infoMark = L"ACAD_MTEXT_COLUMN_INFO", *columnsMark = L"ACAD_MTEXT_COLUMNS",
                         *heightMark = L"ACAD_MTEXT_DEFINED_HEIGHT";
 
-// What stands between the marks _BEGIN and _END. Is taken out of the data.
-// The first one counts. None stays: texts that are written later may get the handles in it.
 OdResBufList takeRun(OdResBufList& data, const OdString& mark) {
-  OdResBufList run;
-  const OdResBuf begin(1000, mark + L"_BEGIN"), end(1000, mark + L"_END");
-  for (auto first = std::ranges::find(data, begin); first != data.end(); first = std::ranges::find(data, begin)) {
-    const auto last = std::find(first, data.end(), end);
-    const bool isWhole = last != data.end();
-    if (isWhole && run.empty()) run.assign(first + 1, last);
-    data.erase(first, last + isWhole);
-  }
-  return run;
+  return takeBetween(data, {1000, mark + L"_BEGIN"}, {1000, mark + L"_END"});
 }
 
 void addRun(OdResBufList& data, const OdString& mark, const OdResBufList& run) {

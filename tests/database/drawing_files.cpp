@@ -4,6 +4,7 @@
 #include <fstream>
 #include <regex>
 
+#include "annotation/hatch.h"
 #include "core/code_page.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -16,6 +17,8 @@
 #include "database/passing.h"
 #include "database/styles/layer_record.h"
 #include "entities/entity.h"
+#include "entities/mtext.h"
+#include "entities/polyline.h"
 #include "solids/polyface_mesh.h"
 
 namespace {
@@ -348,6 +351,24 @@ TEST_F(DrawingFiles, SheetsAreCalledAsTheirListSays) {
   const OdString longName(300, L'x');
   EXPECT_EQ(sheet->setLayoutName(longName), eOk);
   EXPECT_TRUE(opened.getLayoutDictionary()->has(longName));
+}
+
+TEST_F(DrawingFiles, SheetsStayWhateverTheirBlocksAreCalled) {
+  OdDbDatabase drawing, opened(false), again(false);
+  ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
+  write("b.dxf", std::regex_replace(read("a.dxf"), std::regex("\\*Paper_Space0?"), "$&|1"));
+  ASSERT_EQ(opened.dxfIn(path("b.dxf")), eOk);
+  const auto blockOf = [](const OdDbDatabase& from, const OdString& name) {
+    const auto layout = open<OdDbLayout>(from.getLayoutDictionary()->getAt(name));
+    return layout ? layout->getBlockTableRecordId() : OdDbObjectId();
+  };
+  for (const wchar_t* name : {L"Layout1", L"Layout2"})
+    open<OdDbBlockTableRecord>(blockOf(opened, name), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbPolyFaceMesh>());
+  ASSERT_EQ(opened.dxfOut(path("c.dxf"), 16, OdDb::k2018), eOk);
+  ASSERT_EQ(again.dxfIn(path("c.dxf")), eOk);
+  for (const wchar_t* name : {L"Layout1", L"Layout2"})
+    EXPECT_EQ(oddbEntCountInBlockTable(blockOf(again, name)), oddbEntCountInBlockTable(blockOf(opened, name)));
 }
 
 TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
@@ -787,6 +808,57 @@ TEST_F(DrawingFiles, FramesAndColumnsOfTextsAreNamedOnlyUntilTheyAreRead) {
   const auto read = open<OdDbObject>(drawing.getOdDbObjectId(OdDbHandle(L"9E")));
   ASSERT_TRUE(read);
   for (const OdResBuf& item : read->xData()) EXPECT_NE(item.type, 1005);
+}
+
+TEST_F(DrawingFiles, WhatIsDrawnLaterIsNoFrameOfAText) {
+  std::string handles;
+  for (int i = 0x9F; i < 0x300; ++i) handles += "1005|" + utf8(OdDbHandle(uint64_t(i)).ascii()) + "|";
+  const std::string mark = "ACAD_MTEXT_TEXT_BORDERS_BEGIN|";
+  for (const std::string& data : {"1001|A|1000|" + mark + "1001|B|1000|x|1001|C|" + handles + "1001|B|1070|1|",
+                                  "1001|A|1000|\\U+005CU+0041" + mark.substr(1) + handles,
+                                  "1001|A|1000|" + mark + "1000|ACAD_MTEXT_TEXT_BORDERS_END|" + handles}) {
+    std::string text =
+        "0|SECTION|2|ENTITIES|0|TEXT|5|9E|100|AcDbEntity|100|AcDbText|1|Title|" + data + "0|ENDSEC|0|EOF|";
+    std::ranges::replace(text, '|', '\n');
+    write("a.dxf", text);
+    for (const int drawn : {1, 2, 3}) {
+      OdDbDatabase drawing(false);
+      ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+      EXPECT_EQ(oddbEntCountInBlockTable(drawing.getModelSpaceId()), drawn) << data.substr(0, 60);
+      auto polyline = std::make_unique<OdDbPolyline>();
+      polyline->addVertexAt(0, {}), polyline->addVertexAt(1, {5, 5});
+      open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(polyline));
+      ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
+    }
+  }
+}
+
+TEST_F(DrawingFiles, BackgroundsThatAFileHoldsTwiceCanBeTakenAway) {
+  OdDbDatabase drawing, opened(false), again(false);
+  auto text = std::make_unique<OdDbMText>();
+  text->setContents(L"Title"), text->setBackgroundFill(true);
+  auto hatch = std::make_unique<OdDbHatch>();
+  hatch->setBackgroundColor(OdCmEntityColor::fromIndex(1));
+  registerApplication(&drawing, L"HATCHBACKGROUNDCOLOR");
+  const auto model = [](OdDbDatabase& of) { return open<OdDbBlockTableRecord>(of.getModelSpaceId(), OdDb::kForWrite); };
+  model(drawing)->appendOdDbEntity(std::move(text)), model(drawing)->appendOdDbEntity(std::move(hatch));
+  ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2004), eOk);
+  const std::regex notes("1001\r\nHATCHB[^]*?1071\r\n.*\r\n|1000\r\nTEXT_BACKGROUND[^]*?\\}\r\n");
+  write("b.dxf", std::regex_replace(read("a.dxf"), notes, "$&$&"));
+  ASSERT_EQ(opened.dxfIn(path("b.dxf")), eOk);
+  for (OdDbObjectId id : model(opened)->newIterator()) {
+    if (const auto title = open<OdDbMText>(id, OdDb::kForWrite)) title->setBackgroundFill(false);
+    if (const auto area = open<OdDbHatch>(id, OdDb::kForWrite))
+      area->setBackgroundColor(OdCmEntityColor::fromIndex(257));
+  }
+  ASSERT_EQ(opened.dxfOut(path("c.dxf"), 16, OdDb::k2018), eOk);
+  ASSERT_EQ(again.dxfIn(path("c.dxf")), eOk);
+  EXPECT_EQ(oddbEntCountInBlockTable(again.getModelSpaceId()), 2);
+  for (OdDbObjectId id : model(again)->newIterator()) {
+    const auto title = open<OdDbMText>(id);
+    const auto area = open<OdDbHatch>(id);
+    EXPECT_TRUE(title ? !title->backgroundFillOn() : area->backgroundColor().isNone());
+  }
 }
 
 TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {

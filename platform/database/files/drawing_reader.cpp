@@ -490,13 +490,14 @@ void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
 }
 
 // Other programs draw the frame of a text as a polyline that the text names. Ours draw their own. What is drawn later
-// may get the handle of one that is gone.
+// may get the handle of one that is gone: only the marks stay.
 void DrawingReader::takeTextFrames(OdResBufList& data) {
-  bool isFrame = false;
+  bool isInside = false;
   std::erase_if(data, [&](const OdResBuf& item) {
-    if (item.type == 1000) isFrame = item.text() == L"ACAD_MTEXT_TEXT_BORDERS_BEGIN";
-    if (item.type != 1005 || !isFrame) return false;
-    return textFrames_.emplace_back(item.text()), true;
+    const bool isMark = item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_TEXT_BORDERS_");
+    if (isMark || item.type == 1001) return isInside = isMark && item.text().ends_with(L"_BEGIN"), false;
+    if (isInside && item.type == 1005) textFrames_.emplace_back(item.text());
+    return isInside;
   });
 }
 
@@ -962,18 +963,20 @@ void DrawingReader::findSheets() {
     if (symbol::isLayoutBlockName(block->getName())) free.insert(id);
     if (block->isLayout()) block->setLayoutId({});
   }
+  const auto fits = [&](const Entry& entry, OdDbObjectId block) {
+    return (block == database_.getModelSpaceId()) == equalNoCase(entry.name, L"Model");
+  };
   const auto give = [&](const Entry& entry, OdDbObjectId block) {
-    const bool isModel = block == database_.getModelSpaceId();
     const auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite);
-    if (!layout || isModel != equalNoCase(entry.name, L"Model") || !free.erase(block)) return false;
+    if (!layout || !fits(entry, block) || !free.erase(block)) return false;
     layout->setBlockTableRecordId(block);
     open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setLayoutId(entry.id);
     return true;
   };
   std::erase_if(left, [&](const Entry& entry) { return give(entry, blockOf(entry)); });
   for (const Entry& entry : left) {
-    const std::set<OdDbObjectId> blocks = free;
-    if (std::ranges::any_of(blocks, [&](OdDbObjectId block) { return give(entry, block); })) continue;
+    const auto block = std::ranges::find_if(free, [&](OdDbObjectId id) { return fits(entry, id); });
+    if (block != free.end() && give(entry, *block)) continue;
     leaveOut(formatText(Text{0, L"the layout %s, which has lost its contents"}, entry.name));
     layouts->remove(entry.id);
     if (auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite)) layout->erase();

@@ -143,7 +143,7 @@ void FileWriter::writeString(int group, std::wstring_view value) {
   isEmbedded_ |= group == 101 && !lines_.data.empty();
   if (!isHeld(group)) return keepBackground(group, {1000, OdString(value)});
   const bool isOneLine = group == 1 && class_ == L"AcDbText" && !lines_.data.empty();
-  const bool isText = isEntity_ && group != 2 && group <= 1000;
+  const bool isText = isEntity_ && group != 2 && group < 1000;
   if (isOneLine) value = lines_.line;
   const bool hasCodes = form_.isDxf && value.find(L'\\') != value.npos;
   out_.text(group, hasCodes ? std::wstring_view(withExactCodes(value, !isText)) : value);

@@ -15,10 +15,7 @@ OdResBufList withTextBackground(OdResBufList data, const OdResBufList& backgroun
 }
 
 OdResBufList takeTextBackground(OdResBufList& data) {
-  const auto from = std::find(data.begin(), data.end(), title);
-  const auto to = std::find(from, data.end(), end);
-  if (to - from < 2) return {};
-  const OdResBufList taken(from + 2, to);
-  data.erase(from, to + 1);
+  OdResBufList taken = takeBetween(data, title, end);
+  if (!taken.empty()) taken.erase(taken.begin());  // the brace
   return taken;
 }
