@@ -108,8 +108,11 @@ int OdDbDxfFiler::nextItemOfAnyClass() { return next_ == end_ || next_->group >=
 OdString OdDbDxfFiler::rdString() const {
   item_->wasRead = true;
   switch (item_->kind) {
-    case DxfItem::kText:
-      return decodeText({item_->text, item_->length});
+    case DxfItem::kText: {
+      // Markers and braces count as they stand in the file: letters that stand for others would make them mean more.
+      const std::string_view text(item_->text, item_->length);
+      return item_->group == 100 || item_->group == 102 ? fromUtf8(text) : decodeText(text);
+    }
     case DxfItem::kInteger:
       return formatText(L"%d", item_->integer);
     case DxfItem::kReal:

@@ -597,6 +597,8 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   const std::string columns =
       "1000 ACAD_MTEXT_COLUMN_INFO_BEGIN|1070 75|1070 1|1070 76|1070 2|1070 48|1040 10.0|1070 49|1040 1.0|"
       "1000 ACAD_MTEXT_COLUMN_INFO_END|";
+  const std::string coded = "100 AcDb\\U+0043ircle|40 7.0|", brace = "100 OfficeData|102 }|60 1|";
+  const std::string attribute = "0 ATTRIB|" + entity + "100 AcDbText|40 5.0|1 2500|100 AcDbAttribute|2 PRICE|0 SEQEND|";
   const struct {
     std::string read, saved;
   } cases[] = {
@@ -609,15 +611,19 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
       {"POLYLINE|" + polyline + vertex + "0 SEQEND|", "10 3.0|20 4.0|30 0.0|"},
       {"MTEXT|" + entity + "100 AcDbMText|40 2.5|1 a|100 OfficeData|90 7|1001 ACAD|" + columns,
        "44 10.0|45 1.0|73 0|74 0|100 OfficeData|90 7|0 VIEWPORT|"},
+      {"CIRCLE|" + entity + coded + circle.substr(entity.size()), entity + coded + circle.substr(entity.size())},
+      {"CIRCLE|" + circle + "102 {OFFICE|40 7.0|102 \\U+007BEND|", circle + "102 {OFFICE|40 7.0|102 \\U+007BEND|"},
+      {"CIRCLE|" + entity + brace + circle.substr(entity.size()), entity + brace + circle.substr(entity.size())},
+      {"INSERT|" + entity + "100 OfficeData|66 0|100 AcDbBlockReference|2 Title|" + attribute, "1 2500|"},
   };
   for (const auto& [object, saved] : cases) {
     write("0.dxf", groups("0 SECTION|2 ENTITIES|0 " + object + "0 ENDSEC|0 EOF|"));
-    for (const std::string name : {"0", "1", "2"}) {
+    for (const std::string name : {"0.dxf", "1.dxf", "1.dwg"}) {
       OdDbDatabase drawing(false, true);
-      ASSERT_EQ(drawing.dxfIn(path(name + ".dxf")), eOk) << object;
-      const std::string next = std::to_string(std::stoi(name) + 1) + ".dxf";
-      ASSERT_EQ(drawing.dxfOut(path(next), 16, OdDb::k2018), eOk);
-      std::string got = read(next);
+      ASSERT_EQ(name.ends_with("dwg") ? drawing.readDwgFile(path(name)) : drawing.dxfIn(path(name)), eOk) << object;
+      ASSERT_EQ(drawing.saveAs(path("1.dwg"), false, OdDb::k2018), eOk);
+      ASSERT_EQ(drawing.dxfOut(path("1.dxf"), 16, OdDb::k2018), eOk);
+      std::string got = read("1.dxf");
       std::erase(got, '\r');
       EXPECT_NE(got.find(groups(saved)), got.npos) << object << name;
     }

@@ -676,8 +676,7 @@ void DrawingReader::entity(OdDbObjectId block) {
   OdDbHandle handle = freeHandle(head.handle);
 
   Object object;
-  // Some programs don't announce attributes.
-  if (isAt("POLYLINE") || (isAt("INSERT") && (integerOf(items_, 66) || in_.nextType() == "ATTRIB"))) {
+  if (isAt("POLYLINE") || isAt("INSERT")) {  // the parts that follow are theirs, announced or not
     if (handle.isNull()) handle = database_.handseed();
     object = readObjectWithParts(database_.getOdDbObjectId(handle, true));
   } else {

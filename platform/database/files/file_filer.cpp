@@ -12,10 +12,11 @@
 #include "database/proxy.h"
 #include "database/symbol_names.h"
 
-static std::string asciiOf(std::wstring_view text) {
-  std::string ascii;
-  for (wchar_t c : text) ascii += c >= L' ' && c < 127 ? char(c) : '?';  // a line end could end the file
-  return ascii;
+// Types, markers and braces, which are read as they stand.
+static std::string wordOf(std::wstring_view text) {
+  OdString word(text);
+  for (wchar_t& c : word) c = c < L' ' ? L'?' : c;  // a line end could end the file
+  return utf8(word);
 }
 
 // Texts show \U+0044 as a D, and so it is read. In names and settings, and behind another \, it isn't meant to be one.
@@ -36,7 +37,7 @@ FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const Fil
 void FileWriter::writeObject(const OdDbObject& object, const std::function<void()>& tail) {
   if (form_.isTrial) return;
   const OdString& type = dxfNameOf(object);
-  out_.word(0, asciiOf(type));
+  out_.word(0, wordOf(type));
   handle_ = object.objectId().isNull() ? spareHandle() : uint64_t(object.handle());
   out_.handle(type == L"DIMSTYLE" ? 105 : 5, handle_);
   writeFields(object, tail);
@@ -91,14 +92,14 @@ void FileWriter::endClass() {
   if (others_.empty()) return;
   class_.clear(), newer_.clear();  // their rules are not for the others
   for (const OdResBuf& item : std::exchange(others_, {}))
-    item.type == 100 ? out_.word(100, asciiOf(item.text())) : wrResBuf(item);
+    item.type == 100 ? out_.word(100, wordOf(item.text())) : wrResBuf(item);
 }
 
 const FileWriter::Class& FileWriter::classAtHand() {
   const auto [at, isNew] = classes_.try_emplace(class_);
   Class& found = at->second;
   if (!isNew) return found;
-  found.name = asciiOf(class_);
+  found.name = wordOf(class_);
   if (!form_.isDxf || form_.version == OdDb::k2018) return found;
   if (form_.isBits && form_.version >= OdDb::k2004 && class_ == L"AcDbMText") return found;  // these know backgrounds
   for (const NewerGroups& groups : newerGroups()) {
@@ -142,6 +143,7 @@ void FileWriter::writeString(int group, std::wstring_view value) {
   if (group == 101) endGroups();
   isEmbedded_ |= group == 101 && !lines_.data.empty();
   if (!isHeld(group)) return keepBackground(group, {1000, OdString(value)});
+  if (group == 102 && form_.isDxf) return out_.word(group, wordOf(value));
   const bool isOneLine = group == 1 && class_ == L"AcDbText" && !lines_.data.empty();
   const bool isText = isEntity_ && group != 2 && group < 1000;
   if (isOneLine) value = lines_.line;

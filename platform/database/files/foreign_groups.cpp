@@ -76,7 +76,7 @@ DxfItem* behindForeignList(std::span<DxfItem> items, DxfItem* begin) {
   const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
   if (isOurs(*begin) && std::none_of(items.data(), begin, isMarker)) return begin;
   DxfItem* const last = items.data() + items.size();
-  for (DxfItem* end = begin + 1; end != last && end->group != 100 && end->group < 1000; ++end)
+  for (DxfItem* end = begin + 1; end != last && end->group != 100 && end->group != 101 && end->group < 1000; ++end)
     if (end->group == 102 && !opens(*end)) return end + 1;
   return begin;
 }
@@ -166,8 +166,7 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
       // An embedded object repeats what its owner holds: after a change of the owner it would be wrong.
       isEmbedded |= group == 101;
       if (wasRead && group == 100) parts.push_back({filer.rdString(), {}, {}});
-      const bool isBrace = group == 102;  // without its other one
-      if (wasRead || isEmbedded || isBrace || group == OdDbDxfFiler::kPart) continue;
+      if (wasRead || isEmbedded || group == OdDbDxfFiler::kPart) continue;
       ForeignGroups::Part& part = parts.back();
       if (isForeign) {
         filer.rdResBufs(part.others);

@@ -12,7 +12,7 @@ class GroupOutput {
  public:
   virtual ~GroupOutput() = default;
   virtual void text(int group, std::wstring_view value) = 0;
-  virtual void word(int group, std::string_view value) = 0;  // ASCII that repeats: types, class names
+  virtual void word(int group, std::string_view value) = 0;  // that repeats and has no codes: types, class names
   virtual void integer(int group, int64_t value) = 0;
   virtual void real(int group, double value) = 0;
   virtual void point(int group, const double* axes, int count) = 0;
@@ -38,7 +38,7 @@ class GroupInput {
   bool isBroken() const { return damages_ > 0; }
   int damages() const { return damages_; }
   const std::vector<OdString>& damagedPlaces() const { return places_; }
-  virtual OdString place() const = 0;       // "line 12", for messages
+  virtual OdString place() const = 0;  // "line 12", for messages
   // Holds letters beyond ASCII, all of them so, and one of at least so many bytes.
   virtual bool isUtf8(int /*bytes*/) const { return false; }
   virtual bool isIn(std::wstring_view /*codePage*/) const { return false; }  // has no letters that this page lacks
@@ -57,7 +57,7 @@ class GroupInput {
   // Valid until the next step.
   std::string_view type() const { return type_; }
   virtual std::string_view nextType() const { return {}; }  // of the object behind this one, where that is known
-  std::vector<DxfItem>& items() { return items_; }  // points are one item
+  std::vector<DxfItem>& items() { return items_; }          // points are one item
 
  protected:
   bool fail() {
