@@ -1,4 +1,6 @@
 // Copies between places: within a drawing, into another one, into a new one, and a drawing as a block.
+#include <unordered_set>
+
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
@@ -191,21 +193,20 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(const OdDbObjectIdArray& ids,
 
 // ---- A drawing as a block ----
 
-static bool usesBlock(OdDbObjectId space, std::wstring_view name, std::set<OdDbObjectId>& seen) {
-  if (!seen.insert(space).second) return false;
-  auto block = open<OdDbBlockTableRecord>(space);
-  if (!block) return false;
-  for (OdDbObjectId id : block->newIterator()) {
-    const OdDbObjectId used = OpenedObject(id, OdDb::kForRead).object()->blockTableRecord();
-    auto inner = open<OdDbBlockTableRecord>(used);
-    if (inner && (equalNoCase(inner->getName(), name) || usesBlock(used, name, seen))) return true;
+bool usesBlock(OdDbObjectId block, std::wstring_view name) {
+  std::vector<OdDbObjectId> blocks{block};
+  std::unordered_set<OdDbObjectId> seen{block};
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const auto outer = open<OdDbBlockTableRecord>(blocks[i]);
+    if (!outer) continue;
+    for (OdDbObjectId id : outer->newIterator()) {
+      const OdDbObjectId used = OpenedObject(id, OdDb::kForRead).object()->blockTableRecord();
+      const auto inner = open<OdDbBlockTableRecord>(used);
+      if (inner && equalNoCase(inner->getName(), name)) return true;
+      if (inner && seen.insert(used).second) blocks.push_back(used);
+    }
   }
   return false;
-}
-
-bool usesBlock(OdDbObjectId block, std::wstring_view name) {
-  std::set<OdDbObjectId> seen;
-  return usesBlock(block, name, seen);
 }
 
 static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectId space) {

@@ -466,6 +466,9 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
   const std::string entities = "0\nSECTION\n2\nENTITIES\n", end = "0\nENDSEC\n0\nEOF\n";
   const std::string mlineStyles =
       "0\nSECTION\n2\nOBJECTS\n0\nDICTIONARY\n5\nC\n3\nACAD_MLINESTYLE\n350\n20\n3\nACAD_MATERIAL\n350\n21\n";
+  std::string nested = "0\nSECTION\n2\nBLOCKS\n";
+  for (int i = 0; i < 200; ++i)
+    nested += "0\nBLOCK\n2\nB" + std::to_string(i) + "\n0\nINSERT\n2\nB" + std::to_string(i + 1) + "\n0\nENDBLK\n";
   const struct {
     const char* name;
     std::string text;
@@ -490,6 +493,7 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
        "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n" + line + "0\nINSERT\n2\nA\n0\nENDBLK\n0\nENDSEC\n" + entities +
            "0\nINSERT\n2\nA\n" + end,
        1, true},
+      {"blocks in blocks without end", nested + "0\nENDSEC\n" + entities + "0\nINSERT\n2\nB0\n" + end, 1, true},
       {"a block that shows the model, inserted twice",
        "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n" + line + "0\nINSERT\n2\n*Model_Space\n0\nENDBLK\n0\nENDSEC\n" +
            entities + "0\nINSERT\n2\nA\n0\nINSERT\n2\nA\n" + end,

@@ -877,8 +877,8 @@ static bool mayShowBlock(const OdRxClass* type) {
   return !plain.contains(type);
 }
 
-// Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such references are
-// left out.
+// Nothing inserts the model or a sheet, and a block inside itself or below hundreds of others could never be drawn to
+// its end: such references are left out.
 void DrawingReader::breakRings() {
   struct Reference {
     OdDbObjectId block, entity;
@@ -906,8 +906,11 @@ void DrawingReader::breakRings() {
     }
     if (!references.empty()) inner[id] = std::move(references);
   }
-  // Walks down without recursion: a damaged file may nest as deep as it likes.
-  enum State : uint8_t { kNew, kOpen, kDone };
+  constexpr int mostLevels = 100;  // far more than anybody draws: what looks into blocks goes down level by level
+  struct State {
+    enum { kNew, kOpen, kDone } is = kNew;
+    int levels = 1;
+  };
   std::unordered_map<OdDbObjectId, State> states;
   struct Step {
     OdDbObjectId block;
@@ -915,21 +918,27 @@ void DrawingReader::breakRings() {
   };
   for (const auto& [first, unused] : inner) {
     std::vector<Step> way;
-    if (states[first] == kNew) way.push_back({first}), states[first] = kOpen;
+    if (states[first].is == State::kNew) way.push_back({first}), states[first].is = State::kOpen;
     while (!way.empty()) {
       Step& step = way.back();
+      State& outer = states[step.block];
       const auto found = inner.find(step.block);
       if (found == inner.end() || step.next == found->second.size()) {
-        states[step.block] = kDone;
+        outer.is = State::kDone;
         way.pop_back();
         continue;
       }
-      const Reference reference = found->second[step.next++];
+      const Reference& reference = found->second[step.next];
       State& state = states[reference.block];
-      if (state == kOpen)
+      if (state.is == State::kNew) {
+        state.is = State::kOpen, way.push_back({reference.block});
+        continue;
+      }
+      ++step.next;
+      if (state.is == State::kOpen || state.levels == mostLevels)
         leaveOutReference(reference);
-      else if (state == kNew)
-        state = kOpen, way.push_back({reference.block});
+      else
+        outer.levels = std::max(outer.levels, state.levels + 1);
     }
   }
   for (const OdString& name : wrong)
