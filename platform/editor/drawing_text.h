@@ -14,6 +14,9 @@ inline HostStatus kvedGetOptionalText(const OdString& prompt, OdString& text) {
   session().asksForDrawing = EditorSession::kOptionalText;
   return kvedGetString(true, prompt, text);
 }
+// After a question that is cancelled: whether a text written before it stays, as it shows. It does when the user clicks
+// on a tool or leaves the program, not after his own Esc.
+inline bool isTextKept() { return isUserLeaving() || session().input.isInMacro(); }
 // RTTOOLONG when it is longer.
 inline HostStatus kvedGetDrawingText(const OdString& prompt, OdString& text, int longest) {
   session().asksForDrawing = EditorSession::kText;

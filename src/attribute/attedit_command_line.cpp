@@ -115,16 +115,32 @@ int CKvSubAtteditCmd::execute() {
 
 // ---- Which attributes
 
-bool askPattern(const OdString& prompt, bool blanks, OdString& pattern) {
+bool isTag(std::wstring_view name) {
+  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!block->hasAttributeDefinitions()) continue;
+    for (OdDbObjectId object : block->newIterator()) {
+      const auto definition = open<OdDbAttributeDefinition>(object);
+      if (definition && equalNoCase(definition->tag(), name)) return true;
+    }
+  }
+  return false;
+}
+
+// What there is by this very name is meant alone, though it is called P#1.
+bool askPattern(const OdString& prompt, bool blanks, bool (*isName)(std::wstring_view), OdString& pattern) {
   if (kvedGetString(blanks, prompt, pattern) == RTCAN) return false;
-  if (pattern.trim().empty()) pattern = L"*";
+  if (pattern.trim().empty()) {
+    pattern = L"*";
+  } else if (isName && isName(pattern)) {
+    pattern = patternFor(pattern);
+  }
   return true;
 }
 
 bool CKvSubAtteditCmd::askFilters() {
-  if (!askPattern(askBlock, true, blocks_)) return false;
-  if (isBlockDefined(blocks_)) blocks_ = patternFor(blocks_);  // this one only, though it is called P#1
-  return askPattern(askTag, false, tags_) && askPattern(askValues, false, values_);
+  return askPattern(askBlock, true, isBlockDefined, blocks_) && askPattern(askTag, false, isTag, tags_) &&
+         askPattern(askValues, false, nullptr, values_);
 }
 
 bool CKvSubAtteditCmd::matches(const OdDbBlockReference& reference, const OdDbAttribute& attribute) const {

@@ -131,7 +131,7 @@ int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int t
       }
       continue;
     }
-    if (answer == kCancel && hasOwnText_ && isUserLeaving()) return kNormal;  // where it shows
+    if (answer == kCancel && !dimension_.dimensionText().empty() && isTextKept()) return kNormal;  // where it shows
     const int option = answer - textOption;
     if (answer <= 0 || !textOption || option < kMtext || option > kAngle) return answer;
     if (option == kAngle) {

@@ -204,6 +204,10 @@ void CKvMLeaderCmd::changeOrder(Order order) {
 
 HostStatus CKvMLeaderCmd::askPoints() {
   using enum Answer;
+  const auto giveUp = [&] {
+    const bool isWritten = !points_.empty() && order_ == kContentFirst && overwrites_ && !shown_.contents().empty();
+    return isWritten && isTextKept() ? RTNORM : RTCAN;
+  };
   for (;;) {
     const int given = int(points_.size());
     const bool hasLeader = look().lineType != MLeaderLook::kNoLeader;
@@ -266,14 +270,13 @@ HostStatus CKvMLeaderCmd::askPoints() {
         return RTNORM;
       }
     } else if (answer != KvEdJig::kNormal) {
-      const bool hasText = given && order_ == kContentFirst && !shown_.contents().empty();
-      return isUserLeaving() && hasText ? RTNORM : RTCAN;  // as it shows
+      return giveUp();
     } else if (given == 0 || !point.isEqualTo(points_.back())) {
       points_.push_back(point);
       if (given == 0 && (order_ == kContentFirst || !hasLeader)) {
         if (const HostStatus status = placeContent(); status != RTNORM) return status;
         if (!hasLeader) return RTNORM;
-        if (const HostStatus status = askLanding(); status != RTNORM) return status;
+        if (askLanding() != RTNORM) return giveUp();
       }
       if (int(points_.size()) == maxPoints_) return RTNORM;
     }
