@@ -835,6 +835,8 @@ TEST_F(DrawingFiles, WhatIsDrawnLaterIsNoFrameOfAText) {
       OdDbDatabase drawing(false);
       ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
       EXPECT_EQ(oddbEntCountInBlockTable(drawing.getModelSpaceId()), drawn) << data.substr(0, 60);
+      for (const OdResBuf& item : open<OdDbObject>(drawing.getOdDbObjectId(OdDbHandle(L"9E")))->xData())
+        EXPECT_FALSE(item.type == 1005 && open<OdDbPolyline>(drawing.getOdDbObjectId(OdDbHandle(item.text()))));
       auto polyline = std::make_unique<OdDbPolyline>();
       polyline->addVertexAt(0, {}), polyline->addVertexAt(1, {5, 5});
       open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(polyline));

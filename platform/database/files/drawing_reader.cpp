@@ -483,6 +483,7 @@ void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
   for (OdResBuf& item : data) {
     const OdDbHandle named(item.type == 1005 ? item.text() : L""), here = filer_.handleHere(named);
     if (here != named) item = {1005, here.ascii()};
+    database_.setHandseed(uint64_t(here) + 1);  // nothing that is drawn later gets a handle that is named already
   }
   takeTextFrames(data);
   noteApplications(data);
