@@ -131,9 +131,9 @@ int64_t OdDbDxfFiler::rdInt64() const {
   return value;
 }
 
-// Boxes reach no farther: what lies beyond can't be found, and lengths would soon be infinite.
+// Lengths beyond would soon be infinite. Files hold 2e50 where a place means nothing.
 static double withinReach(double value) {
-  constexpr double farthest = 1e20;
+  constexpr double farthest = 1e100;
   return std::clamp(value, -farthest, farthest);
 }
 

@@ -474,7 +474,7 @@ void Canvas::fill(Loops loops, bool nonZero) {
       if (!loop.empty()) figures.push_back(metafilePoints(loop));
     }
     if (figures.empty()) return;
-    return surface_->metafile->polygons(figures, metafileColor(surface_->color));
+    return surface_->metafile->polygons(figures, metafileColor(surface_->color), nonZero);
   }
   surface_->ready();
   surface_->path(loops);

@@ -69,6 +69,7 @@ class Enhanced {
   void pen(int style, int width, COLORREF color) { record(EMR_CREATEPEN, 1, style, width, 0, color), use(); }
   void brush(COLORREF color) { record(EMR_CREATEBRUSHINDIRECT, 1, 0, color, 0), use(); }
   void use() { record(EMR_SELECTOBJECT, 1); }
+  void fillRule(int rule) { record(EMR_SETPOLYFILLMODE, rule); }
   void useStock(int stock) { record(EMR_SELECTOBJECT, int32_t(0x80000000u | unsigned(stock))); }
   void release(int stock) { useStock(stock), record(EMR_DELETEOBJECT, 1); }
   void line(const std::vector<CPoint>& points) {
@@ -153,6 +154,7 @@ class Short {
   }
   void brush(COLORREF color) { record(0x02FC, Bytes().add(int16_t(0), color, int16_t(0))), use(); }
   void use() { record(0x012D, 1); }
+  void fillRule(int rule) { record(0x0106, rule); }
   void useStock(int) { record(0x012D, 0); }
   void release(int stock) { useStock(stock), record(0x01F0, 1); }
   void line(const std::vector<CPoint>& points) {
@@ -212,12 +214,14 @@ template <class Form, class Parts>
 void write(Form& out, const Parts& parts) {
   using Part = typename Parts::value_type;
   out.useStock(noPen);
+  bool nonZero = false;
   for (const auto& part : parts) {
     switch (part.kind) {
       case Part::kLine:
         out.pen(0, part.width, part.color), out.line(part.figures[0]), out.release(noPen);
         break;
       case Part::kArea:
+        if (std::exchange(nonZero, part.nonZero) != part.nonZero) out.fillRule(part.nonZero ? 2 : 1);
         out.brush(part.color), out.area(part.figures), out.release(5);
         break;
       case Part::kText:
@@ -235,8 +239,8 @@ void write(Form& out, const Parts& parts) {
 void MetafileWriter::polyline(const std::vector<CPoint>& points, COLORREF color, int width) {
   if (points.size() > 1) parts_.push_back({Part::kLine, {points}, color, width});
 }
-void MetafileWriter::polygons(const std::vector<std::vector<CPoint>>& figures, COLORREF fill) {
-  if (!figures.empty()) parts_.push_back({Part::kArea, figures, fill});
+void MetafileWriter::polygons(const std::vector<std::vector<CPoint>>& figures, COLORREF fill, bool nonZero) {
+  if (!figures.empty()) parts_.push_back({Part::kArea, figures, fill, 0, {}, {}, {}, {}, nonZero});
 }
 void MetafileWriter::text(CPoint at, std::wstring_view text, const Lettering& lettering) {
   if (!text.empty()) parts_.push_back({Part::kText, {{at}}, lettering.color, 0, OdString(text), lettering});

@@ -10,8 +10,8 @@ class MetafileWriter {
   explicit MetafileWriter(CSize size) : size_(size) {}  // up to 32767 each way
 
   void polyline(const std::vector<CPoint>& points, COLORREF color, int width = 0);
-  // One area; inner figures are holes.
-  void polygons(const std::vector<std::vector<CPoint>>& figures, COLORREF fill);
+  // One area; inner figures are holes, unless all that they go round is filled.
+  void polygons(const std::vector<std::vector<CPoint>>& figures, COLORREF fill, bool nonZero = false);
   // The point is the start of its base line.
   struct Lettering {
     int height = 12;   // of the line
@@ -39,6 +39,7 @@ class MetafileWriter {
     Lettering lettering{};
     CSize size{};
     Pixels pixels{};
+    bool nonZero = false;
   };
   CSize size_;
   std::vector<Part> parts_;

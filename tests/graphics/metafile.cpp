@@ -46,6 +46,17 @@ TEST(Metafile, BothFormsHoldTheSamePicture) {
   EXPECT_EQ(seen(Metafile::readClipboard(clipboard).get()), expected);
 }
 
+// A wide line that crosses itself has no hole there.
+TEST(Metafile, AreasTellHowTheyAreFilled) {
+  MetafileWriter picture({100, 100});
+  const std::vector<std::vector<CPoint>> area{{{1, 1}, {5, 1}, {5, 5}}};
+  for (bool nonZero : {false, true, true, false}) picture.polygons(area, 0xFF, nonZero);
+  const auto rule = [](char value) { return std::string{19, 0, 0, 0, 12, 0, 0, 0, value, 0, 0, 0}; };
+  const std::string file = picture.enhanced();
+  EXPECT_LT(file.find(rule(2)), file.find(rule(1)));
+  EXPECT_EQ(file.rfind(rule(2)), file.find(rule(2)));
+}
+
 TEST(Metafile, AreasHaveNoOutlines) {
   MetafileWriter picture({100, 100});
   const std::vector<std::vector<CPoint>> area{{{1, 1}, {5, 1}, {5, 5}}};
