@@ -74,8 +74,10 @@ CommandArea* CommandArea::current() { return area; }
 
 void CommandArea::followTyping() {
   const bool isTyping = std::exchange(entry_.isTyping_, false);
-  const bool isNew = typed().empty() || (isTyping && typed().size() == 1);  // a letter has taken the place of all
-  if (isNew) entry_.isPasted_ = false;
+  if (typed().empty()) entry_.isPasted_ = false;
+  // A letter has taken the place of all. Ctrl+Z brings back only texts of the drawing, which never run.
+  if (isTyping && typed().size() == 1 && !session().asksForDrawing && std::exchange(entry_.isPasted_, false))
+    entry_.SetWindowText(typed());
   if (session().preview || DynamicInput::isOn()) drawingView()->Invalidate();
   if (dynamic_.changed()) session().input.move(session().cursor, session().handThere());
   if (isTyping && dynamic_.isOption()) return answer();

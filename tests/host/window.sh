@@ -32,7 +32,8 @@ settle; type "MTEXT "; click 1000 500; click 1200 600; settle; type "Stone"; xdo
 xdotool key Up Home shift+End; type "Brick"; xdotool key shift+Home ctrl+u; settle; click 800 500
 # What is pasted into a question is an answer, also when Enter follows by hand. What is typed over it is one's own.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type '(command "ERASE" "ALL" "")'
-xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key ctrl+v Return ctrl+v ctrl+a
+xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key ctrl+v Return
+xdotool key ctrl+v ctrl+a x ctrl+z Return ctrl+v ctrl+a
 type "(list 0 0)"; xdotool key Return; type "0,30 "; xdotool key Return; settle
 # Copied lines don't run as commands when they are pasted over the drawing.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
