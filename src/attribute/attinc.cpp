@@ -10,6 +10,7 @@
 #include "blocks/dynamic_block.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/wildcards.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
@@ -185,9 +186,9 @@ HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) {
   ids = std::exchange(preselected_, {});
   std::erase_if(ids, isOther);
   RxSelectSet selected = RxSelectSet::editable();
-  OdString names = open<OdDbBlockTableRecord>(block_)->getName();
-  // Changed references of a dynamic block show "*U5": the star is meant as such.
-  for (OdDbObjectId id : shownByDynamicReferences(block_)) names += L",`" + open<OdDbBlockTableRecord>(id)->getName();
+  OdString names = patternFor(open<OdDbBlockTableRecord>(block_)->getName());
+  for (OdDbObjectId id : shownByDynamicReferences(block_))
+    names += L"," + patternFor(open<OdDbBlockTableRecord>(id)->getName());
   const OdResBufList filter{{0, L"INSERT"}, {2, names}};
   if (ids.isEmpty()) {
     if (selected.userSelect(filter) == kSelectCancelled) return RTCAN;
