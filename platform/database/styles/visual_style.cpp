@@ -173,12 +173,11 @@ bool OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
   int number = 0;
   OdCmColor color;
   while (int group = filer.nextItem()) {
-    OdGiVariant& value = traits_[number];
-    if (group == 62 || group == 420) filer.rdColor(color), value = color.entityColor();
-    if (group == 40) value = filer.rdDouble();
-    if (group == 90) value = filer.rdInt32();
-    if (group == 290) value = filer.rdBool();
-    if (group == 1) value = filer.rdString();
+    if (group == 62 || group == 420) filer.rdColor(color), traits_[number] = color.entityColor();
+    if (group == 40) traits_[number] = filer.rdDouble();
+    if (group == 90) traits_[number] = filer.rdInt32();
+    if (group == 290) traits_[number] = filer.rdBool();
+    if (group == 1) traits_[number] = filer.rdString();
     if (group == 70) filer.rdInt16();  // how many there are
     if (group == 176) keepOperation(number++, filer.rdInt16());
   }
