@@ -109,9 +109,16 @@ OdString OdDbDxfFiler::rdString() const {
   item_->wasRead = true;
   switch (item_->kind) {
     case DxfItem::kText: {
-      // Markers and braces count as they stand in the file: letters that stand for others would make them mean more.
       const std::string_view text(item_->text, item_->length);
-      return item_->group == 100 || item_->group == 102 ? fromUtf8(text) : decodeText(text);
+      if (item_->group != 100 && item_->group != 102) return decodeText(text);
+      // Markers and braces count as they stand in the file: codes for letters would make them mean more.
+      OdString word;
+      for (size_t at = 0, code = 0; code != text.npos; at = code + 1) {
+        code = std::min({text.find("\\U+", at), text.find("\\u+", at), text.find("\\M+", at)});
+        word += decodeText(text.substr(at, code - at));
+        if (code != text.npos) word += L'\\';
+      }
+      return word;
     }
     case DxfItem::kInteger:
       return formatText(L"%d", item_->integer);

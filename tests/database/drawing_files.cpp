@@ -655,6 +655,22 @@ TEST_F(DrawingFiles, NothingIsDrawnWhereNoListShowsIt) {
   EXPECT_EQ(other.getLayoutDictionary()->numEntries(), 2);
 }
 
+TEST_F(DrawingFiles, ListsOfOtherProgramsKeepTheirLetters) {
+  const std::string list = "102 {\xCC\xEC\xD5\xFD|40 7.0|102 }|";  // 天正
+  write("0.dxf",
+        groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1015|9 $DWGCODEPAGE|3 ANSI_936|0 ENDSEC|0 SECTION|2 ENTITIES|"
+               "0 CIRCLE|100 AcDbEntity|8 0|100 AcDbCircle|10 1.0|20 2.0|30 0.0|40 5.0|" +
+               list + "0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("0.dxf")), eOk);
+  for (const auto& [version, saved] : {std::pair(OdDb::k2000, list), {OdDb::k2018, "102 {天正|40 7.0|102 }|"}}) {
+    ASSERT_EQ(drawing.dxfOut(path("1.dxf"), 16, version), eOk);
+    std::string got = read("1.dxf");
+    std::erase(got, '\r');
+    EXPECT_NE(got.find(groups(saved)), got.npos) << version;
+  }
+}
+
 // Most entities of such a file are made on other threads. New layers, parts of polylines and damages come in between.
 TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   constexpr int count = 70000, firstHandle = 4096;

@@ -12,7 +12,6 @@
 #include "database/proxy.h"
 #include "database/symbol_names.h"
 
-// Types, markers and braces, which are read as they stand.
 static std::string wordOf(std::wstring_view text) {
   OdString word(text);
   for (wchar_t& c : word) c = c < L' ' ? L'?' : c;  // a line end could end the file
@@ -92,14 +91,13 @@ void FileWriter::endClass() {
   if (others_.empty()) return;
   class_.clear(), newer_.clear();  // their rules are not for the others
   for (const OdResBuf& item : std::exchange(others_, {}))
-    item.type == 100 ? out_.word(100, wordOf(item.text())) : wrResBuf(item);
+    item.type == 100 ? out_.text(100, item.text()) : wrResBuf(item);
 }
 
 const FileWriter::Class& FileWriter::classAtHand() {
   const auto [at, isNew] = classes_.try_emplace(class_);
   Class& found = at->second;
   if (!isNew) return found;
-  found.name = wordOf(class_);
   if (!form_.isDxf || form_.version == OdDb::k2018) return found;
   if (form_.isBits && form_.version >= OdDb::k2004 && class_ == L"AcDbMText") return found;  // these know backgrounds
   for (const NewerGroups& groups : newerGroups()) {
@@ -116,7 +114,7 @@ void FileWriter::beginClass(std::wstring_view name) {
   isEntity_ |= name == L"AcDbEntity";
   const Class& known = classAtHand();
   newer_ = known.newer;
-  if (!form_.isOldest()) out_.word(100, known.name);
+  if (!form_.isOldest()) out_.text(100, name);
   if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
 }
 
@@ -143,7 +141,7 @@ void FileWriter::writeString(int group, std::wstring_view value) {
   if (group == 101) endGroups();
   isEmbedded_ |= group == 101 && !lines_.data.empty();
   if (!isHeld(group)) return keepBackground(group, {1000, OdString(value)});
-  if (group == 102 && form_.isDxf) return out_.word(group, wordOf(value));
+  if (group == 102) return out_.text(group, value);
   const bool isOneLine = group == 1 && class_ == L"AcDbText" && !lines_.data.empty();
   const bool isText = isEntity_ && group != 2 && group < 1000;
   if (isOneLine) value = lines_.line;

@@ -72,7 +72,6 @@ class FileWriter final : public OdDbDxfFiler {
     bool onlyAgain;  // the first one of this number is older
   };
   struct Class {
-    std::string name;
     std::vector<NewerGroup> newer;
   };
   const Class& classAtHand();
