@@ -379,13 +379,16 @@ OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) {
 OdDbObjectId Cloner::ledToByData(OdDbObjectId id) {
   const OdDbIdPair* pair = mapping_.findPair(id);
   if (!pair || pair->isCloned) return pair ? pair->value : partOfEqual(id);
-  const OdDbObject *source = objectOf(id), *here = objectOf(pair->value);
-  const auto* block = objectAs<OdDbBlockTableRecord>(id);
-  const auto isThere = [&](OdDbObjectId part) { return !partOfEqual(part).isNull(); };
-  const bool isLike = block ? block->entityCount() == static_cast<const OdDbBlockTableRecord*>(here)->entityCount() &&
-                                  std::ranges::all_of(contentsOf(id), isThere)
-                            : source->isKindOf(OdDbSymbolTableRecord::desc()) || isSameByItself(*source, *here);
-  return isLike ? pair->value : OdDbObjectId();
+  const auto [like, isNew] = isLike_.try_emplace(id);
+  if (isNew) {
+    const OdDbObject *source = objectOf(id), *here = objectOf(pair->value);
+    const auto* block = objectAs<OdDbBlockTableRecord>(id);
+    const auto isThere = [&](OdDbObjectId part) { return !partOfEqual(part).isNull(); };
+    like->second = block ? block->entityCount() == static_cast<const OdDbBlockTableRecord*>(here)->entityCount() &&
+                               std::ranges::all_of(contentsOf(id), isThere)
+                         : source->isKindOf(OdDbSymbolTableRecord::desc()) || isSameByItself(*source, *here);
+  }
+  return like->second ? pair->value : OdDbObjectId();
 }
 
 std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {

@@ -71,5 +71,6 @@ class Cloner {
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
   std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
+  std::unordered_map<OdDbObjectId, bool> isLike_;         // what is here, and the source's of that name
   OdResult failure_ = eOk;
 };

@@ -112,13 +112,13 @@ OdResult OdDbSortentsTable::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbSortentsTable");
   filer.wrObjectId(330, block_);
-  std::map<uint64_t, OdDbObjectId> ordered;
+  std::map<std::pair<uint64_t, uint64_t>, OdDbObjectId> ordered;  // files may give several the same key
   for (const auto& [id, key] : keys_) {
-    if (id.isResident()) ordered[key] = id;
+    if (id.isResident()) ordered[{key, uint64_t(id.handle())}] = id;
   }
-  for (const auto& [key, id] : ordered) {
+  for (const auto& [place, id] : ordered) {
     filer.wrObjectId(331, id);
-    filer.wrHandle(5, key);
+    filer.wrHandle(5, place.first);
   }
   return eOk;
 }

@@ -304,6 +304,8 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   view.setView(look.target, look.direction, look.twist,
                page.corner + OdGeVector2d(view.width() / 2.0, height - view.height() / 2.0) * unitsInPoint,
                view.height() * unitsInPoint);
+  if (const OdDbObjectIdArray viewports = layout->getViewportArray(); !viewports.isEmpty())
+    view.setViewportId(viewports.first());  // the sheet's own: layers may be frozen there
   if (layout->modelType())
     view.faces = facesOnPage(settings.shadePlotMode, settings.shadePlotId, shownView(look, 1, 1));
 

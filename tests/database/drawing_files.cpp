@@ -607,6 +607,7 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
     std::string read, saved;
   } cases[] = {
       {"CIRCLE|" + circle + "102 {OFFICE|40 7.0|102 }|", circle + "102 {OFFICE|40 7.0|102 }|0 VIEWPORT|"},
+      {"CIRCLE|" + circle + "1001 ACAD|1000 x|102 {OFFICE|102 }|40 7.0|", circle + "1001 ACAD|1000 x|0 VIEWPORT|"},
       {"CIRCLE|" + circle + "100 AcDbCircle|40 7.0|", circle + "100 AcDbCircle|40 7.0|0 VIEWPORT|"},
       {"CIRCLE|" + circle + "100 OfficeData|1 a|40 7.0|100 AcDbCircle|102 {OFFICE|40 7.0|102 }|",
        circle + "100 OfficeData|1 a|40 7.0|100 AcDbCircle|102 {OFFICE|40 7.0|102 }|0 VIEWPORT|"},
@@ -653,6 +654,19 @@ TEST_F(DrawingFiles, NothingIsDrawnWhereNoListShowsIt) {
   const auto sheet = open<OdDbBlockTableRecord>(other.getPaperSpaceId());
   EXPECT_EQ(open<OdDbLayout>(sheet->getLayoutId())->getLayoutName(), L"*A1");
   EXPECT_EQ(other.getLayoutDictionary()->numEntries(), 2);
+}
+
+TEST_F(DrawingFiles, EqualPlacesInTheDrawOrderAreKept) {
+  const std::string places = "331 A1|5 7|331 A2|5 7|";
+  write("0.dxf", groups("0 SECTION|2 ENTITIES|0 LINE|5 A1|8 0|0 LINE|5 A2|8 0|0 ENDSEC|0 SECTION|2 OBJECTS|"
+                        "0 DICTIONARY|5 C|3 ORDER|350 B1|0 SORTENTSTABLE|5 B1|330 C|100 AcDbSortentsTable|" +
+                        places + "0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("0.dxf")), eOk);
+  ASSERT_EQ(drawing.dxfOut(path("1.dxf"), 16, OdDb::k2018), eOk);
+  std::string got = read("1.dxf");
+  std::erase(got, '\r');
+  EXPECT_NE(got.find(groups(places)), got.npos);
 }
 
 TEST_F(DrawingFiles, ListsOfOtherProgramsKeepTheirLetters) {

@@ -14,6 +14,7 @@
 #include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/viewport.h"
 #include "plot/layout_manager.h"
 #include "plot/page_output.h"
 #include "plot/plot_settings.h"
@@ -86,6 +87,25 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   setCurrentView(shown);
   const double left = 10 - 10 * currentAspect();
   EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; })[0], int(std::round(10 - left)));
+}
+
+TEST_F(Pages, LeaveOutWhatIsFrozenOnTheirSheet) {
+  OdDbDatabase& drawing = *document->database();
+  drawing.setTilemode(false);
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(L"Internal");
+  const OdDbObjectId internal = drawing.getLayerTable(OdDb::kForWrite)->add(std::move(layer))->objectId();
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(10, 10, 0)));
+  auto unseen = std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(100, 100, 0));
+  unseen->setLayer(internal);
+  lmutads::postToDb(std::move(unseen));
+  const Box all = boxOnPage();
+  addSheetViewport(drawing.getPaperSpaceId());
+  const OdDbObjectId sheet = open<OdDbLayout>(drawing.currentLayoutId())->getViewportArray().first();
+  open<OdDbViewport>(sheet, OdDb::kForWrite)->freezeLayersInViewport({internal});
+  const Box seen = boxOnPage();
+  EXPECT_EQ(seen[2] - seen[0], 10);
+  EXPECT_EQ(all[2] - all[0], 100);
 }
 
 // A stranger's drawing may name any file of the user, and cover it.

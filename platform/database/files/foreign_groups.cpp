@@ -133,7 +133,7 @@ std::span<DxfItem> ForeignGroupFinder::withoutLists(std::span<DxfItem> items, bo
   withoutLists_.clear();
   bool isKept = false;
   for (DxfItem *item = items.data(), *end = item + items.size(); item != end;) {
-    isKept |= keepsAll && item->group == 100 && textOf(*item) != "AcDbEntity";
+    isKept |= item->group >= 1000 || (keepsAll && item->group == 100 && textOf(*item) != "AcDbEntity");
     DxfItem* const behind = isKept ? item : behindForeignList(items, item);
     if (behind == item) {
       withoutLists_.push_back(*item++);
