@@ -314,12 +314,13 @@ bool isOther(const OdDbDatabase& host, OdDbObjectId around, const OdString& name
         return outer && belongsToReference(*outer);
       });
   if (isShownByOthersOnly) {  // what the one around and those within it showed until now doesn't count
-    return std::ranges::any_of(showersOf(host, name), [&](OdDbObjectId shower) {
+    for (OdDbObjectId shower : showersOf(host, name)) {  // in this drawing all mean the same file by it
       const OdDbDatabase& drawing = *host.state().references.at(shower).drawing;
       const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(name));
       const OdDbDatabase* shown = isShownBeside(around, shower) ? inner->xrefDatabase() : nullptr;
-      return shown && !isSamePath(shown->getFilename(), file);
-    });
+      if (shown) return !isSamePath(shown->getFilename(), file);
+    }
+    return false;
   }
   const OdString path = fileOf(*there, host);
   return !path.empty() && !isSamePath(path, file);

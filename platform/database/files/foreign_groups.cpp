@@ -70,15 +70,20 @@ static bool isOurs(const DxfItem& list) {
   return textOf(list) == "{ACAD_REACTORS" || textOf(list) == "{ACAD_XDICTIONARY";
 }
 
-DxfItem* behindForeignList(std::span<DxfItem> items, DxfItem* begin) {
-  const auto opens = [](const DxfItem& item) { return textOf(item).starts_with('{'); };
-  if (begin->group != 102 || !opens(*begin)) return begin;
-  const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
-  if (isOurs(*begin) && std::none_of(items.data(), begin, isMarker)) return begin;
-  DxfItem* const last = items.data() + items.size();
-  for (DxfItem* end = begin + 1; end != last && end->group != 100 && end->group != 101 && end->group < 1000; ++end)
-    if (end->group == 102 && !opens(*end)) return end + 1;
-  return begin;
+std::vector<std::span<DxfItem>> foreignLists(std::span<DxfItem> items) {
+  std::vector<std::span<DxfItem>> lists;
+  DxfItem* begin = nullptr;
+  bool isInClass = false;
+  for (DxfItem& item : items) {
+    if (item.group >= 1000) break;
+    if (item.group == 100 || item.group == 101) begin = nullptr;  // what is still open is no list
+    isInClass |= item.group == 100;
+    if (item.group != 102) continue;
+    const bool opens = textOf(item).starts_with('{');
+    if (begin && !opens) lists.emplace_back(std::exchange(begin, nullptr), &item + 1);
+    if (!begin && opens && (isInClass || !isOurs(item))) begin = &item;
+  }
+  return lists;
 }
 
 bool UsualGroups::has(const OdRxClass* type, std::span<const DxfItem> items) const {
@@ -129,23 +134,22 @@ static void noteOwn(const OdDbObject& object, FileReader& filer, std::span<DxfIt
 
 std::span<DxfItem> ForeignGroupFinder::withoutLists(std::span<DxfItem> items, bool keepsAll, FileReader& filer,
                                                     std::vector<ForeignList>& lists) {
-  if (std::ranges::find(items, 102, &DxfItem::group) == items.end()) return items;
+  const auto kept = std::ranges::find_if(
+      items, [&](const DxfItem& item) { return keepsAll && item.group == 100 && textOf(item) != "AcDbEntity"; });
+  const std::vector<std::span<DxfItem>> found = foreignLists({items.begin(), kept});
+  if (found.empty()) return items;
   withoutLists_.clear();
-  bool isKept = false;
-  for (DxfItem *item = items.data(), *end = item + items.size(); item != end;) {
-    isKept |= item->group >= 1000 || (keepsAll && item->group == 100 && textOf(*item) != "AcDbEntity");
-    DxfItem* const behind = isKept ? item : behindForeignList(items, item);
-    if (behind == item) {
-      withoutLists_.push_back(*item++);
-      continue;
-    }
-    DxfItem* const begin = std::exchange(item, behind);
+  DxfItem* next = items.data();
+  for (const std::span<DxfItem> list : found) {
+    withoutLists_.insert(withoutLists_.end(), next, list.data());
+    next = list.data() + list.size();
     // Which references show a block changes with each of them, and our own lists stand in front of all classes.
-    if (isOurs(*begin) || textOf(*begin) == "{BLKREFS") continue;
-    filer.take({begin, behind});
-    ForeignList& list = lists.emplace_back(ForeignList{withoutLists_.size(), {}});
-    while (filer.nextItemOfAnyClass()) filer.rdResBufs(list.groups);
+    if (isOurs(list.front()) || textOf(list.front()) == "{BLKREFS") continue;
+    filer.take(list);
+    OdResBufList& groups = lists.emplace_back(ForeignList{withoutLists_.size(), {}}).groups;
+    while (filer.nextItemOfAnyClass()) filer.rdResBufs(groups);
   }
+  withoutLists_.insert(withoutLists_.end(), next, items.data() + items.size());
   return withoutLists_;
 }
 

@@ -24,8 +24,7 @@ struct ForeignList {
   size_t place;  // among the groups of the object that are left
   OdResBufList groups;
 };
-// Behind the list that begins at this group of the object; the group itself where none does, or one of ours.
-DxfItem* behindForeignList(std::span<DxfItem> items, DxfItem* begin);
+std::vector<std::span<DxfItem>> foreignLists(std::span<DxfItem> items);  // of an object, with their braces
 
 // What objects of each class left unread that had no foreign groups: the next ones with nothing else have none either.
 class UsualGroups {

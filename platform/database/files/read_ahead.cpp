@@ -130,13 +130,12 @@ class ReadAhead::Worker {
     // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner.
     constexpr int follow = 66, isOnSheet = 67, marker = 100, list = 102;
     if (!entity.isPart && input_->nextType() == "ATTRIB") return false;
-    bool isMarked = !entity.isPart, hasXData = false;
+    bool isMarked = !entity.isPart, hasList = false, hasXData = false;
     for (DxfItem& item : items) {
       if (item.group == follow || item.group == isOnSheet) return false;
-      if (item.group == list && behindForeignList(items, &item) != &item) return false;
-      isMarked |= item.group == marker, hasXData |= item.group >= 1000;
+      isMarked |= item.group == marker, hasList |= item.group == list, hasXData |= item.group >= 1000;
     }
-    if (!isMarked) return false;
+    if (!isMarked || (hasList && !foreignLists(items).empty())) return false;
     std::unique_ptr<OdRxObject> made = type->create();
     entity.object = castOwned<OdDbObject>(made);
     addHeight(items);
