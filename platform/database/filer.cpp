@@ -77,17 +77,25 @@ void OdDbDxfFiler::forEachMisplaced(std::span<const int> groups, const std::func
   DxfItem *const next = next_, *own = next;
   while (own != begin_ && own[-1].group != 100) --own;
   const auto isGiven = [&](int group) { return std::ranges::find(groups, group) != groups.end(); };
+  // Behind the markers of other programs the same numbers mean something else.
+  const auto isOurs = [](const DxfItem& marker) {
+    return marker.kind == DxfItem::kText && OdRxClass::find(fromUtf8({marker.text, marker.length}));
+  };
+  const auto isMissing = [&](int group) {
+    return std::none_of(own, next, [&](const DxfItem& item) { return item.group == group; });
+  };
+  if (!isMissing(groups.front()) && next != end_ && !isOurs(*next)) return;
   const auto takeHere = [&](DxfItem& item) {
-    const bool isMissing = std::none_of(own, next, [&](const DxfItem& one) { return one.group == item.group; });
     item.wasRead = true;  // else it would be kept beside the value that counts
-    if (isMissing) item_ = &item, take(item.group);
+    if (isMissing(item.group)) item_ = &item, take(item.group);
   };
   for (DxfItem* item = begin_; item != end_ && item->group != 100; ++item) {
     if (isGiven(item->group)) takeHere(*item);
   }
   bool isBeginning = false;
   for (DxfItem* item = next; item != end_ && item->group < 1000 && item->group != 101; ++item) {
-    isBeginning = item->group == 100 || item->group == groups.front() || (isBeginning && isGiven(item->group));
+    isBeginning =
+        item->group == 100 ? isOurs(*item) : item->group == groups.front() || (isBeginning && isGiven(item->group));
     if (isBeginning && item->group != 100) takeHere(*item);
   }
 }

@@ -416,7 +416,7 @@ void OdDbMText::writeColumns(OdDbDxfFiler& filer) const {
   filer.wrDouble(42, actualWidth());
   filer.wrDouble(43, actualHeight());
   filer.wrInt16(71, columnType_);
-  filer.wrInt16(72, columns_.heights.empty() ? columns_.count : int(columns_.heights.size()));
+  filer.wrInt16(72, std::max(columns_.count, int(columns_.heights.size())));
   filer.wrDouble(44, columns_.width);
   filer.wrDouble(45, columns_.gutter);
   filer.wrInt16(73, columnAutoHeight_);

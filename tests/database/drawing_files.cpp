@@ -596,12 +596,14 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
 // In lists, behind a second marker of the class or a strange one, and at places where the class doesn't look.
 TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   const std::string entity = "100 AcDbEntity|8 0|", circle = entity + "100 AcDbCircle|10 1.0|20 2.0|30 0.0|40 5.0|";
-  const std::string polyline = entity + "100 AcDb2dPolyline|66 1|10 0.0|20 0.0|30 0.0|100 OfficeData|70 8|";
-  const std::string vertex = "0 VERTEX|" + entity + "100 AcDbVertex|100 AcDb2dVertex|10 3.0|20 4.0|30 0.0|";
+  const std::string polyline = entity + "100 AcDb2dPolyline|66 1|10 0.0|20 0.0|30 0.0|100 OfficeData|";
+  const std::string vertex = "0 VERTEX|" + entity + "100 AcDbVertex|100 AcDb2dVertex|10 3.0|20 4.0|30 0.0|0 SEQEND|";
   const std::string columns =
       "1000 ACAD_MTEXT_COLUMN_INFO_BEGIN|1070 75|1070 1|1070 76|1070 2|1070 48|1040 10.0|1070 49|1040 1.0|"
       "1000 ACAD_MTEXT_COLUMN_INFO_END|";
+  const std::string heights = "72 3|44 10.0|45 1.0|73 0|74 0|46 10.0|100 OfficeData|46 20.0|";
   const std::string coded = "100 AcDb\\U+0043ircle|40 7.0|", brace = "100 OfficeData|102 }|60 1|";
+  const std::string hidden = "100 OfficeData|60 1|";
   const std::string attribute = "0 ATTRIB|" + entity + "100 AcDbText|40 5.0|1 2500|100 AcDbAttribute|2 PRICE|0 SEQEND|";
   const struct {
     std::string read, saved;
@@ -613,12 +615,16 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
        circle + "100 OfficeData|1 a|40 7.0|100 AcDbCircle|102 {OFFICE|40 7.0|102 }|0 VIEWPORT|"},
       {"LWPOLYLINE|" + entity + "100 AcDbPolyline|40 3|90 2|70 0|10 0|20 0|10 5|20 5|",
        "90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
-      {"POLYLINE|" + polyline + vertex + "0 SEQEND|", "10 3.0|20 4.0|30 0.0|"},
+      {"POLYLINE|" + polyline + "70 8|" + vertex, "10 3.0|20 4.0|30 0.0|40 0.0|"},
+      {"POLYLINE|" + polyline + "40 7.0|" + vertex, "10 3.0|20 4.0|30 0.0|40 0.0|"},
       {"MTEXT|" + entity + "100 AcDbMText|40 2.5|1 a|100 OfficeData|90 7|1001 ACAD|" + columns,
        "44 10.0|45 1.0|73 0|74 0|100 OfficeData|90 7|0 VIEWPORT|"},
+      {"MTEXT|" + entity + "100 AcDbMText|40 2.5|1 a|101 Embedded Object|71 2|" + heights, heights},
       {"CIRCLE|" + entity + coded + circle.substr(entity.size()), entity + coded + circle.substr(entity.size())},
       {"CIRCLE|" + circle + "102 {OFFICE|40 7.0|102 \\U+007BEND|", circle + "102 {OFFICE|40 7.0|102 \\U+007BEND|"},
       {"CIRCLE|" + entity + brace + circle.substr(entity.size()), entity + brace + circle.substr(entity.size())},
+      {"CIRCLE|" + entity + "101 Embedded Object|" + hidden + circle.substr(entity.size()),
+       entity + hidden + circle.substr(entity.size())},
       {"INSERT|" + entity + "100 OfficeData|66 0|100 AcDbBlockReference|2 Title|" + attribute, "1 2500|"},
   };
   for (const auto& [object, saved] : cases) {

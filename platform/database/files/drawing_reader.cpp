@@ -731,6 +731,19 @@ bool DrawingReader::hasHeightsOfItsOwn() {
   return has;
 }
 
+// Those that the class of an object has, whatever other programs keep behind markers of their own.
+static std::span<DxfItem> ownGroups(std::span<DxfItem> items, std::string_view type) {
+  const auto own = std::ranges::find_if(items, [&](const DxfItem& item) {
+    const OdRxClass* named = item.group == 100 ? OdRxClass::find(fromUtf8(textOf(item))) : nullptr;
+    return named && utf8(named->dxfName()) == type;
+  });
+  const bool isMarked = own != items.end();
+  const auto begin = isMarked ? own + 1 : items.begin();
+  return {begin, std::find_if(begin, items.end(), [&](const DxfItem& item) {
+            return item.group >= 1000 || (isMarked && item.group == 100);
+          })};
+}
+
 // The entity learns its parts with its own groups, so it waits until they are read.
 DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   const std::string type(type_);
@@ -753,17 +766,22 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   };
   // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
   enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64, kPolyface = 64 };
-  int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
+  int64_t flags = 0;
+  std::vector<DxfItem> widths;
+  if (type == "POLYLINE") {
+    std::vector<ForeignList> lists;
+    const std::span<DxfItem> own = ownGroups(foreign_.withoutLists(items, false, filer_, lists), type);
+    flags = integerOf(own, 70);
+    std::ranges::copy_if(own, std::back_inserter(widths),
+                         [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
+  }
   if (hasHeightsOfItsOwn()) {
     std::erase_if(items, [](const DxfItem& item) { return item.group == 70; });
     DxfItem& kind = *items.emplace(items.begin());
     kind.group = 70, kind.integer = flags |= kIn3d;
   }
   const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
-  std::vector<DxfItem> widths;
-  if (type == "POLYLINE" && !(flags & (kIn3d | kMesh | kPolyface)))
-    std::ranges::copy_if(items, std::back_inserter(widths),
-                         [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
+  if (flags & (kIn3d | kMesh | kPolyface)) widths.clear();
   while (true) {
     if (MadeEntity* made = ahead_ && !held_ && widths.empty() ? ahead_->take(in_.nextPlace()) : nullptr;
         made && made->isPart) {
@@ -793,16 +811,8 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     const OdDbHandle handle = freeHandle(head().handle);
     add(readObject(true), handle);
   }
-  // They end the groups of the class that has them; classes of other programs may follow.
-  const auto own = std::ranges::find_if(items, [&](const DxfItem& item) {
-    const OdRxClass* named = item.group == 100 ? OdRxClass::find(fromUtf8(textOf(item))) : nullptr;
-    return named && utf8(named->dxfName()) == type;
-  });
-  const bool isMarked = own != items.end();
-  const auto end = std::find_if(isMarked ? own + 1 : items.begin(), items.end(), [&](const DxfItem& item) {
-    return item.group >= 1000 || (isMarked && item.group == 100);
-  });
-  items.insert(end, parts.begin(), parts.end());
+  const std::span<DxfItem> own = ownGroups(items, type);
+  items.insert(items.begin() + (own.data() + own.size() - items.data()), parts.begin(), parts.end());
   type_ = type, items_ = items;
   Object object = readObject(true);
   type_ = {}, items_ = {};
