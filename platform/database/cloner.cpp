@@ -161,7 +161,7 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
   return home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
 }
 
-// The key of a scale only tells its place in the list. Where another number has its name there the copy gets a free one.
+// The key of a scale only tells its place in the list. Where another number has its name the copy gets a free one.
 OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
   const auto* dictionary = objectAs<OdDbDictionary>(owner);
   const auto scales = dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>();
@@ -169,9 +169,10 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdSt
   for (bool isFree = prefix_.empty();; isFree = true, name += suffixOfReferenceScales) {
     for (const auto& [key, id] : scales) {
       const auto* scale = objectAs<OdDbScale>(id);
-      if (!scale || scale->scaleName() != name) continue;
-      if (std::abs(scale->factor() - source.factor()) <= 1e-6 * source.factor()) return id;
-      isFree = false;
+      if (!scale) continue;
+      const bool isSameRatio = std::abs(scale->factor() - source.factor()) <= 1e-6 * source.factor();
+      if (isSameRatio && OdDbAnnotationScale(*scale).trueName() == name) return id;
+      isFree &= scale->scaleName() != name;
     }
     if (isFree) return {};
   }

@@ -84,11 +84,6 @@ static void addLayout(OdDbDatabase& drawing, OdString name, OdDbObjectId block, 
   auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
   layout->setBlockTableRecordId(block);
   layout->setTabOrder(order);
-  if (order == 0) {
-    auto settings = layout->settings();
-    settings.flags |= OdDbPlotSettings::kModelType;
-    layout->setSettings(settings);
-  }
   layout->setShown(order == 0);
   record->setLayoutId(layout->objectId());
 }

@@ -68,10 +68,11 @@ class OdDbPlotSettings : public OdDbObject {
 class OdDbLayout : public OdDbPlotSettings {
   ODRX_CLASS(OdDbLayout, OdDbPlotSettings)
  public:
-  OdString getLayoutName() const;                // that the drawing's list of sheets gives it
-  OdResult setLayoutName(const OdString& name);  // eDuplicateKey when taken
+  OdString getLayoutName() const;                             // that the drawing's list of sheets gives it
+  OdResult setLayoutName(const OdString& name);               // eDuplicateKey when taken
+  const OdString& nameInFile() const { return nameInFile_; }  // of its own record: some lists lack it
   OdDbObjectId getBlockTableRecordId() const { return block_; }
-  void setBlockTableRecordId(OdDbObjectId id);
+  void setBlockTableRecordId(OdDbObjectId id);  // which makes it the model's or a sheet
   int getTabOrder() const { return tabOrder_; }
   void setTabOrder(int order);
   OdDbObjectIdArray getViewportArray() const;  // the sheet's own first, number 1; then in the order of being made
@@ -105,6 +106,7 @@ class OdDbLayout : public OdDbPlotSettings {
   OdGeVector2d storedPaper() const override;
   OdGeVector2d paperOfLimits() const;
 
+  OdString nameInFile_;
   OdDbObjectId block_, activeViewport_;
   int tabOrder_ = 0;
   Space space_;

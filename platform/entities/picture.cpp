@@ -5,7 +5,6 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/reactors.h"
 #include "database/styles/linetype_record.h"
@@ -568,15 +567,6 @@ static Steps drawWithModels(Canvas& canvas, Pixels& picture, const OdGsView& vie
   while (objects.next()) co_yield Steps::pause;
 }
 
-// What stands on a sheet covers what its viewports show, unless it is to be plotted the other way round.
-static void sortViewports(OdDbObjectId block, bool isPage, InViewOrder& order) {
-  const auto record = open<OdDbBlockTableRecord>(block);
-  const auto layout = open<OdDbLayout>(record ? record->getLayoutId() : OdDbObjectId());
-  if (!layout || layout->modelType()) return;
-  const bool areFirst = !isPage || layout->settings().flags & OdDbPlotSettings::kDrawViewportsFirst;
-  order.bringForward([&](OdDbObjectId id) { return (id.objectClass() == OdDbViewport::desc()) == areFirst; });
-}
-
 static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
                           Pixels* pixels, const PixelBox* part, std::vector<TextInPicture>* texts) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
@@ -597,7 +587,8 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   while (prepareIndex(block)) co_yield Steps::pause;
   InViewOrder order(block, regionOf(view, part, *block.database(), context, options));
   for (Steps sorting = order.sorting(block); sorting.next();) co_yield Steps::pause;
-  sortViewports(block, options.isPage, order);
+  if (block != block.database()->getModelSpaceId())  // what stands on a sheet covers what its viewports show
+    order.bringForward([](OdDbObjectId id) { return id.objectClass() == OdDbViewport::desc(); });
   const double tiny = options.isPage || depths ? 0 : sizeOfDot(view);
   PlaceInParts place;
   std::optional<Crowd> crowd;

@@ -170,7 +170,7 @@ PackageResult Packer::copy() {
     std::error_code problem;  // copies of protected files must change, too
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);
-    copies_[files[i]->key] = place;
+    copies_[files[i]->key] = place, files[i]->nameInPackage = fileName(place);
   }
   return PackageResult::kMade;
 }

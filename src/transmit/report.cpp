@@ -93,10 +93,11 @@ constexpr Note distributionNotes[] = {
 
 // "site/plan.dwg"
 OdString shortPath(const PackageFile& file) {
-  if (file.kind == PackageFile::kFontMap) return file.name();
-  if (file.kind == PackageFile::kPlotStyle || file.kind == PackageFile::kPlotter) return L"PlotCfgs/" + file.name();
+  const OdString name = file.nameInPackage.empty() ? file.name() : file.nameInPackage;
+  if (file.kind == PackageFile::kFontMap) return name;
+  if (file.kind == PackageFile::kPlotStyle || file.kind == PackageFile::kPlotter) return L"PlotCfgs/" + name;
   const OdString folder = fileName(folderOf(file.path));
-  return folder.empty() ? file.name() : OdString(folder + L"/" + file.name());
+  return folder.empty() ? name : OdString(folder + L"/" + name);
 }
 
 OdString headingFor(const PackageFile& file) {

@@ -647,19 +647,29 @@ TEST_F(DrawingFiles, NothingIsDrawnWhereNoListShowsIt) {
   OdDbDatabase drawing(false, true);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
   EXPECT_EQ(drawing.clayer(), drawing.getLayerZeroId());
+}
 
-  // A sheet without a name gets one.
-  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
-  std::string text = read("b.dxf");
+// Whether a layout is a sheet is told by its block, and its name by its own record where the list has none.
+TEST_F(DrawingFiles, LayoutsAreWhatTheirBlocksAre) {
+  ASSERT_EQ(OdDbDatabase().dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
+  std::string text = read("a.dxf");
   std::erase(text, '\r');
-  const size_t name = text.find("\nLayout1\n");
-  ASSERT_NE(name, text.npos);
-  write("b.dxf", text.erase(name + 1, 7));
-  OdDbDatabase other(false, true);
-  ASSERT_EQ(other.dxfIn(path("b.dxf")), eOk);
-  const auto sheet = open<OdDbBlockTableRecord>(other.getPaperSpaceId());
-  EXPECT_EQ(open<OdDbLayout>(sheet->getLayoutId())->getLayoutName(), L"*A1");
-  EXPECT_EQ(other.getLayoutDictionary()->numEntries(), 2);
+  // The flag "model" is 1024.
+  for (const auto& [from, to] : {std::pair("\nLayout1\n", "\n\n"), {"\n1714\n", "\n690\n"}, {"\n8882\n", "\n9906\n"}}) {
+    const size_t at = text.find(from);
+    ASSERT_NE(at, text.npos) << from;
+    text.replace(at, std::strlen(from), to);
+  }
+  write("a.dxf", text);
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const auto layoutOf = [](OdDbObjectId block) {
+    return open<OdDbLayout>(open<OdDbBlockTableRecord>(block)->getLayoutId());
+  };
+  EXPECT_TRUE(layoutOf(drawing.getModelSpaceId())->modelType());
+  EXPECT_FALSE(layoutOf(drawing.getPaperSpaceId())->modelType());
+  EXPECT_EQ(layoutOf(drawing.getPaperSpaceId())->getLayoutName(), L"Layout1");
+  EXPECT_EQ(drawing.getLayoutDictionary()->numEntries(), 2);
 }
 
 TEST_F(DrawingFiles, EqualPlacesInTheDrawOrderAreKept) {

@@ -14,6 +14,7 @@
 #include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/solid.h"
 #include "entities/viewport.h"
 #include "plot/layout_manager.h"
 #include "plot/page_output.h"
@@ -106,6 +107,29 @@ TEST_F(Pages, LeaveOutWhatIsFrozenOnTheirSheet) {
   const Box seen = boxOnPage();
   EXPECT_EQ(seen[2] - seen[0], 10);
   EXPECT_EQ(all[2] - all[0], 100);
+}
+
+// On the screen the sheet covers what its viewports show, whatever a partner's page setup says.
+TEST_F(Pages, HideWhatTheSheetCovers) {
+  OdDbDatabase& drawing = *document->database();
+  auto line = std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(100, 100, 0));
+  line->setColorIndex(1);
+  lmutads::postToDb(std::move(line));
+  ASSERT_EQ(layoutManager()->setCurrentLayout(L"Layout1"), eOk);
+  const auto sheet = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);
+  auto settings = sheet->settings();
+  settings.flags &= ~OdDbPlotSettings::kDrawViewportsFirst;
+  sheet->setSettings(settings);
+  const auto showsLine = [] {
+    const OdString path = joinPath(temporaryFolder(), L"page.eps");
+    std::string page;
+    EXPECT_TRUE(writePage(path) && readFile(path, page));
+    return page.find("1 0 0 rg") != page.npos;
+  };
+  EXPECT_TRUE(showsLine());
+  lmutads::postToDb(std::make_unique<OdDbSolid>(OdGePoint3d(), OdGePoint3d(420, 0, 0), OdGePoint3d(0, 297, 0),
+                                                OdGePoint3d(420, 297, 0)));
+  EXPECT_FALSE(showsLine());
 }
 
 // A stranger's drawing may name any file of the user, and cover it.

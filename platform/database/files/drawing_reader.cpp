@@ -966,7 +966,12 @@ void DrawingReader::findSheets() {
     lists->setName(lists->nameAt(layout->ownerId()), L"ACAD_LAYOUT");  // the file may have named it twice
   }
   const auto layouts = open<OdDbDictionary>(database_.getDictionaryId(L"ACAD_LAYOUT"), OdDb::kForWrite);
-  std::vector<Entry> left = layouts ? layouts->entries() : std::vector<Entry>();
+  const auto entries = [&] { return layouts ? layouts->entries() : std::vector<Entry>(); };
+  for (const Entry& entry : entries()) {
+    const auto layout = open<OdDbLayout>(entry.id);
+    if (layout && entry.name.starts_with(L"*A")) layouts->setName(entry.name, layout->nameInFile());  // it had none
+  }
+  std::vector<Entry> left = entries();
   const auto blockOf = [](const Entry& entry) {
     const auto layout = open<OdDbLayout>(entry.id);
     return layout ? layout->getBlockTableRecordId() : OdDbObjectId();
