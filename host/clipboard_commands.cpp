@@ -27,6 +27,7 @@
 #include "editor/selection.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "geometry/same_place.h"
 #include "host_commands.h"
 #include "packages/comma_text.h"
 #include "services/shown_files.h"
@@ -83,9 +84,19 @@ void takeFromOthers() {
   removeFile(path);
 }
 
-OdGePoint3d lowerLeftOf(const SelectionSet& objects, const OdGeMatrix3d& ucs) {
-  const OdGeExtents3d all = extentsOf(objects.ids(), ucs.inverse());
-  return all.isValid() ? ucs * all.minPoint : OdGePoint3d();
+// The lower left corner, unless an object lies so far off that others would lose digits on the way there and back.
+OdGePoint3d baseOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& ucs) {
+  const OdGeExtents3d all = extentsOf(ids, ucs.inverse());
+  if (!all.isValid()) return ucs.origin();
+  const OdGePoint3d corner = ucs * all.minPoint;
+  const auto comesBack = [&](const OdGePoint3d& point) { return isSamePlace(point, corner + (point - corner)); };
+  const auto staysWhole = [&](OdDbObjectId id) {
+    const OdGeExtents3d own = extentsOf(OdDbObjectIdArray{id});
+    return comesBack(own.minPoint) && comesBack(own.maxPoint);
+  };
+  if (std::ranges::all_of(ids, staysWhole)) return corner;
+  kvedPrompt(Text{0, L"\nThe objects lie too far apart for a base point at their corner: it is 0,0."});
+  return ucs.origin();
 }
 
 // For spreadsheets.
@@ -106,8 +117,8 @@ void copy(bool isMoved) {
   objects.setRejectPaperSpaceViewport(true);
   if (objects.impliedSelect() != kSelected && objects.userSelect() != kSelected) return;
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
-  const OdGePoint3d base = lowerLeftOf(objects, ucs);
   OdDbObjectIdArray ids = objects.ids();
+  const OdGePoint3d base = baseOf(ids, ucs);
   lmutads::sortAarryByDrawOrder(ids);  // copies lie one upon the other as these do
   auto drawing = curDatabase()->wblock(ids, base);
   if (!drawing) return kvedRefuse(Text{7113040, L"\nThe objects cannot be copied."});

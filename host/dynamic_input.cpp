@@ -218,6 +218,15 @@ DynamicInput::Answer DynamicInput::answer() const {
   return answer;
 }
 
+bool DynamicInput::isFilled() const {
+  const PointQuestion* asked = question();
+  const Typed typed(line_);
+  if (!isOn() || !asked || !isPlainNumber(typed)) return false;
+  if (typed.text.empty()) return gripAnswers_ && gripAnswers_->any();
+  const PointRules rules = asked->rules();
+  return rules.base || rules.gives != PointRules::kPoint;
+}
+
 bool DynamicInput::isOption() const {
   const KeywordList* words = session().words;
   const OdString typed = line_.GetWindowText();

@@ -15,6 +15,7 @@
 #include "editor/selection.h"
 #include "editor/selection_preview.h"
 #include "editor/selection_prompt.h"
+#include "editor/text_editing.h"
 #include "entities/display.h"
 #include "windows/message_loop.h"
 
@@ -317,6 +318,7 @@ bool runNextCommand() {
 
 void kvedMenuMacro(const OdString& macro) {
   noteMacroEnd(session(), equalNoCase(macro.left(2), L"^C"));  // a step for each
+  if (!session().isBusy() && startWithText) startWithText({});  // the name of another command, perhaps
   session().input.runMacro(macro);
 }
 void kvedPostCommandPrompt() { showPrompt(Text{9300064, L"\nCommand: "}); }

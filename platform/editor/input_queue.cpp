@@ -151,16 +151,15 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
       return key;
     }
     const bool last = items.size() == 1 && !nothingFollows;
-    size_t length;
-    if (end == AnswerEnd::kBlank && text[0] == L'(' && item.isPasted != Item::kForCommand) {
-      length = expressionLength(text);
-      if (!length && last) return {};
-      if (!length) length = text.size();
-    } else {
-      length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n");
-      if (length == text.npos && last) return {};
-      if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
+    size_t expression = 0;  // is part of the answer, with its blanks
+    if (end == AnswerEnd::kBlank && text[0] == L'(') {
+      const bool mayGoOn = item.isPasted != Item::kForCommand;  // behind the end of the line
+      expression = expressionLength(mayGoOn ? text : text.substr(0, text.find(L'\n')));
+      if (!expression && mayGoOn) expression = text.size();
     }
+    size_t length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n", expression);
+    if (length == text.npos && last) return {};
+    if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
     Answer answer;
     answer.text = text.substr(0, length);
     answer.isPasted = item.isPasted != Item::kNo;

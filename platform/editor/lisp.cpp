@@ -345,7 +345,11 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
 
 bool evaluateAnswer(Answer& answer) {
   const bool isExpression = answer.text[0] == L'(' || (answer.text[0] == L'!' && answer.text.size() > 1);
-  if (answer.isLiteral || !isExpression) return true;
+  if (!isExpression) return true;
+  if (answer.isLiteral) {
+    if (answer.isPasted) kvedPrompt(Text{0, L"\nExpressions are computed only when they are typed."});
+    return true;
+  }
   OdResBufList value;
   if (!evaluateLisp(answer.text, value)) return false;
   value = withPoints(value);

@@ -15,7 +15,7 @@
 #include "solids/region.h"
 #include "solids/sub_d_mesh.h"
 
-static bool isShown(const OdDbEntity& entity) {
+bool isSeen(const OdDbEntity& entity) {
   if (entity.visibility() != OdDb::kVisible) return false;
   if (SeenLayers::areAsked()) return SeenLayers::show(entity);
   const auto layer = open<OdDbLayerTableRecord>(entity.layerId());
@@ -24,7 +24,7 @@ static bool isShown(const OdDbEntity& entity) {
 }
 
 void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
-  if (!isShown(entity)) return;
+  if (!isSeen(entity)) return;
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();

@@ -6,8 +6,10 @@
 #include "entities/curve.h"
 #include "solids/modeller.h"
 
-// Solids, regions and smooth meshes; those inside blocks at their place in the drawing. What is invisible, or on a
-// layer that is off or frozen, is left out; inside blocks also what the viewport at work has frozen.
+// It is visible, and its layer neither off nor frozen; inside blocks (SeenLayers) nor frozen in the viewport at work.
+bool isSeen(const OdDbEntity& entity);
+
+// Solids, regions and smooth meshes that are seen; those inside blocks at their place in the drawing.
 void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
 
 // An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.

@@ -3,11 +3,12 @@
 #include "app/remembered.h"
 #include "attribute/extraction.h"
 #include "block/written_drawing.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
+#include "blocks/seen_layers.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
@@ -21,6 +22,7 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "services/shown_files.h"
+#include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 #include "tables/text_fields.h"
@@ -54,8 +56,9 @@ bool isSolid(const OdDbEntity& entity) {
   return closed && (entity.isKindOf(OdDb3dSolid::desc()) || entity.isKindOf(OdDbSubDMesh::desc()));
 }
 
-// Solids as they lie in the drawing, also those in blocks. False where there are none.
-bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEntityArray& solids, int depth = 0) {
+// Solids that are seen, as they lie in the drawing, also those in blocks. False where there are none.
+bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEntityArray& solids) {
+  if (!isSeen(entity)) return false;
   if (isSolid(entity)) {
     std::unique_ptr<OdDbEntity> copy;
     if (entity.getTransformedCopy(toWorld, copy) != eOk) return false;
@@ -63,14 +66,13 @@ bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEn
     return true;
   }
   const auto* reference = castTo<OdDbBlockReference>(&entity);
-  const auto block = reference && depth < 32 ? open<OdDbBlockTableRecord>(reference->blockTableRecord())
-                                             : Opened<OdDbBlockTableRecord>();
+  if (!reference) return false;
+  const SeenLayers seen(*reference);
   bool found = false;
-  if (!block) return false;
-  for (OdDbObjectId id : block->newIterator()) {
-    const auto part = open<OdDbEntity>(id);
-    found |= part && collectSolids(*part, toWorld * reference->blockTransform(), solids, depth + 1);
-  }
+  for (const OdGeMatrix3d& place : reference->instances())
+    forEachInBlock(reference->blockTableRecord(), [&](const OdDbEntity& part) {
+      found |= collectSolids(part, toWorld * place, solids);
+    });
   return found;
 }
 

@@ -112,6 +112,7 @@ TEST_F(Commands, WhatIsPastedIntoAQuestionIsOnlyAnAnswer) {
     runAll();
     EXPECT_TRUE(hasLayer(L"after") && !hasLayer(L"a") && !hasLayer(L"b"));
     EXPECT_EQ(std::exchange(points, 0), 2);
+    EXPECT_TRUE(wasShown(L"computed only when they are typed"));
     curDatabase()->undoSteps(1);
   }
 }
@@ -271,6 +272,14 @@ TEST(InputQueue, TheRestOfAPasteGoesToTheDrawingThatComesForward) {
   EXPECT_TRUE(second->input().empty());
   EXPECT_EQ(first->input().take(AnswerEnd::kBlank)->text, L"ZOOM");
   documents->close(second), documents->close(first);
+}
+
+// The numbers in it would answer, one after the other.
+TEST(InputQueue, APastedExpressionIsOneAnswer) {
+  InputQueue queue;
+  queue.paste(L"(/ 90 4.0) (a b)c\n(3,4\n5)\n", true);
+  for (const wchar_t* answer : {L"(/ 90 4.0)", L"(a b)c", L"(3,4", L"5)"})
+    EXPECT_EQ(queue.take(AnswerEnd::kBlank)->text, answer);
 }
 
 // "Door 1,2": what stands behind a name is as little a command as the name was.

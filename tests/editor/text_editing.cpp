@@ -52,6 +52,10 @@ TEST_F(TextEditing, KeepsWhatIsWrittenWhenACommandTakesOver) {
   command(L"DRAW", 0, [&] { kvedGetString(true, L"", answer); });
   type(L"WRITE\n");
   runAll();
+  field = L"co";  // a name that was begun
+  kvedMenuMacro(L"DRAW;");
+  EXPECT_EQ(field, L"");
+  runAll();
   startWithText = nullptr, textTypedSoFar = nullptr;
   EXPECT_EQ(first.textString(), L"178");
   EXPECT_EQ(second.textString(), L"ash");
