@@ -326,9 +326,12 @@ void visitWhere(OdDbObjectId block, const std::function<bool(const OdGeExtents3d
   }
 }
 
-// How far a box reaches along a direction, to either side of its middle.
-double reachAlong(const OdGeVector3d& direction, const OdGeVector3d& half) {
-  return std::abs(direction.x) * half.x + std::abs(direction.y) * half.y + std::abs(direction.z) * half.z;
+// From where to where a box is seen, along a row of the view's matrix. However large it is, it holds what lies in it.
+std::pair<double, double> seenAlong(const double (&row)[4], const OdGeExtents3d& box) {
+  const auto [x0, x1] = std::minmax({row[0] * box.minPoint.x, row[0] * box.maxPoint.x});
+  const auto [y0, y1] = std::minmax({row[1] * box.minPoint.y, row[1] * box.maxPoint.y});
+  const auto [z0, z1] = std::minmax({row[2] * box.minPoint.z, row[2] * box.maxPoint.z});
+  return {x0 + y0 + z0 + row[3], x1 + y1 + z1 + row[3]};
 }
 
 }  // namespace
@@ -368,14 +371,11 @@ static std::function<bool(const OdGeExtents3d&)> touching(const ViewPrism& regio
   OdGeExtents2d window;
   for (OdGePoint2d p : region.polygon) window.addPoint(p);
   if (region.cutsDepth()) return touchingByCorners(region, window);
-  const auto& rows = region.toView.entry;
-  OdGeVector3d x(rows[0][0], rows[0][1], rows[0][2]), y(rows[1][0], rows[1][1], rows[1][2]);
   return [=, toView = region.toView](const OdGeExtents3d& box) {
-    OdGePoint3d middle = toView * box.center();
-    OdGeVector3d half = (box.maxPoint - box.minPoint) * 0.5;
-    double across = reachAlong(x, half), up = reachAlong(y, half);
-    return middle.x - across <= window.maxPoint.x && middle.x + across >= window.minPoint.x &&
-           middle.y - up <= window.maxPoint.y && middle.y + up >= window.minPoint.y;
+    const auto [left, right] = seenAlong(toView.entry[0], box);
+    const auto [low, high] = seenAlong(toView.entry[1], box);
+    return left <= window.maxPoint.x && right >= window.minPoint.x && low <= window.maxPoint.y &&
+           high >= window.minPoint.y;
   };
 }
 
@@ -387,14 +387,10 @@ std::function<bool(const OdGeExtents3d&)> enclosing(const ViewPrism& region) {
   if (!isWindow) return {};
   OdGeExtents2d window;
   for (OdGePoint2d corner : p) window.addPoint(corner);
-  const auto& rows = region.toView.entry;
-  const OdGeVector3d x(rows[0][0], rows[0][1], rows[0][2]), y(rows[1][0], rows[1][1], rows[1][2]);
   return [=, toView = region.toView](const OdGeExtents3d& box) {
-    const OdGePoint3d middle = toView * box.center();
-    const OdGeVector3d half = (box.maxPoint - box.minPoint) * 0.5;
-    const double across = reachAlong(x, half), up = reachAlong(y, half);
-    return middle.x - across > window.minPoint.x && middle.x + across < window.maxPoint.x &&
-           middle.y - up > window.minPoint.y && middle.y + up < window.maxPoint.y;
+    const auto [left, right] = seenAlong(toView.entry[0], box);
+    const auto [low, high] = seenAlong(toView.entry[1], box);
+    return left > window.minPoint.x && right < window.maxPoint.x && low > window.minPoint.y && high < window.maxPoint.y;
   };
 }
 

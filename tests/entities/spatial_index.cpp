@@ -79,6 +79,12 @@ TEST_F(SpatialIndex, FindsWhatASearchFinds) {
   }
 }
 
+TEST_F(SpatialIndex, FindsWhatLiesBesideSomethingImmense) {
+  const OdDbObjectId immense = add<OdDbLine>(OdGePoint3d(-30, -20, 0), OdGePoint3d(1e20, 1e20, 0));
+  const OdDbObjectId a = line(0, 0);
+  EXPECT_EQ(at(-1, -1, 2, 2), (Ids{immense, a}));
+}
+
 TEST_F(SpatialIndex, WindowsAndCrossings) {
   const OdDbObjectId circle = add<OdDbCircle>(OdGePoint3d(0, 0, 0), OdGeVector3d(0, 0, 1), 5.0);
   const std::tuple<double, double, double, double, bool, bool> windows[] = {
