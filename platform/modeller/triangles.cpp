@@ -5,9 +5,7 @@
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Geom_BoundedSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
-#include <Geom_SphericalSurface.hxx>
 #include <IMeshTools_Parameters.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
@@ -128,6 +126,22 @@ bool fillsItsRange(const TopoDS_Face& face) {
   return true;
 }
 
+// Whether a face is straight along u or along v, whatever its surface is called: files know fewer kinds.
+bool isStraight(const BRepAdaptor_Surface& face, int axis) {
+  const auto at = [&](double along, double across) {
+    return face.Value(std::lerp(face.FirstUParameter(), face.LastUParameter(), axis ? across : along),
+                      std::lerp(face.FirstVParameter(), face.LastVParameter(), axis ? along : across));
+  };
+  for (double across : {0.1, 0.5, 0.9}) {
+    const gp_Vec chord(at(0.1, across), at(0.9, across));
+    for (double along : {0.3, 0.5, 0.7}) {
+      const gp_Vec part(at(0.1, across), at(along, across));
+      if (chord.Crossed(part).Magnitude() > 1e-6 * chord.SquareMagnitude()) return false;
+    }
+  }
+  return true;
+}
+
 // Curves of constant u and v as far as they run over the face, which its triangles tell.
 void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lines) {
   TopLoc_Location place;
@@ -139,14 +153,12 @@ void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lin
   if (surface.IsNull() || (!isWhole && (mesh.IsNull() || !mesh->HasUVNodes()))) return;
   double low[2], high[2];
   BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+  const BRepAdaptor_Surface shape(face);
+  const bool straight[] = {isStraight(shape, 0), isStraight(shape, 1)};
   for (int axis = 0; axis < 2; ++axis) {
-    // A round surface has its lines along the axis only.
-    if (axis == 1 && !surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface)) && !surface->IsVClosed()) {
-      const bool isSphere = surface->DynamicType()->Name() == std::string_view("Geom_SphericalSurface");
-      if (!isSphere) continue;
-    }
+    if (straight[axis] && !straight[1 - axis]) continue;  // a round surface has its lines along the axis only
     for (int i = 0; i < count; ++i) {
-      const bool isClosed = axis == 0 ? surface->IsUClosed() : surface->IsVClosed();
+      const bool isClosed = axis == 0 ? shape.IsUClosed() : shape.IsVClosed();
       const double at = low[axis] + (high[axis] - low[axis]) * (isClosed ? i : i + 1) / (isClosed ? count : count + 1);
       std::vector<std::pair<double, double>> spans;
       if (isWhole) spans.push_back({low[1 - axis], high[1 - axis]});

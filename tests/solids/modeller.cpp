@@ -8,6 +8,11 @@
 namespace {
 
 double volume(const BodyShape& body) { return body ? modeller().measure(body).volume : NAN; }
+size_t isolinesOn(const BodyShape& body) {
+  size_t count = 0;
+  for (const auto& face : modeller().isolines(body, 4)) count += face.size();
+  return count;
+}
 BodyShape moved(const BodyShape& body, const OdGeVector3d& by) {
   return modeller().transformed(body, OdGeMatrix3d::translation(by));
 }
@@ -360,9 +365,11 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
   };
   const BodyShape arc = m.wire(std::vector<BodyCurve>{
       std::make_shared<OdGeCircArc3d>(OdGePoint3d(), OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, 1, 0, 2)});
+  const BodyShape ellipse = m.wire(std::vector<BodyCurve>{
+      std::make_shared<OdGeEllipArc3d>(OdGePoint3d(), OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, 2, 1, 0, 2)});
   for (const BodyShape& body :
        {m.box(2, 3, 4), m.combine(m.box(2, 2, 2), {m.sphere(1.2)}, BodyOperation::kSubtract), m.torus(3, 1),
-        m.frustum(3, 1, 1, 0), m.frustum(1, 3, 2, 1), m.extrude(arc, {0, 0, 1}, 0),
+        m.frustum(3, 1, 1, 0), m.frustum(1, 3, 2, 1), m.extrude(arc, {0, 0, 1}, 0), m.extrude(ellipse, {0, 0, 1}, 0),
         m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3})),
         // With holes beside the poles, and beside the tip
         cut(m.sphere(5), {4, 0, 0}), cut(m.frustum(10, 5, 5, 0), {2.5, 0, 0})}) {
@@ -378,6 +385,7 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
       ASSERT_EQ(back.size(), 1u) << m.error();
       EXPECT_NEAR(m.measure(back[0]).area, m.measure(body).area, 1e-3);
       EXPECT_NEAR(volume(back[0]), volume(body), 1e-4);
+      EXPECT_EQ(isolinesOn(back[0]), isolinesOn(body));
       m.triangles(body, 0.01);
       BodyOutput shown(binary);
       ASSERT_TRUE(m.write(body, shown)) << m.error();
@@ -389,9 +397,7 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
 TEST(Modeller, ShowsBodies) {
   Modeller& m = modeller();
   const BodyShape cylinder = m.frustum(2, 1, 1, 1);
-  size_t isolines = 0;
-  for (const auto& face : m.isolines(cylinder, 4)) isolines += face.size();
-  EXPECT_EQ(isolines, 4u);
+  EXPECT_EQ(isolinesOn(cylinder), 4u);
   double area = 0;
   for (const BodyTriangles& face : m.triangles(cylinder, 0.001)) {
     for (size_t i = 0; i < face.faces.size(); i += 4) {
