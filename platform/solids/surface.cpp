@@ -6,11 +6,13 @@ ODRX_DEFINE(OdDbSurface, OdDbBody, L"SURFACE")
 
 static constexpr wchar_t planarSurface[] = L"PLANESURFACE";
 
-// The last marker tells the kind: that of an AcDbExtrudedSurface is called EXTRUDEDSURFACE.
+// The last marker of a surface tells the kind: that of an AcDbExtrudedSurface is called EXTRUDEDSURFACE. Other programs
+// add markers of their own.
 static OdString kindOf(const OdResBufList& groups) {
   OdString kind = L"SURFACE";
   for (const OdResBuf& item : groups) {
-    if (item.type == 100 && item.text().starts_with(L"AcDb")) kind = OdString(item.text().mid(4)).upper();
+    if (item.type == 100 && item.text().starts_with(L"AcDb") && item.text().ends_with(L"Surface"))
+      kind = OdString(item.text().mid(4)).upper();
   }
   return kind;
 }

@@ -167,8 +167,9 @@ TEST_F(Solids, SurfacesOfOtherProgramsKeepTheirMaking) {
   const std::vector<BodyCurve> profile{std::make_shared<OdGeLineSeg3d>(OdGePoint3d(), OdGePoint3d(4, 0, 0))};
   auto made = std::make_unique<OdDbSurface>();
   made->setShape(modeller().extrude(modeller().wire(profile), {0, 0, 5}, 0));
-  const OdResBufList groups{{100, L"AcDbSurface"},      {71, 6},  {72, 6}, {100, L"AcDbExtrudedSurface"},
-                            {10, OdGePoint3d(0, 0, 5)}, {42, 0.0}};
+  const OdResBufList groups{
+      {100, L"AcDbSurface"},   {71, 6}, {72, 6}, {100, L"AcDbExtrudedSurface"}, {10, OdGePoint3d(0, 0, 5)}, {42, 0.0},
+      {100, L"AcDbOfficeData"}};
   made->proxyContent().dxfName = L"EXTRUDEDSURFACE", made->proxyContent().groups = groups;
   add(std::move(made));
   for (OdDb::DwgVersion version : {OdDb::k2010, OdDb::k2018}) {
