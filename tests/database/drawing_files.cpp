@@ -672,6 +672,16 @@ TEST_F(DrawingFiles, LayoutsAreWhatTheirBlocksAre) {
   EXPECT_EQ(drawing.getLayoutDictionary()->numEntries(), 2);
 }
 
+// A sheet that lacks the viewport of its own gets one.
+TEST_F(DrawingFiles, BlocksGetNoViewportOfASheet) {
+  write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|2 A|0 VIEWPORT|69 2|40 60.0|41 60.0|0 ENDBLK|0 ENDSEC|"
+                        "0 SECTION|2 ENTITIES|0 VIEWPORT|67 1|69 2|40 60.0|41 60.0|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  EXPECT_EQ(oddbEntCountInBlockTable(drawing.getBlockTable()->getAt(L"A")), 1);
+  EXPECT_EQ(oddbEntCountInBlockTable(drawing.getPaperSpaceId()), 2);
+}
+
 TEST_F(DrawingFiles, EqualPlacesInTheDrawOrderAreKept) {
   const std::string places = "331 A1|5 7|331 A2|5 7|";
   write("0.dxf", groups("0 SECTION|2 ENTITIES|0 LINE|5 A1|8 0|0 LINE|5 A2|8 0|0 ENDSEC|0 SECTION|2 OBJECTS|"

@@ -673,7 +673,7 @@ void DrawingReader::entity(OdDbObjectId block) {
   if (!block) block = block_ && head.owner == block_->objectId() ? head.owner : spaceOf(head);
   if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
   if (!block_) return;
-  if (isAt("VIEWPORT")) addMissingSheet();
+  if (isAt("VIEWPORT") && symbol::isLayoutBlockName(block_->getName())) addMissingSheet();
   OdDbHandle handle = freeHandle(head.handle);
 
   Object object;
