@@ -1,8 +1,10 @@
 #include "fillet/corner_command.h"
 
 #include "annotation/leader.h"
+#include "annotation/named_dimensions.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/follow_up.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -90,7 +92,9 @@ int CKvTrimAngleCmd::execute() {
   isForProgram_ = lmutads::isCalledLispOrArx();
   kvedPrompt(settings());
   beginUndoGroup();
-  return askCorner(false);
+  const HostStatus status = askCorner(false);
+  whenFollowed(tellChangedReadings);
+  return status;
 }
 
 // One object under the cursor. Missed picks are asked for again; RTNONE on Enter, RTCAN.

@@ -2,11 +2,13 @@
 #include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
+#include "annotation/named_dimensions.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
 #include "core/variables.h"
+#include "database/follow_up.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -87,7 +89,9 @@ bool isBreakable(const OdDbEntity& entity) {
 
 int CKvBreakCmd::execute() {
   beginUndoGroup();
-  return breakObject();
+  const HostStatus status = breakObject();
+  whenFollowed(tellChangedReadings);
+  return status;
 }
 
 HostStatus CKvBreakCmd::selectObject() {
