@@ -67,6 +67,7 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
               s.plotType = 4, s.windowMin = {-5, -5}, s.windowMax = {20, 20};
             }),
             (Box{15, 25, 25, 35}));
+  EXPECT_EQ(printablePaperOf(*open<OdDbLayout>(drawing.currentLayoutId())).minPoint, OdGePoint2d(-5, -5));
   EXPECT_EQ(boxWith([](Settings& s) {
               s.plotType = 4, s.windowMax = {20, 10}, s.standardScale = 0;
             }),
