@@ -29,13 +29,14 @@
 #include "editor/document.h"
 #include "editor/session.h"
 #include "long_waits.h"
+#include "own_memory.h"
 #include "text_editor.h"
 #include "windows/message_loop.h"
 #include "workplace.h"
 
 namespace {
 
-UnsavedWork* keeper = nullptr;
+std::atomic<UnsavedWork*> keeper = nullptr;
 constexpr int fewSeconds = 5;
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
@@ -366,6 +367,7 @@ OdString UnsavedWork::keep() {
 void UnsavedWork::writeAsItIs(bool hasCrashed) {
   const unsigned mostSeconds = hasCrashed ? 60 : 600;  // after a crash somebody waits for it
   workAside(mostSeconds);
+  useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
   const auto keep = [&](KvApDocument* document) {
@@ -389,7 +391,7 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
   while (!wait.wait_for(guard, end, std::chrono::seconds(fewSeconds), [&] { return end.stop_requested(); })) {
     pollfd timer{timer_, POLLIN, 0};
     unanswered = poll(&timer, 1, 0) > 0 ? unanswered + 1 : 0;
-    if (unanswered != 2) continue;
+    if (unanswered != 2 || !keeper) continue;  // after a crash another process writes already
     const int writer = fork();
     if (writer == 0) writeAsItIs(false);
     if (writer < 0) continue;
@@ -404,7 +406,7 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
 void UnsavedWork::writeAfterCrash(int signal) {
   // A crash in here, or in the other process, is the end: each would start one more.
   for (int crash : crashes) ::signal(crash, SIG_DFL);
-  UnsavedWork* const work = std::exchange(keeper, nullptr);
+  UnsavedWork* const work = keeper.exchange(nullptr);
   const pid_t writer = work ? _Fork() : -1;  // fork() would wait for locks that the crash holds
   if (writer == 0) work->writeAsItIs(true);
   while (writer > 0 && waitpid(writer, nullptr, 0) < 0 && errno == EINTR) {

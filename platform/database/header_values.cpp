@@ -309,8 +309,8 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
         v = value.text() == L"." ? OdString() : value.text();
         break;
       case DimensionVariable::kColor: {
-        OdCmColor color = OdCmEntityColor::fromIndex(int(value.integer()));
-        if (isText && !colorOf(value.text(), color)) return eInvalidInput;
+        OdCmColor color;
+        if (!colorOf(isText ? value.text() : formatText(L"%d", value.integer()), color)) return eInvalidInput;
         v = color;
         break;
       }
@@ -335,6 +335,11 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   const int i = findHeaderVariable(name);
   if (i < 0) return eKeyNotFound;
   const HeaderVariable& variable = headerVariables()[i];
+  // Files may hold what no user could set.
+  if (const SystemVariable* known = findVariable(name); known && variable.kind <= HeaderKind::kPoint) {
+    OdResBuf given(known->type, value.value);
+    if (!known->convert(given)) return eInvalidInput;
+  }
   switch (variable.kind) {
     case HeaderKind::kShort:
       if (!isNumber(value)) return eInvalidInput;
@@ -353,8 +358,8 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
       state_->setHeader(i, value.point());
       break;
     case HeaderKind::kColor: {
-      OdCmColor color = OdCmEntityColor::fromIndex(int(value.integer()));
-      if (isText && !colorOf(value.text(), color)) return eInvalidInput;
+      OdCmColor color;
+      if (!colorOf(isText ? value.text() : formatText(L"%d", value.integer()), color)) return eInvalidInput;
       state_->setHeader(i, color);
       break;
     }

@@ -26,12 +26,14 @@ struct Edited {
   OdDbObjectId item, array, shown;  // shown: the block that the item showed before
   OdGeMatrix3d toWorld;             // from that block
   OdDbObjectIdArray objects;        // of the item, as plain ones
-  OdDbHandle opened;                // the next one when the drawing was opened; null: it wasn't since
+  bool wasOpened = false;           // the drawing, since the editing began
+  OdDbObjectIdArray contents;       // those objects, and what was drawn with them before
 
   OdResBufList groups() const {
-    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {2, opened.ascii()}};
+    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {290, wasOpened}};
     for (int i = 0; i < 4; ++i) list.push_back({10 + i, toWorld.column(i).asPoint()});
     for (OdDbObjectId id : objects) list.push_back(idGroup(332, id));
+    for (OdDbObjectId id : contents) list.push_back(idGroup(333, id));
     return list;
   }
   explicit Edited(const OdResBufList& groups) {
@@ -39,8 +41,9 @@ struct Edited {
       if (group.type == 330) item = idOf(group);
       if (group.type == 331) array = idOf(group);
       if (group.type == 340) shown = idOf(group);
-      if (group.type == 2) opened = OdDbHandle(group.text());
+      if (group.type == 290) wasOpened = group.integer();
       if (group.type == 332) objects.append(idOf(group));
+      if (group.type == 333) contents.append(idOf(group));
       if (group.type < 10 || group.type > 13) continue;
       const OdGePoint3d column = group.point();
       for (int row = 0; row < 3; ++row) toWorld[row][group.type - 10] = (&column.x)[row];
@@ -68,15 +71,16 @@ void forget(OdDbDatabase& database) {
   if (auto record = open<OdDbXrecord>(state, OdDb::kForWrite)) record->erase();
 }
 
-// The objects of the item, and what was drawn since the editing began, up to this handle.
-OdDbObjectIdArray contentsOf(const OdDbDatabase& database, const Edited& edited, OdDbHandle end) {
-  std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
+// Of these objects those beside the array, perhaps with all that was drawn there since the editing began.
+OdDbObjectIdArray besideArray(const OdDbDatabase& database, const Edited& edited, const OdDbObjectIdArray& known,
+                              bool withNew) {
+  std::unordered_set<OdDbObjectId> objects(known.begin(), known.end());
   objects.erase(edited.array);  // a file may name anything
   const OdDbHandle begin = stateOf(database).handle();
   OdDbObjectIdArray ids;
   if (auto space = open<OdDbBlockTableRecord>(open<OdDbBlockReference>(edited.array)->ownerId())) {
     for (OdDbObjectId id : space->newIterator())
-      if (objects.contains(id) || (id.handle() > begin && id.handle() < end)) ids.append(id);
+      if (objects.contains(id) || (withNew && id.handle() > begin)) ids.append(id);
   }
   return ids;
 }
@@ -116,9 +120,8 @@ class Services final : KvApDocManagerReactor {
   void documentCreated(KvApDocument* document) override {
     const OdDbDatabase& drawing = *document->database();
     std::optional<Edited> edited = editedIn(drawing);
-    const OdDbHandle next = drawing.handseed();
-    if (!edited || (!edited->opened.isNull() && edited->opened <= next)) return;
-    edited->opened = next;
+    if (!edited || edited->wasOpened) return;
+    edited->contents = besideArray(drawing, *edited, edited->objects, true), edited->wasOpened = true;
     open<OdDbXrecord>(stateOf(drawing), OdDb::kForWrite)->setFromRbChain(edited->groups());
   }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
@@ -168,9 +171,9 @@ OdResult CLmArrayEditing::closeEditing(bool save) {
   if (!edited) return eNotApplicable;
   if (edited->objects.isEmpty()) save = false;  // an earlier version didn't tell what belongs to the item
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdDbHandle next = database_.handseed(), end = edited->opened.isNull() ? next : edited->opened;
-  const OdDbObjectIdArray objects = contentsOf(database_, *edited, save ? end : OdDbHandle());
-  const bool leavesNew = save && contentsOf(database_, *edited, next).length() > objects.length();
+  const OdDbObjectIdArray& known = save && edited->wasOpened ? edited->contents : edited->objects;
+  const OdDbObjectIdArray objects = besideArray(database_, *edited, known, save && !edited->wasOpened);
+  const bool leavesNew = save && besideArray(database_, *edited, known, true).length() > objects.length();
   if (leavesNew) kvutPrintf(newStayOutside);
   if (leavesNew && objects.isEmpty()) save = false;  // they may be meant to take the place of the item's
   forget(database_);

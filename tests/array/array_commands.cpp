@@ -1,9 +1,7 @@
 #include "app/command.h"
 #include "blocks/associative_array.h"
-#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
-#include "database/entity_lists.h"
 #include "database/group.h"
 #include "database/styles/layer_record.h"
 #include "editor/coordinates.h"
@@ -131,22 +129,4 @@ TEST_F(ArrayCommand, TheEditingServiceKnowsTheOneSelectedObject) {
   follower->processPendingUpdates();
   EXPECT_EQ(CLmArrayEditing::current(true)->changes(), 1);
   EXPECT_EQ(select(ids), OdDbObjectId());
-}
-
-// A partner's file says that it was opened with far more objects than it has: those drawn later would go into the
-// array.
-TEST_F(ArrayCommand, DrawingsKnowThemselvesWhenTheyWereOpened) {
-  auto drawing = std::make_unique<OdDbDatabase>();
-  auto space = open<OdDbBlockTableRecord>(drawing->getModelSpaceId(), OdDb::kForWrite);
-  const OdDbObjectId array = space->appendOdDbEntity(std::make_unique<OdDbBlockReference>())->objectId();
-  space.close();
-  auto note = std::make_unique<OdDbXrecord>();
-  note->setFromRbChain({idGroup(331, array), {2, L"FFFFFFFFFF"}});
-  const auto names = drawing->getNamedObjectsDictionary(OdDb::kForWrite);
-  const OdDbObjectId id = names->setAt(L"TARN_ARRAY_EDITING", std::move(note))->objectId();
-  const OdDbHandle next = drawing->handseed();
-  KvApDocument* partner = kvDocManagerPtr()->open(std::move(drawing), L"Partner");
-  const OdResBufList groups = open<OdDbXrecord>(id)->rbChain();
-  EXPECT_EQ(std::ranges::find(groups, 2, &OdResBuf::type)->text(), next.ascii());
-  kvDocManagerPtr()->close(partner);
 }

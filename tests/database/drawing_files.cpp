@@ -6,12 +6,14 @@
 
 #include "annotation/hatch.h"
 #include "core/code_page.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/drawing_file.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
+#include "database/header_variables.h"
 #include "database/files/own_copy.h"
 #include "database/layout.h"
 #include "database/passing.h"
@@ -153,7 +155,7 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
     mesh->setLayer(L"Walls");
     mesh->setXData({{1001, L"SAMPLE"}, {1005, mesh->handle().ascii()}});
   };
-  for (const std::string handle : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "F0000000000000", "30"}) {
+  for (const std::string handle : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "F0000000", "30"}) {
     for (const std::string seed : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "31"}) {
       SCOPED_TRACE(handle + " " + seed);
       write("far.dxf", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1015\n9\n$HANDSEED\n5\n" + seed +
@@ -179,6 +181,24 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
                     eOk);
         }
       }
+    }
+  }
+}
+
+// They choose among texts and ways elsewhere.
+TEST_F(DrawingFiles, SettingsKeepTheirRanges) {
+  for (const char* odd : {"32767", "-32768"}) {
+    std::string settings;
+    for (const DxfHeaderRow& row : dxfHeaderRows())
+      if (row.group == 40 || row.group == 70 || row.group == 280)
+        settings += "9\n$" + utf8(row.name) + "\n" + std::to_string(row.group) + "\n" + odd + "\n";
+    write("odd.dxf", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1032\n" + settings + "0\nENDSEC\n0\nEOF\n");
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.dxfIn(path("odd.dxf")), eOk);
+    for (const SystemVariable& variable : systemVariables()) {
+      OdResBuf value;
+      if (variable.home != VariableHome::kDrawing || !drawing.headerVar(variable.name, value)) continue;
+      EXPECT_TRUE(value.type == RTSTR || variable.convert(value)) << utf8(variable.name) << " " << value.real();
     }
   }
 }

@@ -92,7 +92,7 @@ class Terminal {
   }
   void end() { kill(process_, SIGTERM); }
   void hangUp() { close(std::exchange(keyboard_, -1)); }
-  // Until it waits for keys: in the midst of taking memory nothing more can be written.
+  // Until it waits for keys.
   void letFinish() const {
     const std::string state = "/proc/" + std::to_string(process_) + "/stat";
     for (int asleep = 0, tries = 0; asleep < 10 && tries < 2000; ++tries, usleep(10000)) {
@@ -102,9 +102,25 @@ class Terminal {
       asleep = all.find(") S") != all.npos ? asleep + 1 : 0;
     }
   }
-  void crash() {
-    letFinish();
-    kill(process_, SIGSEGV);
+  void crash() { kill(process_, SIGSEGV); }
+  // Whatever it takes of its memory next ends it, in the midst of that.
+  void spoilMemory() const {
+    const std::string process = "/proc/" + std::to_string(process_);
+    std::ifstream places(process + "/maps");
+    std::string heap;
+    while (std::getline(places, heap) && !heap.ends_with("[heap]")) {
+    }
+    size_t start = 0, end = 0;
+    ASSERT_EQ(sscanf(heap.c_str(), "%zx-%zx", &start, &end), 2);
+    std::vector<size_t> words((end - start) / sizeof(size_t));
+    const int memory = open((process + "/mem").c_str(), O_RDWR | O_CLOEXEC);
+    ASSERT_EQ(pread(memory, words.data(), end - start, off_t(start)), ssize_t(end - start));
+    // The free piece at the end begins with two words, of which the second is its size.
+    for (size_t i = 1, spoilt = ~7; i < words.size(); ++i) {
+      const size_t place = start + i * sizeof(size_t);
+      if (place - sizeof(size_t) + (words[i] & ~7) == end) pwrite(memory, &spoilt, sizeof spoilt, off_t(place));
+    }
+    close(memory);
   }
   // All but the thread that the user waits for goes on.
   bool getStuck() {
@@ -350,6 +366,19 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   next.type(("QSAVE " + folder.path + "/saved.dwg\r").c_str());
   EXPECT_TRUE(next.hear("Saved as")) << next.said;
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
+}
+
+TEST(Program, KeepsUnsavedWorkWhenItsMemoryIsSpoilt) {
+  const Folder folder;
+  Terminal crashing(folder);
+  talk(crashing, {{"Command:", "FILEDIA 0\r"}, {"Command:", "CIRCLE 0,0 1\r"}});
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.letFinish();
+  crashing.spoilMemory();
+  crashing.type("NEW\rNEW\rNEW\rNEW\rNEW\rNEW\rNEW\rNEW\r");  // the first may find room that was given back
+  EXPECT_EQ(crashing.status(), 128 + SIGABRT);
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("Drawing1.dwg")) << next.said;
 }
 
 TEST(Program, KeepsUnsavedWorkBesideADrawingThatCannotBeWritten) {

@@ -20,9 +20,9 @@ class GroupOutput {
   virtual void bytes(int group, std::span<const uint8_t> value) = 0;  // in as many groups as it takes
 };
 
-// New handles are counted on from the greatest one. Those beyond this would leave no room for that: they are only names
-// within their file, and become others here.
-constexpr uint64_t greatestHandle = 0xF0000000000000;
+// New handles are counted on from the greatest one. Those beyond this would leave no room for that, as many programs
+// read 32 bits of a handle: they are only names within their file, and become others here.
+constexpr uint64_t greatestHandle = 0xF0000000;
 
 // Where an object begins in a file. Places grow from object to object.
 struct InputPlace {
