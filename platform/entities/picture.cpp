@@ -99,13 +99,23 @@ static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, OdDb
   return std::move(finder.lights);
 }
 
-// Nobody shall find on a page what faces hide.
-static void leaveOutHidden(std::vector<TextInPicture>& texts, const DepthCanvas& depths) {
-  for (TextInPicture& text : texts) {
-    std::vector<Canvas::Letter> seen;
-    for (size_t i = 0; i < text.letters.size(); ++i)
-      if (!depths.isBehindFace(text.middles[i])) seen.push_back(text.letters[i]);
-    text.letters = std::move(seen);
+// Nobody shall find on a page what its picture doesn't show.
+static void findSeen(std::vector<TextInPicture>& texts, const DepthCanvas& depths, const Pixels& picture) {
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const size_t number = depths.textAt(x, y);
+      if (!number) continue;
+      TextInPicture& text = texts[number - 1];
+      const double area = text.right.crossProduct(text.up), beside = 1 / text.right.length(),
+                   beyond = 1 / text.up.length();  // a pixel: strokes are as wide
+      for (TextInPicture::Letter& letter : text.letters) {
+        const OdGeVector2d from = OdGePoint2d(x + 0.5, y + 0.5) - letter.at;
+        const double along = from.crossProduct(text.up) / area, above = text.right.crossProduct(from) / area;
+        const auto& [low, high] = letter.ink;
+        letter.isSeen |=
+            along > low.x - beside && along < high.x + beside && above > low.y - beyond && above < high.y + beyond;
+      }
+    }
   }
 }
 
@@ -396,10 +406,12 @@ static void drawFinely(Canvas& page, const OdGsView& view, OdDbObjectId block, c
   canvas.finish();
   page.image(picture, corner, right, up);
   const OdGeVector2d across = right / picture->width, down = -up / picture->height;
-  for (TextInPicture& text : texts) {
-    for (Canvas::Letter& letter : text.letters) letter.at = corner + up + across * letter.at.x + down * letter.at.y;
-    page.letters(nullptr, text.letters, across * text.right.x + down * text.right.y,
-                 across * text.up.x + down * text.up.y);
+  for (const TextInPicture& text : texts) {
+    const auto onPage = [&](const auto& p) { return across * p.x + down * p.y; };
+    std::vector<Canvas::Letter> seen;
+    for (const TextInPicture::Letter& letter : text.letters)
+      if (letter.isSeen) seen.push_back({letter.code, corner + up + onPage(letter.at), letter.width});
+    page.letters(nullptr, seen, onPage(text.right), onPage(text.up));
   }
 }
 
@@ -581,6 +593,7 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
   if (depths) depths->grain = options.grain;
   renderer.texts = texts;
+  if (texts) depths->keepTexts();
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(block, view.viewportId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
@@ -617,7 +630,7 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
     Steps shadows = drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
     while (shadows.next()) co_yield Steps::pause;
     while (depths->finishSome()) co_yield Steps::pause;
-    if (texts) leaveOutHidden(*texts, *depths);
+    if (texts) findSeen(*texts, *depths, *pixels);
   }
   renderer.depths = nullptr;
   if (part) co_return;

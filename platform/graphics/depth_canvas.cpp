@@ -188,7 +188,7 @@ void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) sum += p.z, ++count;
   order_.push_back({count ? sum / double(count) : 0, uint32_t(waiting_.size()), false});
-  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, clip});
+  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, text, clip});
 }
 
 // The first and the last pixel whose middle lies behind or before a place; without calling the library.
@@ -224,7 +224,7 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     if (isOpaque) depths_[at] = z, isLine_[at] = false;
     if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
       planeAt_[at] = int(planes_.size()) - 1;
-    pixels_.at(x, row) = over(pixels_.at(x, row), color(x + 0.5, y));
+    paint(at, color(x + 0.5, y));
   }
 }
 
@@ -296,6 +296,18 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shad
 static inline double lower(double a, double b) { return a < b ? a : b; }
 static inline double higher(double a, double b) { return a > b ? a : b; }
 
+inline void DepthCanvas::paint(size_t at, uint32_t argb) {
+  pixels_.argb[at] = over(pixels_.argb[at], argb);
+  if (!textAt_.empty() && (text || argb >> 24 == 255)) textAt_[at] = text;
+}
+
+// So that what is drawn next in the same plane covers all of it.
+inline void DepthCanvas::markLine(int x, int y, const OdGePoint3d& p) {
+  const size_t at = size_t(y) * size_t(pixels_.width) + size_t(x);
+  const double z = p.z + slope.x * (x + 0.5 - p.x) + slope.y * (y + 0.5 - p.y);
+  depths_[at] = std::max(depths_[at], z), isLine_[at] = true;
+}
+
 // Whether a face shows at a pixel, where it is the nearest from then on.
 inline bool DepthCanvas::takes(size_t at, double z, double lift, bool isOpaque) {
   double& depth = depths_[at];
@@ -333,7 +345,7 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
         if (!isWithin(*a, *b, x, y) || !isWithin(*b, *c, x, y) || !isWithin(*c, *a, x, y)) continue;
         const double z = plane.origin.z - down * (y - plane.origin.y) - across * (x - plane.origin.x);
         const size_t at = size_t(row) * size_t(width) + size_t(column);
-        if (takes(at, z, lift, isOpaque)) pixels_.argb[at] = over(pixels_.argb[at], color(x, y));
+        if (takes(at, z, lift, isOpaque)) paint(at, color(x, y));
       }
     }
     return;
@@ -361,9 +373,8 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
     const double atRow = plane.origin.z - down * (y - plane.origin.y);
     for (int column = begin; column <= end; ++column) {
       const double x = column + 0.5;
-      uint32_t& pixel = pixels_.argb[start + size_t(column)];
-      if (takes(start + size_t(column), atRow - across * (x - plane.origin.x), lift, isOpaque))
-        pixel = over(pixel, color(x, y));
+      const size_t at = start + size_t(column);
+      if (takes(at, atRow - across * (x - plane.origin.x), lift, isOpaque)) paint(at, color(x, y));
     }
   }
 }
@@ -393,6 +404,7 @@ bool DepthCanvas::finishSome() {
   const size_t first = finished_ - order_.size(), end = std::min(first + some, lines_.size());
   for (size_t i = first; i < end; ++i) {
     const Line& line = lines_[i];
+    text = line.text;
     const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_;
     isThin ? drawThin(line.from, line.to, line.argb, line.lift) : draw(line);
   }
@@ -406,12 +418,12 @@ void DepthCanvas::drawWaiting(const Waiting& next) {
   const auto& [depth, index, isTriangle] = next;
   if (!isTriangle) {
     const Face& face = waiting_[index];
-    object = face.object, clip = face.clip;
+    object = face.object, text = face.text, clip = face.clip;
     return fill(face.loops, face.isNonZero, face.kind, false, face.color);
   }
   const Glass& face = glass_[index / pile][index % pile];
   const auto& [a, b, c] = face.corners;
-  object = face.object, clip = face.clip;
+  object = face.object, text = 0, clip = face.clip;
   if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
     return fillTriangle(&a, &b, &c, face.box, false, [&](double, double) { return face.argb[0]; });
   fillTriangle(&a, &b, &c, face.box, false, RunningShades(face.corners, face.argb));
@@ -519,8 +531,8 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
     };
     if (!isSeen(p.z + lift)) continue;
     if (lift == usualLift && p.z + liftOn(0) < depth && !isSeen(p.z + liftOn(slantAt(x, y)))) continue;
-    depth = std::max(depth, p.z), isLine_[at] = true;
-    pixels_.argb[at] = over(pixels_.argb[at], colorAt(x, y, argb, darkOnFaces));
+    markLine(x, y, p);
+    paint(at, colorAt(x, y, argb, darkOnFaces));
   }
 }
 
@@ -597,12 +609,6 @@ double DepthCanvas::slantAt(int x, int y) const {
   return std::min(step(x - 1, y), step(x + 1, y)) + std::min(step(x, y - 1), step(x, y + 1));
 }
 
-bool DepthCanvas::isBehindFace(const OdGePoint3d& p) const {
-  const int x = floorOf(p.x), y = floorOf(p.y);
-  const auto depth = depthAt(x, y);
-  return depth && !isLine_[size_t(y) * pixels_.width + x] && *depth > p.z + usualLift + slantAt(x, y);
-}
-
 void DepthCanvas::draw(const Line& line) {
   if (const OdGeVector3d d = line.to - line.from; !(std::max(std::abs(d.x), std::abs(d.y)) < farOff)) {
     double from = 0, to = 1;
@@ -615,7 +621,7 @@ void DepthCanvas::draw(const Line& line) {
   }
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);
-    return void(lines_.back().clip = clip);
+    return void((lines_.back().text = text, lines_.back().clip = clip));
   }
   const Clip& shows = isFinishing_ ? line.clip : clip;
   const OdGePoint3d& a = line.from;
@@ -634,8 +640,8 @@ void DepthCanvas::draw(const Line& line) {
     const int top = isLevel ? floorOf(p.y / grain) * grain : floorOf(p.y) - (line.width - 1) / 2;
     for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
-        double& depth = depths_[size_t(y) * pixels_.width + x];
-        uint32_t& pixel = pixels_.at(x, y);
+        const size_t at = size_t(y) * pixels_.width + x;
+        const double depth = depths_[at];
         // On the contour of a round face the pixel beside the line already lies far in front of it.
         const bool isSteep = std::abs(d.y) > std::abs(d.x);
         const auto beside = [&](int way) {
@@ -647,10 +653,10 @@ void DepthCanvas::draw(const Line& line) {
         const double lift = mayLieBelow ? liftOn(slantAt(x, y)) : line.lift;
         if (p.z + lift >= depth || p.z + lift >= std::min(beside(-1), beside(1))) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
-          depth = std::max(depth, p.z), pixel = over(pixel, colorAt(x, y, line.argb, line.darkOnFaces));
-          isLine_[size_t(y) * pixels_.width + x] = true;
+          markLine(x, y, p);
+          paint(at, colorAt(x, y, line.argb, line.darkOnFaces));
         } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, (line.start + step) / grain)) {
-          pixel = over(pixel, hidden_->argb.value_or(line.argb));
+          pixels_.argb[at] = over(pixels_.argb[at], hidden_->argb.value_or(line.argb));
         }
       }
     }

@@ -12,8 +12,11 @@
 
 // A text in a picture: on a page its letters are written over that, so that it is found.
 struct TextInPicture {
-  std::vector<Canvas::Letter> letters;
-  OdGePoint3dArray middles;  // of the letters
+  struct Letter : Canvas::Letter {
+    OdGeExtents2d ink;
+    bool isSeen = false;
+  };
+  std::vector<Letter> letters;
   OdGeVector2d right, up;
 };
 
@@ -80,6 +83,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                 const OdGiFaceData* faceData) override;
   bool lettersOut(const TextShape& shape, const OdGiTextStyle& style, const OdGeMatrix3d& placed) override;
+  void textOut(const TextShape& shape, const OdGeMatrix3d& placed) override;
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                 const std::shared_ptr<const Pixels>& pixels) override;
   Canvas& canvas_;

@@ -512,8 +512,8 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
     return textOut(shape, placed);
   }
   TextShape shape = shapeText(style, text, raw);
-  for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
   const bool isWritten = !shape.letters.empty() && lettersOut(shape, style, placed);
+  for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
   std::vector<OdGePoint3dArray> outlines;
   for (const OdGePoint2dArray& outline : isWritten ? shape.unwritten : shape.outlines)
     outlines.push_back(toPlace(outline));

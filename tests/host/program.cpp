@@ -211,12 +211,14 @@ TEST(Program, TextsOfPagesCanBeSearched) {
   EXPECT_NE(text.str().find("Ask us"), std::string::npos) << text.str();
 }
 
-// Letters that join or run to the left are found as they were typed; those behind a body aren't.
+// Letters that join or run to the left are found as they were typed; those behind a body or below a mask aren't.
 TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
   const Folder folder;
   std::ofstream(folder.path + "/script")
       << "BOX 0,0,0 50,50 50\nTEXT 60,60 5 0\nRoom 17\n\nTEXT 5,5 5 0\nSecret\n\n"
-         "-STYLE A\nDejaVu Sans\n0\n1\n0\nN\nN\nTEXT 60,80 5 0\n\u05E9\u05DC\u05D5\u05DD\n\nTEXT 60,100 5 "
+         "TEXT 60,20 5 0\nPrice\n\nWIPEOUT 59,19 99,19 99,26 59,26 C\nTEXT 60,20 5 0\nAsk us\n\n"
+         "-STYLE A\nDejaVu Sans\n0\n1\n0\nN\nN\nTEXT 60,40 5 0\nPrice\n\n"
+         "RECTANG 59,39 99,46\n-HATCH P S S L\n\n\nTEXT 60,80 5 0\n\u05E9\u05DC\u05D5\u05DD\n\nTEXT 60,100 5 "
          "0\n\u0633\u0644\u0627\u0645\n\n";
   std::ofstream(folder.path + "/hide") << "VSCURRENT H\nVPOINT 0,-1,0.3\n";  // no letter hides itself
   ASSERT_EQ(run(folder, "--script script --stop --picture wires.pdf --save plan.dxf").status, 0);
@@ -226,9 +228,10 @@ TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
     ASSERT_EQ(std::system(("pdftotext " + folder.path + "/" + page + ".pdf " + words).c_str()), 0);
     std::stringstream text;
     text << std::ifstream(words).rdbuf();
-    for (const char* word : {"Room 17", "\u05E9\u05DC\u05D5\u05DD", "\u0633\u0644\u0627\u0645"})
+    for (const char* word : {"Room 17", "Ask us", "\u05E9\u05DC\u05D5\u05DD", "\u0633\u0644\u0627\u0645"})
       EXPECT_NE(text.str().find(word), std::string::npos) << page << ": " << text.str();
     EXPECT_EQ(text.str().find("Secret") == std::string::npos, page == "faces") << text.str();
+    EXPECT_EQ(text.str().find("Price"), std::string::npos) << page << ": " << text.str();
   }
 }
 
