@@ -624,6 +624,7 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   const std::string heights = "72 3|44 10.0|45 1.0|73 0|74 0|46 10.0|100 OfficeData|46 20.0|";
   const std::string coded = "100 AcDb\\U+0043ircle|40 7.0|", brace = "100 OfficeData|102 }|60 1|";
   const std::string hidden = "100 OfficeData|60 1|";
+  const std::string insertion = "100 AcDbBlockReference|2 Title|10 0.0|20 0.0|30 0.0|100 OfficeData|70 5|";
   const std::string attribute = "0 ATTRIB|" + entity + "100 AcDbText|40 5.0|1 2500|100 AcDbAttribute|2 PRICE|0 SEQEND|";
   const struct {
     std::string read, saved;
@@ -645,6 +646,7 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
       {"CIRCLE|" + entity + brace + circle.substr(entity.size()), entity + brace + circle.substr(entity.size())},
       {"CIRCLE|" + entity + "101 Embedded Object|" + hidden + circle.substr(entity.size()),
        entity + hidden + circle.substr(entity.size())},
+      {"INSERT|" + entity + insertion, insertion},
       {"INSERT|" + entity + "100 OfficeData|66 0|100 AcDbBlockReference|2 Title|" + attribute, "1 2500|"},
   };
   for (const auto& [object, saved] : cases) {
@@ -658,6 +660,18 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
       std::erase(got, '\r');
       EXPECT_NE(got.find(groups(saved)), got.npos) << object << name;
     }
+  }
+}
+
+TEST_F(DrawingFiles, WhatOtherProgramsKeepInABlockNamesNoOther) {
+  for (const std::string kept : {"102 {OFFICE|2 Part|70 4|102 }|", "100 OfficeData|2 Part|70 4|"}) {
+    write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|100 AcDbEntity|8 0|100 AcDbBlockBegin|2 Door|70 0|" + kept +
+                          "0 POINT|8 0|10 1|20 2|0 ENDBLK|0 ENDSEC|0 EOF|"));
+    OdDbDatabase drawing(false, true);
+    ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+    const auto door = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(L"Door"));
+    ASSERT_TRUE(door) << kept;
+    EXPECT_FALSE(door->newIterator().done()) << kept;
   }
 }
 

@@ -140,6 +140,7 @@ class DrawingReader {
   void tellProblem();
 
   Head head() const;
+  std::span<const DxfItem> ownItems();  // without what other programs keep among and beside them
   Object readObject(bool isEntity);
   void addBody();
   Object make(bool isEntity);
@@ -372,6 +373,11 @@ DrawingReader::Head DrawingReader::head() const {
   return {found.handle, filer_.idOf(found.owner)};
 }
 
+std::span<const DxfItem> DrawingReader::ownItems() {
+  std::vector<ForeignList> lists;
+  return ownGroups(fromUtf8(type_), foreign_.withoutLists(items_, false, filer_, lists));
+}
+
 DrawingReader::Object DrawingReader::make(bool isEntity) {
   static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
   const OdRxClass* type = classFinder_.find(type_, items_);
@@ -582,8 +588,11 @@ void DrawingReader::beginBlock() {
   OdString name, path, comments;
   OdGePoint3d origin;
   int flags = 0;
+  std::vector<ForeignList> lists;
+  items_ = foreign_.withoutLists(items_, false, filer_, lists);
   filer_.take(items_);
-  while (int group = filer_.nextItemOfAnyClass()) {
+  const bool isMarked = filer_.atSubclassData(L"AcDbBlockBegin");
+  while (int group = isMarked ? filer_.nextItem() : filer_.nextItemOfAnyClass()) {
     if (group == 2) name = storedName(filer_.rdString());
     if (group == 1) path = filer_.rdString();
     if (group == 4) comments = filer_.rdString();
@@ -688,7 +697,7 @@ void DrawingReader::entity(OdDbObjectId block) {
 
 // The first viewport of a layout is the sheet itself. Some programs leave it out.
 void DrawingReader::addMissingSheet() {
-  if (!sheets_.insert(block_->objectId()).second || integerOf(items_, 69) <= 1) return;
+  if (!sheets_.insert(block_->objectId()).second || integerOf(ownItems(), 69) <= 1) return;
   OdGePoint3d low, high(420, 297, 0);
   for (const auto& [name, value] : header_) {
     if (name == L"PLIMMIN") low = value.point();
@@ -731,19 +740,6 @@ bool DrawingReader::hasHeightsOfItsOwn() {
   return has;
 }
 
-// Those that the class of an object has, whatever other programs keep behind markers of their own.
-static std::span<DxfItem> ownGroups(std::span<DxfItem> items, std::string_view type) {
-  const auto own = std::ranges::find_if(items, [&](const DxfItem& item) {
-    const OdRxClass* named = item.group == 100 ? OdRxClass::find(fromUtf8(textOf(item))) : nullptr;
-    return named && utf8(named->dxfName()) == type;
-  });
-  const bool isMarked = own != items.end();
-  const auto begin = isMarked ? own + 1 : items.begin();
-  return {begin, std::find_if(begin, items.end(), [&](const DxfItem& item) {
-            return item.group >= 1000 || (isMarked && item.group == 100);
-          })};
-}
-
 // The entity learns its parts with its own groups, so it waits until they are read.
 DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   const std::string type(type_);
@@ -769,8 +765,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   int64_t flags = 0;
   std::vector<DxfItem> widths;
   if (type == "POLYLINE") {
-    std::vector<ForeignList> lists;
-    const std::span<DxfItem> own = ownGroups(foreign_.withoutLists(items, false, filer_, lists), type);
+    const std::span<const DxfItem> own = ownItems();
     flags = integerOf(own, 70);
     std::ranges::copy_if(own, std::back_inserter(widths),
                          [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
@@ -811,7 +806,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     const OdDbHandle handle = freeHandle(head().handle);
     add(readObject(true), handle);
   }
-  const std::span<DxfItem> own = ownGroups(items, type);
+  const auto own = ownGroups(fromUtf8(type), items);
   items.insert(items.begin() + (own.data() + own.size() - items.data()), parts.begin(), parts.end());
   type_ = type, items_ = items;
   Object object = readObject(true);

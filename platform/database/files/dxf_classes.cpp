@@ -29,6 +29,17 @@ static int64_t integerIn(std::span<const DxfItem> groups, int number) {
   return at != groups.end() && at->kind == DxfItem::kInteger ? at->integer : 0;
 }
 
+std::span<const DxfItem> ownGroups(std::wstring_view type, std::span<const DxfItem> groups) {
+  const auto own = std::ranges::find_if(groups, [&](const DxfItem& item) {
+    return item.group == 100 && item.kind == DxfItem::kText && classNamed(fromUtf8({item.text, item.length}), type);
+  });
+  const bool isMarked = own != groups.end();
+  const auto begin = isMarked ? own + 1 : groups.begin();
+  return {begin, std::find_if(begin, groups.end(), [&](const DxfItem& item) {
+            return item.group >= 1000 || (isMarked && item.group == 100);
+          })};
+}
+
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
   // Some programs call them so.
   if (type == L"MLEADER") return classOfGroups(L"MULTILEADER", groups);
@@ -39,7 +50,8 @@ const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> 
   }
   if (type.ends_with(L"SURFACE")) return OdRxClass::findDxf(L"SURFACE");  // extruded, revolved … ones
   // Not every program names the class of an array of inserts.
-  if (type == L"INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1)) {
+  const auto own = type == L"INSERT" ? ownGroups(type, groups) : std::span<const DxfItem>();
+  if (integerIn(own, 70) > 1 || integerIn(own, 71) > 1) {
     if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;
   }
   for (size_t i = groups.size(); i--;) {

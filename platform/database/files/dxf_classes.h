@@ -19,6 +19,9 @@ constexpr int firstProxyClass = 500;
 // By the last class that the groups name; by type and flags where they name none. Null for an unknown class.
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups);
 
+// Those that the class of this type has, without what other programs keep behind markers of their own.
+std::span<const DxfItem> ownGroups(std::wstring_view type, std::span<const DxfItem> groups);
+
 // The same for the objects of a file, which are mostly like others before them.
 class ClassFinder {
  public:
