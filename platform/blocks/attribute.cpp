@@ -36,15 +36,19 @@ OdString joinedLines(const OdDbMText& mtext) {
   return text;
 }
 
-// The single line takes text, place and format over from the lines.
-void followLines(OdDbText& text, const OdDbMText& lines) {
+// The single line takes place and format over from the lines.
+void placeLike(const OdDbMText& lines, OdDbText& text) {
   int column = (lines.attachment() - 1) % 3, row = (lines.attachment() - 1) / 3;
-  text.setTextString(joinedLines(lines));
   text.setNormal(lines.normal()), text.setRotation(lines.rotation());
   if (lines.textHeight() > 0) text.setHeight(lines.textHeight());
   text.setTextStyle(lines.textStyle());
   text.setHorizontalMode(OdDbText::HorizontalMode(column)), text.setVerticalMode(OdDbText::VerticalMode(3 - row));
   text.setPosition(lines.location()), text.setAlignmentPoint(lines.location());
+}
+
+void followLines(OdDbText& text, const OdDbMText& lines) {
+  text.setTextString(joinedLines(lines));
+  placeLike(lines, text);
 }
 
 std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
@@ -61,10 +65,13 @@ std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
   return lines;
 }
 
-void transformLines(AttributeData& data, const OdGeMatrix3d& matrix) {
+// The single line follows: mirrored for itself, it would come to lie elsewhere.
+void transformLines(OdDbText& text, AttributeData& data, const OdGeMatrix3d& matrix) {
   if (!data.mtext) return;
   auto moved = std::make_shared<OdDbMText>(*data.mtext);
-  if (!moved->transformBy(matrix)) data.mtext = std::move(moved);
+  if (moved->transformBy(matrix)) return;
+  placeLike(*moved, text);
+  data.mtext = std::move(moved);
 }
 
 void writeFields(OdDbDxfFiler& filer, const AttributeData& data, const OdString* prompt, int verticalMode,
@@ -190,8 +197,9 @@ void OdDbAttributeDefinition::matchProperties(const OdDbEntity& source, uint32_t
 }
 
 OdResult OdDbAttributeDefinition::subTransformBy(const OdGeMatrix3d& matrix) {
-  transformLines(data_, matrix);
-  return OdDbText::subTransformBy(matrix);
+  const OdResult result = OdDbText::subTransformBy(matrix);
+  if (result == eOk) transformLines(*this, data_, matrix);
+  return result;
 }
 OdResult OdDbAttributeDefinition::getGeomExtents(OdGeExtents3d& extents) const {
   return data_.mtext ? data_.mtext->getGeomExtents(extents) : OdDbText::getGeomExtents(extents);
@@ -276,8 +284,9 @@ void OdDbAttribute::matchProperties(const OdDbEntity& source, uint32_t flags) {
 }
 
 OdResult OdDbAttribute::subTransformBy(const OdGeMatrix3d& matrix) {
-  transformLines(data_, matrix);
-  return OdDbText::subTransformBy(matrix);
+  const OdResult result = OdDbText::subTransformBy(matrix);
+  if (result == eOk) transformLines(*this, data_, matrix);
+  return result;
 }
 OdResult OdDbAttribute::getGeomExtents(OdGeExtents3d& extents) const {
   return data_.mtext ? data_.mtext->getGeomExtents(extents) : OdDbText::getGeomExtents(extents);

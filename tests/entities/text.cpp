@@ -167,6 +167,9 @@ TEST(DbAttribute, OfSeveralLines) {
   EXPECT_EQ(attribute.horizontalMode(), OdDbText::kCenter);
   attribute.transformBy(OdGeMatrix3d::translation({1, 0, 0}));
   EXPECT_TRUE(attribute.getMTextAttribute()->location() == anchor + OdGeVector3d(1, 0, 0));
+  attribute.transformBy(OdGeMatrix3d::mirroring(OdGePlane({}, {0, 1, 0})));
+  EXPECT_TRUE(attribute.getMTextAttribute()->location() == attribute.alignmentPoint())
+      << "files of old versions hold this";
   attribute.convertIntoMTextAttribute(false);
   EXPECT_FALSE(attribute.getMTextAttribute());
 }
