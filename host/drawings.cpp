@@ -321,7 +321,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     files()[drawing.get()] = {std::move(file), !problem.empty(), drawing->originalFileVersion()};
     files()[drawing.get()].followed = std::move(followed);
     open(std::move(drawing), fileName(path));
-    updateTextFields(*curDatabase(), kWhenOpened);
+    updateTextFields(*curDatabase());
     beginRecord();
   }
   return reason(result, name, problem);
@@ -560,7 +560,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
-  updateTextFields(*drawing, kWhenSaved);  // they may show the name of the file
+  drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
+  updateTextFields(*drawing);  // they may show the date and the name of the file
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));
   const int before = drawing->originalFileVersion(),
             dwgBefore = isSameFile && version == OdDb::kShared ? versionOfDwg(path) : 0;

@@ -39,6 +39,10 @@ OdDb::UnitsValue OdDbPlotSettings::unitOfSheet() const {
                toOther = isInInches ? 1 / 25.4 : 25.4;
   return isInInches != (std::abs(plotted / toOther - 1) < 0.01) ? OdDb::kUnitsInches : OdDb::kUnitsMillimeters;
 }
+OdDbObjectId layoutOf(const OdDbDatabase& drawing, OdDbObjectId block) {
+  const auto record = open<OdDbBlockTableRecord>(block);
+  return record && record->isLayout() ? record->getLayoutId() : drawing.currentLayoutId();
+}
 OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing) {
   const auto sheet = open<OdDbLayout>(drawing.currentLayoutId());
   return sheet ? sheet->unitOfSheet() : OdDb::kUnitsMillimeters;

@@ -112,5 +112,7 @@ class OdDbLayout : public OdDbPlotSettings {
   Space space_;
 };
 
+// That of the model or a sheet, given by its block; for any other block the one that shows now.
+OdDbObjectId layoutOf(const OdDbDatabase& drawing, OdDbObjectId block);
 OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);  // of the one at work
 OdString countBySheet(const OdDbObjectIdArray& entities);   // "Plan (2), Details (1)"; those in blocks by the block

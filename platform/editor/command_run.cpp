@@ -17,6 +17,7 @@
 #include "editor/selection_prompt.h"
 #include "editor/text_editing.h"
 #include "entities/display.h"
+#include "tables/text_fields.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -127,7 +128,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
   callSafely(command, [&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
-  if (step && session.running.empty()) callSafely(command, runPostedRegens);
+  if (step && session.running.empty()) callSafely(command, [&] { updateChangedFields(*database), runPostedRegens(); });
   if (step) database->endStep();
   return end;
 }

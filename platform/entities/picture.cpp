@@ -503,6 +503,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   OdDbDatabase* drawing = viewport.database();
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
+  context.space = drawing->getModelSpaceId();
   context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
   context.lineTypeScale /= viewport.customScale();  // dashes are measured on the sheet
   GradualRenderer renderer(canvas, view, options, &context);
@@ -582,6 +583,7 @@ static Steps drawWithModels(Canvas& canvas, Pixels& picture, const OdGsView& vie
 static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
                           Pixels* pixels, const PixelBox* part, std::vector<TextInPicture>* texts) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
+  context.space = block;
   context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
   if (const auto record = open<OdDbBlockTableRecord>(block)) context.showsLayerZero = !record->isLayout();
   // Dashes are measured on the sheet, also while one works in the model there.

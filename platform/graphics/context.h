@@ -39,6 +39,7 @@ class OdGiContext {
     return drawable;
   }
 
+  OdDbObjectId space;  // the model or the sheet whose objects are drawn
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
   bool fillMode = true;         // polygons, wide lines, hatches

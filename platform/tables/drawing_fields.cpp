@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr wchar_t plotDate[] = L"PlotDate", ownProperty[] = L"CustomDP.";
+constexpr wchar_t ownProperty[] = L"CustomDP.";
 
 OdString numberText(double number) { return ValueFormat(L"%lu2%pr6%zs8").text(number); }
 
@@ -65,7 +65,7 @@ OdValue filledIn(const OdString& text) { return OdValue(text.empty() ? OdString(
 bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbLayout* sheet, OdValue& value) {
   for (const SheetField& field : sheetFields)
     if (sheet && equalNoCase(name, field.name)) return value = OdValue(field.text(*sheet)), true;
-  if (equalNoCase(name, L"Date") || equalNoCase(name, plotDate)) return value = OdValue(OdDbDate::now()), true;
+  if (equalNoCase(name, L"Date") || equalNoCase(name, L"PlotDate")) return value = OdValue(OdDbDate::now()), true;
   if (equalNoCase(name, L"CreateDate")) return value = OdValue(drawing.tdcreate()), true;
   if (equalNoCase(name, L"SaveDate")) return value = OdValue(drawing.tdupdate()), true;
   if (equalNoCase(name, L"Filesize")) {
@@ -82,12 +82,3 @@ bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbL
     if (equalNoCase(name.mid(int(std::size(ownProperty)) - 1), own)) return value = filledIn(text), true;
   return false;
 }
-
-static bool names(const OdString& code, const wchar_t* variable) {
-  return code.lower().find(L"\\acvar") != code.npos && code.lower().find(OdString(variable).lower()) != code.npos;
-}
-
-bool dependsOnSheet(const OdString& code) {
-  return std::ranges::any_of(sheetFields, [&](const SheetField& field) { return names(code, field.name); });
-}
-bool tellsWhenPlotted(const OdString& code) { return names(code, plotDate); }

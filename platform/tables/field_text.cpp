@@ -3,15 +3,14 @@
 #include <array>
 #include <cmath>
 
-#include "blocks/block_reference.h"
 #include "core/macro_expression.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
-#include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/layout.h"
 #include "packages/workbook.h"
 #include "tables/cell_text.h"
@@ -302,14 +301,11 @@ OdString nameOfDrawing(const OdString& format) {
 }
 
 // What fields call otherwise than system variables.
-OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, OdDbObjectId owner,
+OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, OdDbObjectId block,
                       FieldPart& part) {
   if (equalNoCase(name, L"Filename")) return OdValue(nameOfDrawing(format));
   if (database) {
-    const auto reference = open<OdDbBlockReference>(owner);  // of an attribute
-    const auto space = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : owner);
-    auto sheet = open<OdDbLayout>(space ? space->getLayoutId() : OdDbObjectId());
-    if (!sheet) sheet = open<OdDbLayout>(database->currentLayoutId());
+    const auto sheet = open<OdDbLayout>(layoutOf(*database, block));
     OdValue value;
     if (drawingField(name, *database, sheet.get(), value)) return value;
   }
@@ -328,14 +324,23 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
 
 // One code, without its marks. What is wrong is noted in the part.
 OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                     OdDbObjectId owner, FieldPart& part, size_t& letters) {
+                     OdDbObjectId block, FieldPart& part, MacroState& macro) {
   const auto isCalled = [&](std::wstring_view name) {  // "\AcVar Date", or with a version: "\AcVar.17.2 Date"
     if (!code.starts_with(name)) return false;
     code =
         OdString(code.substr(code[name.size()] == L'.' ? std::min(code.find(L' '), code.size()) : name.size())).trim();
     return true;
   };
-  if (isCalled(L"\\AcDiesel")) return OdValue(evaluateMacro(code, letters));
+  const auto isUnknown = [&] {
+    part.problem = formatText(Text{0, L"The field \"%s\" isn't known."}, code), part.isKnown = false;
+    return OdValue(OdString(unknown));
+  };
+  if (isCalled(L"\\AcDiesel")) {
+    if (database) macro.tab = nameOfObject(layoutOf(*database, block));
+    const OdString text = evaluateMacro(code, macro);
+    const bool hasCodesWithin = code.find(L"%<") != code.npos;
+    return macro.isKnown && !hasCodesWithin ? OdValue(text) : isUnknown();
+  }
   OdString format = takeFormat(code);
   OdValue value;
   if (isCalled(L"\\AcExpr")) {
@@ -344,7 +349,8 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
       return OdValue(OdString(unknown));
     if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
   } else if (isCalled(L"\\AcVar")) {
-    value = variableValue(code, format, database, owner, part);
+    value = variableValue(code, format, database, block, part);
+    part.isPlotDate = equalNoCase(code, L"PlotDate");
   } else if (isCalled(L"\\AcObjProp")) {
     const size_t place = code.find(placeMark), dot = code.find(L").");
     const auto index = place == code.npos ? field.objects.size()
@@ -357,8 +363,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     }
     if (!part.problem.empty()) return OdValue(OdString(unknown));
   } else {
-    part.problem = formatText(Text{0, L"The field \"%s\" isn't known."}, code), part.isKnown = false;
-    return OdValue(OdString(unknown));
+    return isUnknown();
   }
   value.setFormat(format);
   return value;
@@ -379,11 +384,12 @@ size_t endOfCode(const OdString& text, size_t start) {
 
 }  // namespace
 
-FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId owner) {
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block) {
   FieldResult result;
   // Copied to another drawing it leaves its objects behind.
   result.isKnown = std::ranges::none_of(field.objects, [](OdDbObjectId id) { return id.isNull(); });
-  size_t at = 0, count = 0, letters = mostResultLetters;
+  size_t at = 0, count = 0;
+  MacroState macro;
   OdString around;
   while (true) {
     const size_t start = field.code.find(L"%<", at);
@@ -394,13 +400,13 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (end == field.code.npos) break;
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
-    result.value = part.value = evaluateCode(inner, field, cells, database, owner, part, letters);
+    result.value = part.value = evaluateCode(inner, field, cells, database, block, part, macro);
     part.text = part.value.format();
-    if (part.text.size() > letters) {  // one may show what another shows twice, and so on
+    if (part.text.size() > macro.letters) {  // one may show what another shows twice, and so on
       part.problem = Text{0, L"The field is too long."};
       result.value = part.value = OdValue(part.text = unknown);
     }
-    letters -= std::min(letters, part.text.size());
+    macro.letters -= std::min(macro.letters, part.text.size());
     result.text += part.text;
     result.isKnown &= part.isKnown;
     if (result.problem.empty()) result.problem = part.problem;

@@ -15,9 +15,7 @@
 
 class OdDbDatabase;
 
-// When fields change, as FIELDEVAL and the fields themselves count it.
-enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2, kWhenPlotted = 4, kWhenSent = 8, kWhenRegenerated = 16 };
-constexpr int kAnyMoment = 63;  // also on demand
+constexpr int kAnyMoment = 63;  // on which a field may change, as FIELDEVAL counts them; 32: on demand
 
 constexpr std::wstring_view asShown = L"%ct8[1]";
 
@@ -51,6 +49,7 @@ struct FieldPart {
   OdValue value{};
   OdString problem{}, remark{};  // a remark tells what the result doesn't cover
   bool isKnown = true;           // false: a code that only other programs understand
+  bool isPlotDate = false;
 };
 struct FieldResult {
   OdValue value;  // of a text that is one field; else the whole text
@@ -58,9 +57,9 @@ struct FieldResult {
   std::vector<FieldPart> parts{};
   bool isKnown = true;
 };
-// The owner of the text tells on which sheet it lies; without one the current sheet counts.
+// The block in which the text lies tells its sheet: `layoutOf`.
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                          OdDbObjectId owner = {});
+                          OdDbObjectId block = {});
 
 // The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
 extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);

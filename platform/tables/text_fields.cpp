@@ -1,5 +1,6 @@
 #include "tables/text_fields.h"
 
+#include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
@@ -7,8 +8,8 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/follow_up.h"
 #include "database/objects_of_class.h"
-#include "tables/drawing_fields.h"
 #include "tables/field_objects.h"
 #include "tables/kept_fields.h"
 
@@ -61,7 +62,7 @@ FieldText textField(const OdDbEntity& text) {
 static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
   const auto reference = open<OdDbBlockReference>(text.ownerId());  // of an attribute
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : text.ownerId());
-  return sheet && block && !block->isLayout() ? sheet : text.ownerId();
+  return block && block->isLayout() ? block->objectId() : sheet;
 }
 
 static void setResult(OdDbEntity& text, const FieldText& field, const FieldResult& result, int moments) {
@@ -83,7 +84,10 @@ static void keepPlotDate(OdDbObjectId stored, FieldResult& result) {
   result.text.clear();
   for (FieldPart& part : result.parts) {
     if (!part.code.empty() && before != shown.end()) {
-      if (tellsWhenPlotted(part.code)) part.value = before->value, part.text = before->text;
+      if (part.isPlotDate && before->value.dataType() == OdValue::kDate) {
+        const OdString format = part.value.getFormat();
+        part.value = before->value, part.value.setFormat(format), part.text = part.value.format();
+      }
       ++before;
     }
     result.text += part.text;
@@ -111,27 +115,34 @@ TypedText::~TypedText() {
     setTextField(text_, fieldAfterTyping(field_, text_.database(), before_, now), moments_);
 }
 
-static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {}) {
+static void update(OdDbObjectId id, OdDbObjectId sheet, bool isPlotted) {
+  const OdRxClass* type = id.objectClass();
+  if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
-  const FieldText field = text && text->hasFields() ? keptField(*text) : FieldText();
-  if (field.isEmpty() || (sheet && !dependsOnSheet(field.code))) return;
-  const int moments = momentsOfField(text->getField(textKey));
-  if (!(moments & moment)) return;
-  FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet));
+  if (!text || !text->hasFields()) return;
+  const OdDbObjectId place = placeOf(*text, sheet), stored = text->getField(textKey);
+  const int moments = momentsOfField(stored);
+  if ((sheet && place != sheet) || !(moments & shortVariable(L"FIELDEVAL"))) return;
+  const FieldText field = keptField(*text);
+  if (field.isEmpty()) return;
+  FieldResult result = evaluateField(field, nullptr, id.database(), place);
   if (!result.isKnown) return;
-  if (moment != kWhenPlotted) keepPlotDate(text->getField(textKey), result);
+  if (!isPlotted) keepPlotDate(stored, result);
   if (result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (changed) setResult(*changed, field, result, moments);
 }
 
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
-  if (!(shortVariable(L"FIELDEVAL") & moment)) return;
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, bool isPlotted) {
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
-    const OdRxClass* type = id.objectClass();
-    if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment, sheet);
+    update(id, sheet, isPlotted);
   }
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
 }
 
-void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) { updateFieldsOfSheet(drawing, {}, moment); }
+void updateChangedFields(OdDbDatabase& drawing) {
+  for (OdDbObjectId id : changedInCommand(drawing)) update(id, {}, false);
+}
+
+void updateTextFields(OdDbDatabase& drawing, bool isPlotted) { updateFieldsOfSheet(drawing, {}, isPlotted); }

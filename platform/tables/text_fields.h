@@ -26,6 +26,9 @@ class TypedText {
   const int moments_;
   const OdString before_;
 };
-void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);  // as FIELDEVAL and they want it
-// Texts in blocks that tell of the sheet on which they show, whose block it is: its name, its paper …
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);
+// All fields change together, whatever moments are theirs, so that the screen shows what pages and files will say.
+// Those stay that share no moment with FIELDEVAL, and the date of the last plot until the next one.
+void updateTextFields(OdDbDatabase& drawing, bool isPlotted = false);
+void updateChangedFields(OdDbDatabase& drawing);  // of texts that the command has changed or brought from elsewhere
+// Those on the sheet with this block, and those in blocks: they tell of the sheet on which they show.
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, bool isPlotted = false);

@@ -98,7 +98,7 @@ HostStatus exportTriangles(const OdString& path) {
 }
 
 HostStatus exportPage(const OdString& path) {
-  updateTextFields(*curDatabase(), kWhenPlotted);
+  updateTextFields(*curDatabase(), true);
   return tellSaved(writePage(path), path);
 }
 

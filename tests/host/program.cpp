@@ -235,6 +235,24 @@ TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
   }
 }
 
+// Its title block says on each page what it says on the screen, also where the pages are written from the Model tab.
+TEST(Program, PagesTellOfTheirSheet) {
+  const Folder folder;
+  std::ofstream(folder.path + "/script")
+      << "LAYOUT R Layout1\nPlan\nLAYOUT S Plan\n"
+         "RTEXT Height 5 Diesel\nenter 59492 \"Sheet $(getvar,ctab)\"\nok\n20,20\n\n"
+         "-BLOCK Title\n0,0 L\n\n-INSERT Title\n0,0 1 1 0\nTEXT 20,60 5 0\nOn %<\\AcDiesel $(getvar,ctab)>%\n\n"
+         "LAYOUT C Plan\nDetails\nLAYOUT S Model\n"
+         "EXPORTPDF\nchoose \"Files of type\" 1\nenter \"File name\" page.pdf\nok\n";
+  ASSERT_EQ(run(folder, "--script script --stop").status, 0);
+  const std::string words = folder.path + "/words.txt";
+  ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
+  std::stringstream text;
+  text << std::ifstream(words).rdbuf();
+  for (const char* line : {"Sheet Plan", "On Plan", "Sheet Details", "On Details"})
+    EXPECT_NE(text.str().find(line), std::string::npos) << line << ": " << text.str();
+}
+
 // Whoever sent the drawing gets them back with it.
 TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   const Folder folder;
