@@ -79,6 +79,17 @@ OdString patternFor(std::wstring_view text) {
   return pattern;
 }
 
+OdString patternForNames(const OdString& typed, const std::function<bool(const OdString&)>& isThere) {
+  if (isThere(typed)) return patternFor(typed);
+  OdString pattern;
+  for (size_t at = 0, end = 0; end != typed.npos; at = end + 1) {
+    end = typed.find(L',', at);
+    const OdString name = typed.substr(at, end - at);
+    pattern += (at ? L"," : L"") + (isThere(name) ? patternFor(name) : name);
+  }
+  return pattern;
+}
+
 bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase) {
   for (size_t start = 0, i = 0;; ++i) {
     if (i < pattern.size() && pattern[i] == L'`') {

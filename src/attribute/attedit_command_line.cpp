@@ -127,13 +127,12 @@ bool isTag(std::wstring_view name) {
   return false;
 }
 
-// What there is by this very name is meant alone, though it is called P#1.
 bool askPattern(const OdString& prompt, bool blanks, bool (*isName)(std::wstring_view), OdString& pattern) {
   if (kvedGetString(blanks, prompt, pattern) == RTCAN) return false;
   if (pattern.trim().empty()) {
     pattern = L"*";
-  } else if (isName && isName(pattern)) {
-    pattern = patternFor(pattern);
+  } else if (isName) {
+    pattern = patternForNames(pattern, isName);
   }
   return true;
 }

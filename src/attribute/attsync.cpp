@@ -12,7 +12,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/block_names.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -67,14 +66,11 @@ HostStatus CKvAttsyncCmd::syncByName() const {
     if (kvedGetString(true, askName, typed) != RTNORM) return RTCAN;
     if (typed == L"?") listBlocks();
   } while (typed == L"?");
-  if (OdString(typed).trim().empty()) return RTNONE;
-  const OdArray<OdString> patterns = splitString(OdString(typed).trim(), L",");
-  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
-  const OdDbObjectId named = findBlockRecordId(OdString(typed).trim());
+  if (typed.trim().empty()) return RTNONE;
+  const OdString pattern = patternForNames(typed, isBlockDefined);
   bool found = false;
   for (const OdString& block : blocks_) {
-    const auto matches = [&](const OdString& pattern) { return !pattern.empty() && kvutWcMatchEx(block, pattern); };
-    if (named ? findBlockRecordId(block) != named : std::ranges::none_of(patterns, matches)) continue;
+    if (!kvutWcMatchEx(block, pattern)) continue;
     synchronizeReferences(findBlockRecordId(block));
     found = true;
   }

@@ -73,7 +73,7 @@ void collectImages(const OdDbDatabase& drawing, const OdString& prefix, std::vec
   if (!dictionary || !dictionary->numEntries()) return;
   const size_t first = images.size();
   for (const auto& [name, id] : dictionary->entries()) {
-    if (const auto definition = open<OdDbRasterImageDef>(id); definition && name.find(L'|') == name.npos) {
+    if (const auto definition = open<OdDbRasterImageDef>(id); definition && !isStoredElsewhere(*definition)) {
       images.push_back({id, prefix + name, definition->sourceFileName(), {}});
     }
   }
@@ -172,12 +172,9 @@ bool CKvSubImageCmd::askNames(const OdString& prompt) {
   OdString names;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, prompt, names) != RTNORM) return false;
-  names.trim();
-  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
-  const bool isName = std::ranges::any_of(images_, [&](const Image& image) { return equalNoCase(image.name, names); });
-  std::erase_if(images_, [&](const Image& image) {
-    return isName ? !equalNoCase(image.name, names) : !kvutWcMatchEx(image.name, names);
-  });
+  const auto isThere = [](const OdString& name) { return !imageDefinitionNamed(name).isNull(); };
+  const OdString pattern = patternForNames(names.trim(), isThere);
+  std::erase_if(images_, [&](const Image& image) { return !kvutWcMatchEx(image.name, pattern); });
   if (images_.empty()) kvedRefuse(noneFound);
   return !images_.empty();
 }

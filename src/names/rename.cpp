@@ -172,12 +172,12 @@ void KvUiRenameCmdDialog::namesChosen() {
 }
 
 void KvUiRenameCmdDialog::selectMatching() {
-  const OdString pattern = GetDlgItemText(kOldName).trim();
-  if (pattern.empty() || pattern == OdString(severalNames)) return;
+  const OdString typed = GetDlgItemText(kOldName).trim();
+  if (typed.empty() || typed == OdString(severalNames)) return;
   const CListBox& list = nameList();
-  const bool isName = kind().has(pattern);
+  const OdString pattern = patternForNames(typed, [&](const OdString& name) { return kind().has(name); });
   for (int i = 0; i < list.GetCount(); ++i) {
-    const bool matches = isName ? equalNoCase(list.GetText(i), pattern) : kvutWcMatchEx(list.GetText(i), pattern);
+    const bool matches = kvutWcMatchEx(list.GetText(i), pattern);
     if (!kind().isPlotStyle()) {
       list.SetSel(i, matches);
     } else if (matches) {

@@ -224,17 +224,16 @@ HostStatus UcsCmd::restoreOption() {
 }
 
 HostStatus UcsCmd::deleteUcsOption() {
-  OdString pattern;
-  if (const HostStatus status = kvedGetString(true, askNamesToDelete, pattern); status != RTNORM) return status;
-  pattern.trim();
-  if (pattern.empty()) return RTNONE;
+  OdString typed;
+  if (const HostStatus status = kvedGetString(true, askNamesToDelete, typed); status != RTNORM) return status;
+  if (typed.trim().empty()) return RTNONE;
   const OdDbObjectId current = currentUcsId();
-  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
-  const OdDbObjectId named = curDatabase()->getUCSTable()->getAt(pattern);
+  const auto isThere = [](const OdString& name) { return curDatabase()->getUCSTable()->has(name); };
+  const OdString pattern = patternForNames(typed, isThere);
   int count = 0;
   for (OdDbObjectId id : savedUcsIds()) {
     const auto record = open<OdDbUCSTableRecord>(id);
-    if (!record || (named ? id != named : !kvutWcMatchEx(record->getName(), pattern))) continue;
+    if (!record || !kvutWcMatchEx(record->getName(), pattern)) continue;
     if (id == current) kvedSetCurrentUCS(kvedGetCurrentUCS());  // it stays in use, without a name
     eraseUcs(id);
     ++count;

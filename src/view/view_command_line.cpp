@@ -11,7 +11,6 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "view/named_view.h"
 #include "viewport/view_fitting.h"
@@ -48,18 +47,12 @@ int presetNamed(const OdString& word) {
   return 0;
 }
 
-// By patterns between commas.
 std::vector<OdString> matchingNames(const OdString& typed) {
+  const OdString pattern = patternForNames(typed, [](const OdString& name) { return bool(openNamedView(name)); });
   std::vector<OdString> names;
   for (OdDbObjectId id : namedViewIds()) {
     const OdString name = open<OdDbViewTableRecord>(id)->getName();
-    for (const OdString& pattern : splitString(typed, L",")) {
-      // A name may hold signs that patterns use, such as P#1: typed in full, it means this view only.
-      const bool isName(openNamedView(pattern));
-      if (pattern.empty() || (isName ? !equalNoCase(name, pattern) : !kvutWcMatchEx(name, pattern))) continue;
-      names.push_back(name);
-      break;
-    }
+    if (kvutWcMatchEx(name, pattern)) names.push_back(name);
   }
   std::ranges::stable_sort(names, LessNoCase());
   return names;

@@ -70,14 +70,13 @@ struct Reference {
 };
 
 // Those that come with other references too.
-std::vector<Reference> referencesNamed(const OdString& patterns) {
+std::vector<Reference> referencesNamed(const OdString& typed) {
   std::vector<Reference> found;
-  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
-  const OdDbObjectId named = curDatabase()->getBlockTable()->getAt(patterns);
+  const auto isThere = [](const OdString& name) { return curDatabase()->getBlockTable()->has(name); };
+  const OdString pattern = patternForNames(typed, isThere);
   for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->isFromExternalReference()) continue;
-    if (named ? id != named : !kvutWcMatchEx(block->getName(), patterns)) continue;
+    if (!block->isFromExternalReference() || !kvutWcMatchEx(block->getName(), pattern)) continue;
     found.push_back({id, block->getName(), block->pathName(), block->isFromOverlayReference(), block->xrefStatus()});
   }
   std::ranges::sort(found, {}, &Reference::name);

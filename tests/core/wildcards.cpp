@@ -33,3 +33,12 @@ TEST(Wildcards, Match) {
     EXPECT_EQ(kvutWcMatchEx(c.text, c.pattern), c.matches) << utf8(c.text) << " " << utf8(c.pattern);
   EXPECT_FALSE(kvutWcMatchEx(L"ABC", L"abc", false));
 }
+
+TEST(Wildcards, NameThatLooksLikePattern) {
+  const auto isThere = [](const OdString& name) { return name == L"P#1" || name == L"A,B"; };
+  const auto fits = [&](const wchar_t* name, const wchar_t* typed) {
+    return kvutWcMatchEx(name, patternForNames(typed, isThere));
+  };
+  EXPECT_TRUE(fits(L"P#1", L"P#1") && fits(L"P#1", L"Q,P#1") && fits(L"P12", L"P#1,P#2") && fits(L"A,B", L"A,B"));
+  EXPECT_FALSE(fits(L"P11", L"P#1") || fits(L"P11", L"P#1,P#2") || fits(L"A", L"A,B"));
+}
