@@ -158,7 +158,7 @@ OdResult OdDbDictionary::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt8(281, int8_t(mergeStyle_));
   if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy gets copies of the entries, one by one
   for (const auto& [name, id] : entries()) {
-    if (name.find(L'|') != name.npos && isFileDefinition(id.objectClass())) continue;  // of a reference, as these are
+    if (isFileDefinition(id.objectClass()) && referenceBehind(*id.database(), name)) continue;
     filer.wrString(3, name);
     filer.wrObjectId(hard_ ? 360 : 350, id);
   }

@@ -67,6 +67,8 @@ struct OdDbXRefManExt {
 // Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
+// That "plan|Walls" came with: "plan". Null when the drawing has no such reference: then the name is its own.
+OdDbObjectId referenceBehind(const OdDbDatabase& drawing, std::wstring_view name);
 // For a drawing that was just read. What has the name of one of its references there stands in the file of that one
 // alone. All else that blocks and definitions hold is the drawing's own, also where its name has a bar: "x$0$chair".
 void findOwnContents(const OdDbDatabase& drawing);

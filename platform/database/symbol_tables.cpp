@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/layout.h"
 #include "database/object_access.h"
@@ -69,12 +70,10 @@ void OdDbSymbolTableRecord::restored() {
   if (auto* table = castTo<OdDbSymbolTable>(static_cast<OdRxObject*>(ownerId().stub()->object))) table->forgetNames();
 }
 
+bool OdDbSymbolTableRecord::isDependent() const { return database() && referenceBehind(*database(), name_); }
+
 bool OdDbSymbolTableRecord::isResolved() const {
-  if (!isDependent()) return true;
-  auto blocks = database() ? database()->getBlockTable() : Opened<OdDbBlockTable>();
-  if (!blocks) return false;
-  auto reference = open<OdDbBlockTableRecord>(blocks->getAt(name_.substr(0, name_.find(L'|'))));
-  return reference && reference->xrefDatabase();
+  return !isDependent() || open<OdDbBlockTableRecord>(referenceBehind(*database(), name_))->xrefDatabase();
 }
 
 // ---- Tables ----
@@ -191,7 +190,8 @@ OdResult OdDbSymbolTableRecord::dxfInFields(OdDbDxfFiler& filer) {
 void OdDbSymbolTableRecord::wrHead(OdDbDxfFiler& filer, std::wstring_view marker, int flags) const {
   filer.wrSubclassMarker(marker);
   filer.wrString(2, name_);
-  filer.wrInt16(70, int16_t(flags | (isDependent() ? isResolved() ? 48 : 16 : 0)));
+  const bool hasBar = name_.find(L'|') != name_.npos;  // other programs take it in names of references only
+  filer.wrInt16(70, int16_t(flags | (hasBar ? isResolved() ? 48 : 16 : 0)));
 }
 
 void OdDbSymbolTableRecord::rdName(const OdDbDxfFiler& filer) {

@@ -13,8 +13,8 @@ class OdDbSymbolTableRecord : public OdDbObject {
   const OdString& getName() const { return name_; }
   // eDuplicateKey when taken. Files bring names of all kinds: what users type is checked by isValidSymbolName before.
   OdResult setName(const OdString& name);
-  bool isDependent() const { return name_.find(L'|') != OdString::npos; }  // comes from an external reference
-  bool isResolved() const;                                                 // that reference is loaded
+  bool isDependent() const;  // comes from an external reference
+  bool isResolved() const;   // that reference is loaded
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

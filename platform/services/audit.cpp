@@ -52,17 +52,13 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
 }
 
 // A name that others can't be told from, or that can't be typed, becomes one that can.
-OdString betterName(const OdDbDatabase& drawing, const OdDbSymbolTableRecord& record) {
+OdString betterName(const OdDbSymbolTableRecord& record) {
   OdString name = record.getName();
   const auto* style = castTo<OdDbTextStyleTableRecord>(&record);
   const bool isShapeFile = style && style->isShapeFile();  // goes without a name
   if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
-  const size_t bar = name.find(L'|');
-  if (bar != name.npos) {
-    const auto block = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(name.substr(0, bar)));
-    if (block && block->isFromExternalReference()) return name;  // of that reference
-    name.replace(L"|", L"$0$");
-  }
+  if (record.isDependent()) return name;
+  name.replace(L"|", L"$0$");
   name = validSymbolName(name.trim()).left(250);
   return name.empty() ? OdString(L"_") : name;
 }
@@ -96,7 +92,7 @@ class Auditor {
     auto object = open<OdDbObject>(id);
     if (!object) return;  // went with its owner
     if (const auto* symbol = castTo<OdDbSymbolTableRecord>(object.get())) {
-      OdString name = betterName(drawing_, *symbol);
+      OdString name = betterName(*symbol);
       if (const OdString old = symbol->getName(); name != old) {
         const auto table = open<OdDbSymbolTable>(symbol->ownerId());
         while (table && table->has(name)) name += L"_";

@@ -18,6 +18,7 @@
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "database/styles/mline_style.h"
@@ -416,8 +417,8 @@ std::map<OdString, OdDbObjectId, LessNoCase> stylesIn(OdDbObjectId place) {
     for (OdDbObjectId id : table->newIterator()) styles.emplace(open<OdDbSymbolTableRecord>(id)->getName(), id);
   if (const auto dictionary = open<OdDbDictionary>(place))
     for (const auto& [name, id] : dictionary->entries()) styles.emplace(name, id);
-  const auto isAside = [](const auto& style) {  // of shapes, or of a reference
-    return style.first.empty() || style.first.find(L'|') != OdString::npos;
+  const auto isAside = [&](const auto& style) {  // of shapes, or of a reference
+    return style.first.empty() || referenceBehind(*place.database(), style.first);
   };
   std::erase_if(styles, isAside);
   return styles;

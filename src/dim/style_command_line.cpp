@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "dim/new_dimension.h"
 #include "dimstyle/records.h"
@@ -108,13 +109,13 @@ HostStatus listDimStyles() {
     if (!kvutWcMatchEx(name, pattern)) continue;
     isFound = true;
     const bool isAnnotative = getObjectIdAnnotative(id);
-    const size_t bar = name.find(L'|');
-    if (bar == name.npos) {
+    const OdString reference = nameOf(referenceBehind(*database, name));
+    if (reference.empty()) {
       isAnnotative ? kvedPromptF(L"  %-39s %s\n", name, annotativeMark) : kvedPromptF(L"  %-39s\n", name);
     } else if (isAnnotative) {
-      kvedPromptF(annotativeFromReference, name, annotativeMark, name.left(int(bar)));
+      kvedPromptF(annotativeFromReference, name, annotativeMark, reference);
     } else {
-      kvedPromptF(fromReference, name, name.left(int(bar)));
+      kvedPromptF(fromReference, name, reference);
     }
   }
   if (!isFound) kvedPrompt(noneMatches);

@@ -7,7 +7,7 @@ struct ListedStyle {
   OdString name;    // of the style; the current settings have that of theirs
   OdDbObjectId id;  // null: the current settings
   bool isOverride() const { return id.isNull(); }
-  bool isReferenced() const { return name.indexOf(L"|") >= 0; }  // comes from an external reference
+  bool isReferenced() const;  // comes from an external reference
   bool operator==(const ListedStyle&) const = default;
 };
 

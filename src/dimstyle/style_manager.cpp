@@ -181,7 +181,7 @@ void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
   for (size_t i = 0; i < styles_.size(); ++i) {
     const ListedStyle& style = styles_[i];
     if (onlyUsed && !isInUse(style)) continue;
-    const OdString from = style.name.left(style.name.indexOf(L"|") + 1);
+    const OdString from = style.isReferenced() ? style.name.left(style.name.indexOf(L"|") + 1) : OdString();
     if (!from.empty() && !parents.contains(from)) {
       parents[from] = tree().InsertItem(formatText(reference, from.left(from.getLength() - 1)));
       tree().SetItemData(parents[from], -1);

@@ -6,6 +6,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "editor/document.h"
 #include "entities/previews.h"
 #include "graphics/pixels.h"
@@ -129,7 +130,7 @@ BOOL CKvImageAttachDlg::OnInitDialog() {
   if (const auto images = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [name, id] : images->entries()) {
       const auto definition = open<OdDbRasterImageDef>(id);
-      const bool isOwn = definition && name.find(L'|') == name.npos;  // not of a reference
+      const bool isOwn = definition && !isStoredElsewhere(*definition);
       if (isOwn && definition->isLoaded()) sources_.push_back({name, fileOf(*definition)});
     }
   }

@@ -5,6 +5,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -30,7 +31,7 @@ OdString imageNameFor(const OdString& path) {
   if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [known, id] : dictionary->entries()) {
       const auto definition = open<OdDbRasterImageDef>(id);
-      const bool isOwn = definition && known.find(L'|') == known.npos;  // not of a reference
+      const bool isOwn = definition && !isStoredElsewhere(*definition);
       if (isOwn && !definition->foundFile().empty() && isSamePath(definition->foundFile(), path)) return known;
     }
     for (int i = 1; dictionary->has(name); ++i) name = formatText(L"%s_%d", plain, i);

@@ -3,6 +3,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -62,7 +63,7 @@ int CKvLaymcurCmd::execute() {
   }
   OdString name;
   if (!takeLayerName(object, name)) return RTERROR;
-  if (name.find(L'|') != name.npos)
+  if (referenceBehind(*curDatabase(), name))
     kvedRefuse(Text{8800143, L"\nLayer \"%s\" belongs to an external reference."}, name);
   if (curDatabase()->setClayer(layerOf(object)) != eOk) return RTERROR;
   kvutPrintf(nowCurrent, name);

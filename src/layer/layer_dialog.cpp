@@ -4,6 +4,7 @@
 #include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
@@ -183,7 +184,7 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   const auto refuse = [&](const OdString& reason) { return AfxMessageBox(reason.c_str()), false; };
   const auto other = curDatabase()->getLayerTable()->getAt(name);
   if (layer.layerName == L"0") return refuse(Text{8800144, L"Layer \"0\" cannot be renamed."});
-  if (layer.layerName.find(L'|') != layer.layerName.npos) return refuse(formatText(ofReference, layer.layerName));
+  if (referenceBehind(*curDatabase(), layer.layerName)) return refuse(formatText(ofReference, layer.layerName));
   if (!isValidSymbolName(name)) return refuse(formatText(noName, name));
   if (other && other != layer.layer) return refuse(formatText(isTaken, name));
   if (open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)->setName(name) != eOk)

@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -148,8 +149,8 @@ void layerOptionList() {
   kvutPrintf(L"%s", table.heading);
   for (size_t i = 0; i < table.lines.size(); ++i) {
     kvutPrintf(L"%s\n", table.lines[i]);
-    const OdString& name = layers[i].name;
-    if (name.find(L'|') != name.npos) kvutPrintf(fromReference, name.left(int(name.rfind(L'|'))));
+    const OdDbObjectId reference = referenceBehind(*curDatabase(), layers[i].name);
+    if (reference) kvutPrintf(fromReference, getSymbolRecordNameChecked(reference));
     if (i % 5 == 4) kvutPrintf(L"\n");
   }
   kvutPrintf(currentIs, currentLayerName());

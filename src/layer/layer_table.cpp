@@ -3,6 +3,7 @@
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "prompts/name_lists.h"
@@ -212,7 +213,7 @@ bool LayerTable::putFlag(LayerInState& layer, int column, const OdString& text) 
 bool LayerTable::MakeCurrent(int row) {
   const LayerInState& layer = LayerOf(row);
   if (isShownFrozen(layer)) return KvUiMessageBox(nullptr, isFrozen), false;
-  if (layer.layerName.find(L'|') != layer.layerName.npos) return KvUiMessageBox(nullptr, cantBeCurrent), false;
+  if (referenceBehind(*curDatabase(), layer.layerName)) return KvUiMessageBox(nullptr, cantBeCurrent), false;
   current = layer.layerName;
   ShowAll();
   return true;

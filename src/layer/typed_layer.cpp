@@ -3,6 +3,7 @@
 #include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -41,7 +42,7 @@ HostStatus askExistingLayer(OdString& name) {
     }
     const OdDbObjectId id = lmutads::layerName2Id(name);
     const OdString spelled = getSymbolRecordNameChecked(id);
-    if (id && !isHiddenLayer(spelled) && spelled.find(L'|') == spelled.npos) return name = spelled, RTNORM;
+    if (id && !isHiddenLayer(spelled) && !referenceBehind(*curDatabase(), spelled)) return name = spelled, RTNORM;
     printfTerminalLsp(nameRefused);
   }
 }

@@ -6,6 +6,7 @@
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "editor/document.h"
@@ -230,10 +231,8 @@ void LayerWalkDialog::makeLastCurrent() {
   if (selected.empty()) return;
   const WalkedLayer& layer = at(selected.back());
   OdDbObjectId id = layer.id;
-  if (layer.isDependent) {
-    const OdDbObjectId blockId = curDatabase()->getBlockTable()->getAt(layer.name.left(int(layer.name.find(L'|'))));
-    const auto block = open<OdDbBlockTableRecord>(blockId);
-    const OdDbObjectIdArray references = block ? block->getBlockReferenceIds() : OdDbObjectIdArray();
+  if (const auto block = open<OdDbBlockTableRecord>(referenceBehind(*curDatabase(), layer.name))) {
+    const OdDbObjectIdArray references = block->getBlockReferenceIds();
     id = references.isEmpty() ? OdDbObjectId() : layerOf(references.last());
   }
   if (id) curDatabase()->setClayer(id);

@@ -10,6 +10,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
@@ -156,7 +157,7 @@ class LinetypeManager final : public CKvUiDialog {
   static bool isFixed(OdDbObjectId id) {
     const OdString name = getSymbolRecordNameChecked(id);
     return name.empty() || symbol::isByLayerName(name) || symbol::isByBlockName(name) ||
-           symbol::isContinuousName(name) || name.find(L'|') != name.npos;
+           symbol::isContinuousName(name) || referenceBehind(*curDatabase(), name);
   }
 
   void showDetails() {

@@ -175,7 +175,7 @@ bool RenamableKind::has(const OdString& which) const {
 }
 
 bool RenamableKind::mayRename(const OdString& which) const {
-  if (which.empty() || (table && which.find(L'|') != OdString::npos)) return false;
+  if (which.empty() || (table && referenceBehind(*curDatabase(), which))) return false;
   if (table == &OdDbDatabase::getBlockTableId) return which.front() != L'*';
   if (table == &OdDbDatabase::getLayerTableId) return !symbol::isLayerZeroName(which);
   if (table == &OdDbDatabase::getLinetypeTableId) return !isOneOf(which, {L"ByBlock", L"ByLayer", L"Continuous"});

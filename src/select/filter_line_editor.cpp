@@ -4,6 +4,7 @@
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
+#include "database/external_references.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "select/filter_dialog.h"
@@ -76,7 +77,7 @@ std::vector<OdString> namesFor(const FilterItem& item) {
       const auto group = std::ranges::find(record, 2, &OdResBuf::type);
       const OdString name = group == record.end() ? OdString() : group->text().trim();
       const bool isUsual = equalNoCase(name, L"ByBlock") || equalNoCase(name, L"ByLayer");
-      if (!name.empty() && name[0] != L'*' && name.find(L'|') == name.npos && !isUsual) names.push_back(name);
+      if (!name.empty() && name[0] != L'*' && !isUsual && !referenceBehind(*curDatabase(), name)) names.push_back(name);
     }
   }
   return names;

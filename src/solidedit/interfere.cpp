@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/visual_style.h"
 #include "editor/command_stack.h"
@@ -84,9 +85,8 @@ bool haveEqualScales(const OdDbObjectIdArray& ids) {
 void moveToOwnLayer(OdDbObjectId id) {
   const OdDbObjectId from = layerOf(id);
   const OdString name = open<OdDbLayerTableRecord>(from)->getName();
-  const size_t bar = name.rfind(L'|');
-  if (bar == name.npos) return;
-  if (const OdDbObjectId layer = makeLayerLike(from, name.substr(bar + 1))) putOnLayer(id, layer);
+  if (!referenceBehind(*curDatabase(), name)) return;
+  if (const OdDbObjectId layer = makeLayerLike(from, name.substr(name.rfind(L'|') + 1))) putOnLayer(id, layer);
 }
 
 // Parts of blocks are copied to where they lie: the copy is selected in their place.

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "images/underlay_definition.h"
@@ -16,7 +17,7 @@ std::vector<PageDefinition> pageDefinitions(const UnderlayKind& kind) {
   if (!definitions) return found;
   for (const auto& [key, id] : definitions->entries()) {
     const auto definition = open<OdDbUnderlayDefinition>(id);
-    const bool isOwn = definition && key.find(L'|') == key.npos;  // not of a reference
+    const bool isOwn = definition && !isStoredElsewhere(*definition);
     const OdString path = isOwn ? definition->foundFile() : OdString();
     if (!path.empty()) found.push_back({key, path, id});
   }

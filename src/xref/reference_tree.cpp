@@ -159,8 +159,8 @@ class TreeBuilder {
       if (!definitions || !definitions->numEntries()) continue;
       if (instances.empty()) instances = definedInstances(drawing);
       for (const auto& [name, id] : definitions->entries()) {
-        if (name.find(L'|') != name.npos) continue;  // stands below its reference
         const auto object = open<OdDbObject>(id);
+        if (isStoredElsewhere(*object)) continue;  // stands below its reference
         const auto* image = castTo<OdDbRasterImageDef>(object.get());
         const auto* underlay = castTo<OdDbUnderlayDefinition>(object.get());
         if (!image && !underlay) continue;

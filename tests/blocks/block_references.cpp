@@ -259,6 +259,9 @@ TEST_F(BlockReferences, LayersInBlocksStay) {
 
 // An array that came in a file may consist of them.
 TEST_F(BlockReferences, BlocksOfReferencesAreNotExploded) {
+  auto house = std::make_unique<OdDbBlockTableRecord>();
+  house->setName(L"house"), house->setReference(true, false);
+  ASSERT_TRUE(drawing.getBlockTable(OdDb::kForWrite)->add(std::move(house)));
   ASSERT_EQ(open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setName(L"house|door"), eOk);
   EXPECT_EQ(oddbExplodeToBlock({{0, 0, 0}, block}, drawing.getModelSpaceId()), eNotApplicable);
 }

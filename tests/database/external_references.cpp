@@ -272,7 +272,7 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
     OdString all;
     for (OdDbObjectId block : referencesOf(saved)) all += open<OdDbBlockTableRecord>(block)->getName() + L" ";
     for (OdDbObjectId layer : saved.getLayerTable()->newIterator())
-      if (const auto record = open<OdDbLayerTableRecord>(layer); record->isDependent()) {
+      if (const auto record = open<OdDbLayerTableRecord>(layer); record->getName().find(L'|') != OdString::npos) {
         const auto hung = open<OdDbDictionary>(record->extensionDictionary());
         all += formatText(L"%s %d%s%s%s ", record->getName(), record->color().colorIndex(), record->description(),
                           record->xData(L"OTHERS").empty() ? L"" : L"+", hung && hung->has(L"ALSO") ? L"+" : L"");

@@ -327,7 +327,7 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   if (record.hasAttributeDefinitions()) flags |= kHasAttributes;
   if (record.isFromExternalReference()) flags |= kExternal;
   if (record.isFromOverlayReference()) flags |= kOverlaid;
-  if (record.isDependent()) flags |= kDependent | kResolved;
+  if (record.getName().find(L'|') != OdString::npos) flags |= kDependent | kResolved;
   const OdGePoint3d origin = record.origin();
   const double axes[] = {origin.x, origin.y, origin.z};
   filer_.wrString(2, record.getName());
@@ -353,7 +353,7 @@ void DrawingWriter::blocks() {
     for (OdDbObjectId id : table->newIterator()) {
       const auto record = open<OdDbBlockTableRecord>(id);
       // Other programs refuse a file that names a nameless block of a reference outside a table.
-      if (form_.isOldest() && record->isDependent() && record->getName().find(L"|*") != OdString::npos) continue;
+      if (form_.isOldest() && record->getName().find(L"|*") != OdString::npos) continue;
       if (!form_.isOldest() || !record->isLayout()) {
         block(*record);
       } else if (id != database_.getModelSpaceId() && id != database_.getPaperSpaceId()) {

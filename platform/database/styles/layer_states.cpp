@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
@@ -494,7 +495,9 @@ bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObje
   });
 }
 
-bool OdDbLayerStateManager::isDependentLayerState(const OdString& name) const { return name.find(L'|') != name.npos; }
+bool OdDbLayerStateManager::isDependentLayerState(const OdString& name) const {
+  return bool(referenceBehind(*database_, name));
+}
 
 bool OdDbLayerStateManager::layerStateHasViewportData(const OdString& name) const {
   auto stored = record(*this, name, OdDb::kForRead);
@@ -622,8 +625,8 @@ void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdD
       layer.layerName = nameHere(database_->getLayerTableId(), layer.layerName);
       layer.linetypeName = nameHere(database_->getLinetypeTableId(), layer.linetypeName);
     }
-    std::erase_if(state.layers, [](const Kept& layer) { return layer.layerName.find(L'|') == OdString::npos; });
-    store(isDependentLayerState(name) ? name : OdString(reference + L"|" + name), dataOf(state));
+    std::erase_if(state.layers, [&](const Kept& layer) { return !referenceBehind(*database_, layer.layerName); });
+    store(source.isDependentLayerState(name) ? name : OdString(reference + L"|" + name), dataOf(state));
   }
 }
 
