@@ -92,6 +92,7 @@ void CommandArea::OnTimer(uintptr_t) {
 }
 
 void CommandArea::suggest(const OdString& text) {
+  dynamic_.forgetFields();
   entry_.SetWindowText(text);
   entry_.isPasted_ = session().isBusy() && !text.empty();  // perhaps a partner's, to be written anew
   entry_.SetSel(0, -1);
@@ -309,6 +310,7 @@ void CommandArea::takeSuggestion() {
 }
 
 void CommandArea::take(const OdString& text, const OdString& meant, bool isLiteral) {
+  dynamic_.forgetFields();
   if (asksForCommand()) kvedGraphScr();
   // Without its name a repeated command looks as if the last one went on.
   print((meant.empty() && asksForCommand() ? session().lastCommand : text) + L"\n");
@@ -363,7 +365,6 @@ BOOL CommandArea::Entry::PreTranslateMessage(MSG* message) {
 void CommandArea::Entry::answer() {
   area_.takeSuggestion();
   const auto [text, meant] = area_.dynamic_.answer();
-  area_.dynamic_.forgetFields();
   const bool isPasted = isPasted_;
   if (!text.empty() && !isPasted && (earlier_.empty() || earlier_.back() != text)) earlier_.push_back(text);
   shown_ = earlier_.size();

@@ -53,6 +53,13 @@ PointQuestion* question() {
   return current.opensWindow ? nullptr : current.question;
 }
 
+// The end of a line or an arc, while it is dragged.
+std::optional<StretchedEnd> endAsked(const Typed& typed) {
+  const PointQuestion* asked = question();
+  const bool isDragged = asked && asked->rules().base;  // else another base point is asked for
+  return isDragged && dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+}
+
 // How its two parts count.
 struct Form {
   Form(const PointRules& rules, const Typed& typed) {
@@ -77,7 +84,7 @@ std::vector<Field> wordField(const Typed& typed) {
 std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::optional<GripAnswers>& answers) {
   const EditorSession& current = session();
   const PointQuestion* asked = question();
-  const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+  const auto end = endAsked(typed);
   if (end) {
     std::vector<Field> fields;
     for (const GripField& one : gripFields(*end)) {
@@ -152,7 +159,7 @@ bool DynamicInput::goToOtherField() {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   if (!isOn() || !asked || !typed.isValue || asked->rules().gives != PointRules::kPoint) return false;
-  const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+  const auto end = endAsked(typed);
   if (end) {
     const std::vector<GripField> fields = gripFields(*end);
     if (fields.empty()) return true;
@@ -194,7 +201,7 @@ DynamicInput::Answer DynamicInput::answer() const {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   Answer answer{typed.text, typed.text};
-  const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+  const auto end = endAsked(typed);
   if (end) {
     GripAnswers all = gripAnswers_ && gripAnswers_->areFor(*end) ? *gripAnswers_ : GripAnswers(*end);
     const std::vector<GripField> fields = gripFields(*end);
@@ -222,7 +229,7 @@ bool DynamicInput::isFilled() const {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   if (!isOn() || !asked || !isPlainNumber(typed)) return false;
-  if (typed.text.empty()) return gripAnswers_ && gripAnswers_->any();
+  if (typed.text.empty()) return !answer().meant.empty();
   const PointRules rules = asked->rules();
   return rules.base || rules.gives != PointRules::kPoint;
 }

@@ -250,12 +250,16 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
 }
 
 static void runTyped(EditorSession& session, const OdString& typed) {
+  const auto refuse = [&] {
+    session.input.dropLine();  // it was meant for what can't run
+    noteRefusal();
+  };
   if (typed[0] == L'(' || typed[0] == L'!') {
     OdResBufList value;
     if (evaluateLisp(typed, value)) {
       kvedPrompt(L"\n" + lispText(value));
     } else {
-      noteRefusal();
+      refuse();
     }
     return settle(session);
   }
@@ -263,19 +267,19 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   if (!command && session.functions.contains(L"C:" + typed)) {  // functions called so are typed like commands
     session.lastCommand = typed;
     OdResBufList value;
-    if (!evaluateLisp(L"(C:" + typed + L")", value, typed.upper())) noteRefusal();
+    if (!evaluateLisp(L"(C:" + typed + L")", value, typed.upper())) refuse();
     return settle(session);
   }
   if (!command) {
     kvedPrompt(formatText(Text{9300063, L"\nUnknown command \"%s\". HELP lists the commands."}, typed));
-    return noteRefusal();
+    return refuse();
   }
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   const CommandEnd end = runCommand(*command);
   const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
   if (isLeftOpen)
     noteFailure(OdString(Text{0, L"The script ended without an answer for "}) + OdString(shownPrompt()).trim());
-  if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
+  if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) refuse();
 }
 
 static bool macroIsOneStep = true;

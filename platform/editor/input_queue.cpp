@@ -74,22 +74,29 @@ void InputQueue::answer(const OdString& text) {
   items_.back().answer.text = text, items_.back().answer.isLiteral = true;
 }
 
-// Length of an expression in brackets, or 0 while its end is missing.
-static size_t expressionLength(std::wstring_view text) {
+// Where an answer of expressions ends: at the first blank outside all brackets, or behind a remark. npos: nowhere yet.
+static size_t endOfExpressions(std::wstring_view text) {
   int depth = 0;
-  bool quoted = false;
+  bool isQuoted = false;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (quoted && text[i] == L'\\') {
+    const wchar_t c = text[i];
+    if (isQuoted && c == L'\\') {
       ++i;
-    } else if (text[i] == L'"') {
-      quoted = !quoted;
-    } else if (!quoted && text[i] == L'(') {
-      ++depth;
-    } else if (!quoted && text[i] == L')' && --depth == 0) {
-      return i + 1;
+    } else if (c == L'"') {
+      isQuoted = !isQuoted;
+    } else if (isQuoted) {
+      continue;
+    } else if (c == L';') {
+      i = std::min(text.find(L'\n', i), text.size()) - 1;
+    } else if (c == L'(' || c == L')') {
+      depth += c == L'(' ? 1 : -1;
+    } else if (depth <= 0 && (c == L' ' || c == L'\t' || c == L'\n')) {
+      const size_t next = std::min(text.find_first_not_of(L" \t", i), text.size() - 1);
+      if (text[next] != L';') return i;
+      i = next - 1;
     }
   }
-  return 0;
+  return text.npos;
 }
 
 std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
@@ -119,9 +126,10 @@ std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
 }
 
 void InputQueue::dropLine() {
-  if (!std::exchange(endedAtBlank_, false) || items_.empty() || !items_.front().typed) return;
-  const size_t end = items_.front().rest().find(L'\n');
-  items_.front().drop(end == OdString::npos ? end : end + 1);
+  Items& items = tookMacro_ ? urgent_ : items_;
+  if (!std::exchange(endedAtBlank_, false) || items.empty() || !items.front().typed) return;
+  const size_t end = items.front().rest().find(L'\n');
+  items.front().drop(end == OdString::npos ? end : end + 1);
 }
 
 std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool nothingFollows) {
@@ -151,13 +159,11 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
       return key;
     }
     const bool last = items.size() == 1 && !nothingFollows;
-    size_t expression = 0;  // is part of the answer, with its blanks
-    if (end == AnswerEnd::kBlank && text[0] == L'(') {
-      const bool mayGoOn = item.isPasted != Item::kForCommand;  // behind the end of the line
-      expression = expressionLength(mayGoOn ? text : text.substr(0, text.find(L'\n')));
-      if (!expression && mayGoOn) expression = text.size();
-    }
-    size_t length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n", expression);
+    const bool isExpression = end == AnswerEnd::kBlank && (text.starts_with(L'(') || text.starts_with(L"!("));
+    const bool mayGoOn = isExpression && item.isPasted != Item::kForCommand;  // behind the end of the line
+    size_t length = text.npos;
+    if (isExpression) length = endOfExpressions(mayGoOn ? text : text.substr(0, text.find(L'\n') + 1));
+    if (length == text.npos && !mayGoOn) length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n");
     if (length == text.npos && last) return {};
     if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
     Answer answer;

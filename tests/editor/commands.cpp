@@ -64,7 +64,7 @@ TEST_F(Commands, EndAsTheyWereLeft) {
   document->input().escape();
   type(L"MAKELAYERS a ");
   document->input().escape();
-  type(L"BREAKS\nNOSUCH\n");
+  type(L"BREAKS\nNOSUCH MAKELAYERS\n");
   runAll();
   EXPECT_TRUE(hasLayer(L"a")) << "Esc keeps what was made before it";
   EXPECT_EQ(log.text, L"<MAKELAYERSMAKELAYERS?<MAKELAYERSMAKELAYERS><BREAKSBREAKS!");
