@@ -518,8 +518,11 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& n
   }
   if (file.isDiskGone())
     return formatText(Text{7120122, L"The disk or network folder that %s comes from is no longer there."}, name);
-  if (file.isChanged())
-    return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, name);
+  if (file.isChanged()) {
+    return formatText(file.isGone() ? Text{0, L"%s is another drawing: the one that was opened was moved or deleted."}
+                                    : Text{7120123, L"%s was changed by another session since it was opened."},
+                      name);
+  }
   return file.isOpenElsewhere() ? formatText(Text{7120119, L"%s is open in another session."}, name) : OdString();
 }
 
@@ -557,6 +560,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);
   const bool isSameFile = isSamePath(path, document->fileName());
+  if (const auto known = files().find(drawing); isSameFile && known != files().end() && known->second.file->isGone())
+    kvutPrintf(Text{0, L"\n%s was moved or deleted since it was opened."}, document->title());
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);

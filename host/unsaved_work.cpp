@@ -94,17 +94,18 @@ bool doApart(unsigned mostSeconds, const auto& work) {
   return status == 0;
 }
 
-// Both copies of a drawing keep one name: who saves it elsewhere needs neither.
+// Both copies of a drawing keep one name: who saves it elsewhere needs neither. No name ends like an automatic copy, or
+// it would pass for that of another drawing.
 const OdString automatic = L" (automatic copy).dwg";
 bool isAutomatic(const OdString& copy) { return copy.ends_with(automatic); }
-OdString nameOfDrawing(const OdString& copy) {
-  const OdString name = fileName(copy);
-  return isAutomatic(name) ? name.substr(0, name.size() - automatic.size()) : withoutExtension(name);
+OdString nameOfDrawing(const OdString& file) {
+  static const OdString ending = withoutExtension(automatic);
+  OdString name = withoutExtension(fileName(file));
+  while (equalNoCase(name.right(int(ending.size())), ending)) name.resize(name.size() - ending.size());
+  return name;
 }
 OdString freePath(const OdString& folder, const OdString& name) {
-  const auto isTaken = [&](const OdString& path) {
-    return pathExists(path + L".dwg") || pathExists(path + automatic);
-  };
+  const auto isTaken = [&](const OdString& path) { return pathExists(path + L".dwg") || pathExists(path + automatic); };
   OdString path = joinPath(folder, name);
   for (int i = 2; isTaken(path); ++i) path = joinPath(folder, formatText(L"%s (%d)", name, i));
   return path + L".dwg";

@@ -37,9 +37,15 @@ bool OpenFile::isDiskGone() const {
   return now.st_dev != folder_.st_dev;
 }
 
+bool OpenFile::isGone() const {
+  struct stat now;
+  return file_ >= 0 && diskAnswers(path_) && stat(path_.c_str(), &now) != 0;
+}
+
+// Once PLAN.DXF is gone its name leads to plan.dxf, if there is one.
 bool OpenFile::isChanged() const {
   struct stat now;
-  if (file_ < 0 || !diskAnswers(path_) || stat(path_.c_str(), &now) != 0) return false;
+  if (file_ < 0 || !diskAnswers(path_) || stat(nativePath(visiblePath(path_)).c_str(), &now) != 0) return false;
   return now.st_ino != seen_.st_ino || now.st_dev != seen_.st_dev || now.st_size != seen_.st_size ||
          now.st_mtim.tv_sec != seen_.st_mtim.tv_sec || now.st_mtim.tv_nsec != seen_.st_mtim.tv_nsec;
 }

@@ -14,7 +14,8 @@ class OpenFile {
   OpenFile(const OpenFile&) = delete;
   ~OpenFile();
   bool isOpenElsewhere();
-  bool isChanged() const;   // since this object was made
+  bool isChanged() const;   // since this object was made, or another one has its name now
+  bool isGone() const;      // moved or deleted
   bool isDiskGone() const;  // what has its place now is another one
 
  private:

@@ -41,6 +41,9 @@ TEST_F(Files, NamesIgnoreCase) {
   EXPECT_EQ(findFiles(folder + L"\\SUPPORT\\Fonts\\*.s?x"),
             std::vector<OdString>{folder + L"\\SUPPORT\\Fonts\\Romans.SHX"});
   EXPECT_EQ(fileName(findFiles(folder + L"\\Support\\n*").at(0)), L"New.txt");
+  // Copies replace no file of another spelling.
+  EXPECT_TRUE(copyFile(folder + L"\\Support\\New.txt", folder + L"\\support\\NEW.txt"));
+  EXPECT_EQ(findFiles(folder + L"\\Support\\n*").size(), 2u);
 }
 
 // From archives of other systems come names in other encodings, and such that would be paths here.

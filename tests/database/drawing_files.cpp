@@ -21,6 +21,7 @@
 #include "entities/entity.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
+#include "entities/text.h"
 #include "solids/polyface_mesh.h"
 
 namespace {
@@ -856,12 +857,13 @@ TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {
 TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
   const auto drawing = sampleDrawing();
   int leftOut = 0;
-  for (const char* name : {"a.dwg", "a.dxf"}) {
+  const std::pair<const char*, const char*> files[] = {
+      {"a.dwg", "a.bak"}, {"a.dxf", "a.dxf.bak"}, {"A.DXF", "A.DXF.bak"}, {"a.DWG", "a.DWG.bak"}};
+  for (const auto& [name, backup] : files) {
     write(name, name);
     ASSERT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk);
   }
-  EXPECT_EQ(read("a.bak"), "a.dwg");
-  EXPECT_EQ(read("a.dxf.bak"), "a.dxf");
+  for (const auto& [name, backup] : files) EXPECT_EQ(read(backup), name);
 
   std::filesystem::create_symlink("a.dxf", folder_ + "/link.dxf");
   OdDbDatabase opened(false, true);
@@ -894,6 +896,29 @@ TEST_F(DrawingFiles, BackupsReplaceDrawingsAlone) {
     save();
     EXPECT_EQ(read("a.bak"), "next") << before;
   }
+  for (const char* folder : {"b.bak", "b.dwg.bak"}) std::filesystem::create_directory(folder_ + "/" + folder);
+  write("b.dwg", "first");
+  int leftOut = 0;
+  ASSERT_EQ(saveDrawingFile(*drawing, path("b.dwg"), OdDb::k2018, leftOut), eOk);
+  EXPECT_EQ(read("b.dwg.bak.bak"), "first");
+}
+
+// They could name it only until the next saving.
+TEST_F(DrawingFiles, TextsKeepAStyleThatHadNoName) {
+  write("a.dxf",
+        "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nSTYLE\n0\nSTYLE\n5\n2F\n100\nAcDbSymbolTableRecord\n"
+        "100\nAcDbTextStyleTableRecord\n2\n\n70\n0\n41\n2\n3\ntxt\n0\nENDTAB\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false, true), next(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  constexpr OdDbHandle style = 0x2F;
+  auto text = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                  ->appendOdDbEntity(std::make_unique<OdDbText>());
+  text->setTextStyle(drawing.getOdDbObjectId(style));
+  const OdDbHandle handle = text->handle();
+  text.close();
+  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
+  ASSERT_EQ(next.dxfIn(path("b.dxf")), eOk);
+  EXPECT_EQ(open<OdDbText>(next.getOdDbObjectId(handle))->textStyle().handle(), style);
 }
 
 // What is drawn later would get these handles, and go with the next reading.

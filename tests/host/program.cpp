@@ -434,6 +434,39 @@ TEST(Program, KeepsBothCopiesOfADrawingUnderOneName) {
   EXPECT_TRUE(next.hear("plan (2) (automatic copy).dwg") && next.hear("plan (2).dwg")) << next.said;
 }
 
+TEST(Program, KeepsUnsavedWorkOfDrawingsThatAreCalledLikeCopies) {
+  const Folder folder;
+  const std::string names[] = {"plan.dwg", "plan (automatic copy).dwg"};
+  Terminal crashing(folder);
+  for (const std::string& name : names) {
+    ASSERT_EQ(run(folder, "--save '" + name + "'").errors, "");
+    talk(crashing, {{"Command:", "OPEN " + folder.path + "/" + name + "\r"}, {"Command:", "CIRCLE 0,0 1\r"}});
+  }
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  talk(next, {{"Command:", "OPEN " + folder.path + "/unsaved/plan.dwg\r"},
+              {"Command:", "SAVEAS " + folder.path + "/saved.dwg\r"}});
+  ASSERT_TRUE(next.hear("Saved as") && next.hear("Command:")) << next.said;
+  EXPECT_FALSE(fs::exists(folder.path + "/unsaved/plan.dwg"));
+  EXPECT_TRUE(fs::exists(folder.path + "/unsaved/plan (2).dwg"));
+}
+
+TEST(Program, AsksBeforeItSavesOverAFileThatDiffersBySpelling) {
+  const Folder folder;
+  ASSERT_EQ(run(folder, "--save plan.dxf").errors, "");
+  fs::copy_file(folder.path + "/plan.dxf", folder.path + "/PLAN.DXF");
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "OPEN " + folder.path + "/PLAN.DXF\r"}, {"Command:", "CIRCLE 0,0\r"}});
+  ASSERT_TRUE(terminal.hear("radius")) << terminal.said;
+  fs::remove(folder.path + "/PLAN.DXF");
+  terminal.type("1\r");
+  ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
+  terminal.type("QSAVE\r");
+  EXPECT_TRUE(terminal.hear("plan.dxf is another drawing")) << terminal.said;
+}
+
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   const Folder folder;
   {

@@ -3,6 +3,7 @@
 
 #include "core/path.h"
 #include "core/real_path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -107,7 +108,8 @@ void noteSave(OdDbDatabase& drawing) {
 OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view data, bool keepBackup) {
   const Links links = isSamePath(path, drawing.originalFileName()) ? Links::kFollowed : Links::kReplaced;
   // Beside the file itself: a link may lie in a folder that others get to see.
-  const OdString backup = !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : path);
+  const OdString backup =
+      !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : shownPath(path));
   if (!::writeFile(path, data, backup, links)) return eFileAccessErr;
   odedEditor()->notify([&](OdEditorReactor& reactor) { reactor.saveComplete(&drawing, path); });
   return eOk;
@@ -229,8 +231,10 @@ bool isDrawingFile(const OdString& path) {
 
 OdString backupOf(const OdString& path) {
   const OdString usual = withExtension(path, L".bak");
-  const bool isFree = equalNoCase(fileExtension(path), L".dwg") && (!pathExists(usual) || isDrawingFile(usual));
-  return isFree ? usual : OdString(path + L".bak");
+  const bool isFree = fileExtension(path) == L".dwg" && (!pathExists(usual) || isDrawingFile(usual));
+  OdString backup = isFree ? usual : OdString(path + L".bak");
+  while (folderExists(backup)) backup += L".bak";
+  return backup;
 }
 
 bool isBackup(const OdString& path) { return equalNoCase(fileExtension(realPath(path)), L".bak"); }

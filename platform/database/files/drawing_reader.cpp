@@ -24,6 +24,7 @@
 #include "database/slot.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/old_dimension_values.h"
+#include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "database/summary_info.h"
 #include "database/symbol_names.h"
@@ -549,6 +550,9 @@ void DrawingReader::record(OdDbSymbolTable& table) {
                          std::ranges::find(filer_.names(), there, &FileReader::Name::id) == filer_.names().end();
   const bool isRenamed = isBlock && (name.empty() || isAnother);
   if (isRenamed) const_cast<OdString&>(record->getName()) = freeBlockName(name);
+  // Objects in DXF files name their style. Only shape files need no name.
+  const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
+  if (name.empty() && !isBlock && !(style && style->isShapeFile())) record->setName(L"Unnamed " + handle.ascii());
   auto added = table.add(std::move(record), handle);
   if (isRenamed) filer_.redirect(NameOf::kBlock, textIn(items_, 2), added->objectId());
   if (!added && record) {
