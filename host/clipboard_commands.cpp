@@ -84,17 +84,12 @@ void takeFromOthers() {
   removeFile(path);
 }
 
-// The lower left corner, unless an object lies so far off that others would lose digits on the way there and back.
+// The lower left corner, unless the objects lie so far apart that some would lose digits on the way there and back.
 OdGePoint3d baseOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& ucs) {
   const OdGeExtents3d all = extentsOf(ids, ucs.inverse());
   if (!all.isValid()) return ucs.origin();
-  const OdGePoint3d corner = ucs * all.minPoint;
-  const auto comesBack = [&](const OdGePoint3d& point) { return isSamePlace(point, corner + (point - corner)); };
-  const auto staysWhole = [&](OdDbObjectId id) {
-    const OdGeExtents3d own = extentsOf(OdDbObjectIdArray{id});
-    return comesBack(own.minPoint) && comesBack(own.maxPoint);
-  };
-  if (std::ranges::all_of(ids, staysWhole)) return corner;
+  const double farthest = all.minPoint.distanceTo(all.maxPoint);
+  if (farthest + slackAt({}) > farthest) return ucs * all.minPoint;
   kvedPrompt(Text{0, L"\nThe objects lie too far apart for a base point at their corner: it is 0,0."});
   return ucs.origin();
 }

@@ -27,7 +27,7 @@ class CommandArea final : public CWnd {
   void remark(const OdString& text);  // above the question that waits
   OdString typed() const { return entry_.GetWindowText(); }
   void answer();          // with what has been typed
-  bool answersByClick() const { return dynamic_.isFilled(); }
+  bool answerByClick() { return dynamic_.takeClick() && (answer(), true); }
   void takeSuggestion();  // that was chosen with the arrows, into the field
   bool repeatLast();      // false: something else is asked
   void follow();          // notes the commands that have run

@@ -225,13 +225,15 @@ DynamicInput::Answer DynamicInput::answer() const {
   return answer;
 }
 
-bool DynamicInput::isFilled() const {
+bool DynamicInput::takeClick() {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   if (!isOn() || !asked || !isPlainNumber(typed)) return false;
   if (typed.text.empty()) return !answer().meant.empty();
   const PointRules rules = asked->rules();
-  return rules.base || rules.gives != PointRules::kPoint;
+  if (rules.gives != PointRules::kPoint) return true;
+  if (rules.base && !Form(rules, typed).isPolar) goToOtherField();  // else the number leads toward the mouse
+  return rules.base;
 }
 
 bool DynamicInput::isOption() const {

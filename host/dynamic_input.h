@@ -24,7 +24,7 @@ class DynamicInput {
   };
   Answer answer() const;  // fields that were left empty take what the mouse points at
   void forgetFields() { gripField_ = 0, gripAnswers_.reset(); }  // the question is answered or given up
-  bool isFilled() const;  // with a number, which a click takes as Enter does
+  bool takeClick();  // true: it ends the number that was typed, and fills the field beside it
   // DYNOPTION: an option of the question that is typed so far needs no Enter.
   bool isOption() const;
 

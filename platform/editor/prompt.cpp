@@ -176,6 +176,7 @@ bool Prompt::ask() {
     }
     if (!answer_.isText()) return true;
     if (plainText_) {
+      if (answer_.isLiteral) return true;
       const bool isName = !isForDrawing_ && answer_.fromUser;
       const bool isExpression = isName && (answer_.text[0] == L'!' || isLispCall(answer_.text));
       if (!(isExpression || shortVariable(L"TEXTEVAL")) || evaluateAnswer(answer_)) return true;

@@ -89,7 +89,8 @@ HostStatus exportTriangles(const OdString& path) {
       others += !entity || !collectSolids(*entity, {}, solids);
     }
     if (!others) continue;
-    solids.isEmpty() ? kvedRefuse(solidsNeeded) : kvutPrintf(solidsNeeded);
+    const OdString reason = OdString(solidsNeeded) + OdString(Text{0, L" Hidden ones are left out."});
+    solids.isEmpty() ? kvedRefuse(reason) : kvutPrintf(reason);
     kvutPrintf(removed, others);
   }
   std::vector<const OdDbEntity*> bodies;
