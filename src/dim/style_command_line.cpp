@@ -3,12 +3,14 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
+#include "annotation/named_dimensions.h"
 #include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/follow_up.h"
 #include "database/symbol_names.h"
 #include "dim/new_dimension.h"
 #include "dimstyle/records.h"
@@ -295,6 +297,7 @@ HostStatus CKvSubDimstyleCmd::apply() {
       extension->setAnnotative(entity.get(), isAnnotative);
   }
   if (others) kvutPrintf(withoutStyle, others);
+  whenFollowed(tellChangedReadings);
   return RTNORM;
 }
 

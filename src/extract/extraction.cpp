@@ -130,7 +130,7 @@ class Extraction::Scan {
 
   void entity(OdDbObjectId id, bool isNested = false) {
     const auto object = open<OdDbEntity>(id);
-    if (!object || castTo<OdDbViewport>(object.get())) return;
+    if (!object || object->visibility() != OdDb::kVisible || castTo<OdDbViewport>(object.get())) return;
     const auto* reference = castTo<OdDbBlockReference>(object.get());
     const auto* table = castTo<OdDbTable>(object.get());
     if (table && showsExtraction(*table)) return;

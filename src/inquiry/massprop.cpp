@@ -145,6 +145,7 @@ HostStatus MassRun::selectObjects() {
   int ignored = 0;
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id);
+    if (!entity || entity->visibility() != OdDb::kVisible) continue;
     if (castTo<OdDb3dSolid>(entity.get())) solids_.append(id);
     const auto* region = castTo<OdDbRegion>(entity.get());
     OdGePlane plane;

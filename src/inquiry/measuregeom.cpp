@@ -173,7 +173,7 @@ HostStatus askPointInside(OdGePoint3d& point) {
 
 HostStatus sumAreas() {
   const OdResBufList filter{{-4, L"<OR"},   {0, L"REGION"},  {0, L"SPLINE"}, {0, L"*POLYLINE"},
-                            {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"}};
+                            {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"},   {60, 0}};
   MeasuredShapes shapes;
   double sum = 0;
   bool byPoint = true;
@@ -207,8 +207,8 @@ HostStatus sumAreas() {
 }
 
 HostStatus totalLength() {
-  const OdResBufList filter{{-4, L"<OR"},      {0, L"LINE"},   {0, L"ARC"},     {0, L"SPLINE"},
-                            {0, L"*POLYLINE"}, {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"}};
+  const OdResBufList filter{{-4, L"<OR"},   {0, L"LINE"},    {0, L"ARC"},  {0, L"SPLINE"}, {0, L"*POLYLINE"},
+                            {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"}, {60, 0}};
   SelectionSet measured;
   double total = 0;
   for (;;) {
