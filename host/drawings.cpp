@@ -321,7 +321,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     files()[drawing.get()] = {std::move(file), !problem.empty(), drawing->originalFileVersion()};
     files()[drawing.get()].followed = std::move(followed);
     open(std::move(drawing), fileName(path));
-    updateTextFields(*curDatabase());
+    updateTextFields(*curDatabase(), kWhenOpened);
     beginRecord();
   }
   return reason(result, name, problem);
@@ -566,7 +566,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
-  updateTextFields(*drawing);  // they may show the date and the name of the file
+  updateTextFields(*drawing, kWhenSaved);  // they may show the date and the name of the file
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));
   const int before = drawing->originalFileVersion(),
             dwgBefore = isSameFile && version == OdDb::kShared ? versionOfDwg(path) : 0;

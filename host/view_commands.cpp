@@ -37,7 +37,7 @@ void addViewCommands() {
       L"REDRAW", [] { kvedRedraw(); }, whileSelected);
   const auto regenerate = [](void (*regen)()) {
     return [regen] {
-      updateTextFields(*curDatabase());
+      updateTextFields(*curDatabase(), kWhenRegenerated);
       beginSearchRound();
       regen();
     };

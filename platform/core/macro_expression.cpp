@@ -59,35 +59,19 @@ bool isOrdered(const Values& v, bool (*holds)(double, double)) {
   return holds(number(v[1]), number(v[2]));
 }
 
-// Until all else is worked out a letter without a meaning stands for each date.
-constexpr wchar_t firstDate = 0xF0000;
-OdString putInLater(const OdString& date, MacroState& state) {
-  state.dates.push_back(date);
-  return OdString(1, wchar_t(firstDate + state.dates.size() - 1));
-}
-OdString withDates(const OdString& text, MacroState& state) {
-  OdString out;
-  for (const wchar_t c : text) {
-    const size_t index = size_t(c) - firstDate;
-    if (index >= state.dates.size()) {
-      out += c;
-      continue;
-    }
-    const OdString& date = state.dates[index];
-    out += date.size() < state.letters ? date : OdString(L"$?");
-    state.letters -= std::min(state.letters, date.size());
-  }
-  return out;
-}
-
-OdString variableText(const OdString& name, MacroState& state) {
+OdString variableText(const OdString& name, const OdString& tab) {
+  if (equalNoCase(name, L"CTAB")) return tab;
   OdResBuf value;
-  if (equalNoCase(name, L"CTAB")) return state.tab;
   if (!getVariableForText(name, value)) throw Misused();
+  const SystemVariable* variable = findVariable(name);
+  if (value.type == RTPOINT || value.type == RT3DPOINT) {
+    const OdGePoint3d p = value.point();
+    const OdString flat = shown(p.x) + L"," + shown(p.y);
+    return value.type == RTPOINT ? flat : OdString(flat + L"," + shown(p.z));
+  }
   if (value.type == RTSTR) return value.text();
-  if (value.type != RTREAL) return std::to_wstring(value.integer());
-  const bool isDate = equalNoCase(name, L"DATE") || name.upper().starts_with(L"TD");
-  return isDate ? putInLater(shown(value.real()), state) : shown(value.real());
+  if (variable && (value.type == RTREAL || value.type == RTANG)) return shown(value.real());
+  return std::to_wstring(value.integer());
 }
 
 // The part between two commas.
@@ -148,7 +132,8 @@ OdString dateText(double days, const OdString& pattern) {
 
 class Evaluation {
  public:
-  Evaluation(std::wstring_view text, MacroState& state, int depth = 0) : text_(text), state_(state), depth_(depth) {}
+  Evaluation(std::wstring_view text, const OdString& tab, size_t& letters, int depth = 0)
+      : text_(text), tab_(tab), letters_(letters), depth_(depth) {}
 
   // Up to the end, or within a function to its comma or bracket.
   OdString read(bool isArgument) {
@@ -175,7 +160,7 @@ class Evaluation {
  private:
   OdString function() {
     at_ += 2;
-    if (++depth_ > deepest || !state_.letters) return at_ = text_.size(), L"$?";
+    if (++depth_ > deepest || !letters_) return at_ = text_.size(), L"$?";
     Values values;
     do {
       values.push_back(read(true));
@@ -186,14 +171,12 @@ class Evaluation {
     const OdString name = OdString(values[0]).trim();
     try {
       if (const auto result = call(name.lower(), values)) {
-        const bool isShort = result->size() < state_.letters;
-        state_.letters = isShort ? state_.letters - result->size() - 1 : 0;
+        const bool isShort = result->size() < letters_;
+        letters_ = isShort ? letters_ - result->size() - 1 : 0;
         return isShort ? *result : L"$?";
       }
-      state_.isKnown = false;
       return L"$(" + name + L")?\?";
     } catch (const Misused&) {
-      state_.isKnown = false;
       return L"$(" + name + L",?\?)";
     }
   }
@@ -219,7 +202,7 @@ class Evaluation {
     if (name == L"if") return needs(2, 3), number(v[1]) != 0 ? v[2] : v.size() > 3 ? v[3] : OdString();
     if (name == L"eval") return needs(1, 1), inner(v[1]);
     if (name == L"fix") return needs(1, 1), shown(std::trunc(number(v[1])));
-    if (name == L"getvar") return needs(1, 1), variableText(OdString(v[1]).trim(), state_);
+    if (name == L"getvar") return needs(1, 1), variableText(OdString(v[1]).trim(), tab_);
     if (name == L"getenv") return needs(1, 1), OdString();  // settings are none of the drawing's business
     if (name == L"index") return needs(2, 2), partOf(v[2], std::max(whole(v[1]), 0));
     if (name == L"nth") {
@@ -242,26 +225,24 @@ class Evaluation {
       const int unit = v.size() > 2 ? whole(v[2]) : -1, precision = v.size() > 3 ? whole(v[3]) : -1;
       return name == L"rtos" ? kvdbRToS(number(v[1]), unit, precision) : kvdbAngToS(number(v[1]), unit, precision);
     }
-    if (name == L"edtime") {
-      needs(2, 2);
-      return putInLater(dateText(number(withDates(v[1], state_)), v[2]), state_);
-    }
+    if (name == L"edtime") return needs(2, 2), dateText(number(v[1]), v[2]);
     return {};
   }
 
   OdString inner(const OdString& text) {
     if (depth_ + 1 > deepest) return L"$?";
-    return Evaluation(text, state_, depth_ + 1).read(false);
+    return Evaluation(text, tab_, letters_, depth_ + 1).read(false);
   }
 
   const std::wstring_view text_;
+  const OdString& tab_;
   size_t at_ = 0;
-  MacroState& state_;
+  size_t& letters_;
   int depth_;
 };
 
 }  // namespace
 
-OdString evaluateMacro(std::wstring_view text, MacroState& state) {
-  return withDates(Evaluation(text, state).read(false), state);
+OdString evaluateMacro(std::wstring_view text, const OdString& tab, size_t& letters) {
+  return Evaluation(text, tab, letters).read(false);
 }

@@ -175,13 +175,10 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
 }
 
 bool getVariableForText(const OdString& name, OdResBuf& value) {
-  static constexpr const wchar_t* forTitleBlocks[] = {
-      L"DWGNAME",  L"DWGPREFIX",  L"LOGINNAME",       L"DATE",     L"TDCREATE", L"TDUPDATE", L"AUNITS", L"AUPREC",
-      L"INSUNITS", L"CANNOSCALE", L"CANNOSCALEVALUE", L"DIMSCALE", L"LTSCALE",  L"LUNITS",   L"LUPREC", L"MEASUREMENT"};
-  const auto isMeant = [&](const wchar_t* each) { return equalNoCase(name, each); };
-  if (std::ranges::none_of(forTitleBlocks, isMeant)) return false;
-  // As the drawing keeps it: the viewport at work may have a scale of its own.
-  return (readHeaderVariable && readHeaderVariable(name.c_str(), value)) || getVariable(name.c_str(), value);
+  const SystemVariable* variable = findVariable(name);
+  const bool isOfDrawing = variable && variable->home == VariableHome::kDrawing;
+  const bool isForTitleBlocks = equalNoCase(name, L"LOGINNAME") || equalNoCase(name, L"DATE");
+  return (isOfDrawing || isForTitleBlocks) && getVariable(name.c_str(), value);
 }
 
 static bool store(const SystemVariable& variable, const OdResBuf& value) {

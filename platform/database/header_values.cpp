@@ -213,7 +213,7 @@ static const ByName<OdResBuf (*)(const OdDbDatabase&)>& computedVariables() {
       {L"CANNOSCALEVALUE",
        [](Drawing d) {
          double factor = 1;
-         if (auto scale = modelScale(d)) scale->getScale(factor);
+         if (auto scale = d.cannoscale()) scale->getScale(factor);
          return OdResBuf(RTREAL, factor);
        }},
   };

@@ -360,7 +360,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
     std::optional<TakenBack> onThisPage;
     if (layouts.length() > 1) {  // title blocks tell of their sheet, and all sheets share theirs
       onThisPage.emplace(*curDatabase());
-      updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), true);
+      updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
     addPage(canvas, path, layout);
     viewports.append(open<OdDbLayout>(layout)->getViewportArray());

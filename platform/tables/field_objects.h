@@ -14,5 +14,5 @@ std::vector<FieldPart> shownParts(OdDbObjectId id);
 // Under a name of the object. The parts tell what the codes came to, so that programs without fields show it too.
 OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vector<FieldPart>& parts,
                         const std::vector<OdDbObjectId>& objects, int moments = kAnyMoment);
-// When all of its parts may change: as FIELDEVAL counts it.
+// When all of its parts may change: a sum of FieldMoment.
 int momentsOfField(OdDbObjectId id);

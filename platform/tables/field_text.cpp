@@ -324,7 +324,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
 
 // One code, without its marks. What is wrong is noted in the part.
 OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                     OdDbObjectId block, FieldPart& part, MacroState& macro) {
+                     OdDbObjectId block, FieldPart& part, size_t& letters) {
   const auto isCalled = [&](std::wstring_view name) {  // "\AcVar Date", or with a version: "\AcVar.17.2 Date"
     if (!code.starts_with(name)) return false;
     code =
@@ -336,10 +336,9 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     return OdValue(OdString(unknown));
   };
   if (isCalled(L"\\AcDiesel")) {
-    if (database) macro.tab = nameOfObject(layoutOf(*database, block));
-    const OdString text = evaluateMacro(code, macro);
-    const bool hasCodesWithin = code.find(L"%<") != code.npos;
-    return macro.isKnown && !hasCodesWithin ? OdValue(text) : isUnknown();
+    if (code.find(L"%<") != code.npos) return isUnknown();
+    const OdString tab = database ? nameOfObject(layoutOf(*database, block)) : OdString();
+    return OdValue(evaluateMacro(code, tab, letters));
   }
   OdString format = takeFormat(code);
   OdValue value;
@@ -388,8 +387,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   FieldResult result;
   // Copied to another drawing it leaves its objects behind.
   result.isKnown = std::ranges::none_of(field.objects, [](OdDbObjectId id) { return id.isNull(); });
-  size_t at = 0, count = 0;
-  MacroState macro;
+  size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   while (true) {
     const size_t start = field.code.find(L"%<", at);
@@ -400,13 +398,13 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (end == field.code.npos) break;
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
-    result.value = part.value = evaluateCode(inner, field, cells, database, block, part, macro);
+    result.value = part.value = evaluateCode(inner, field, cells, database, block, part, letters);
     part.text = part.value.format();
-    if (part.text.size() > macro.letters) {  // one may show what another shows twice, and so on
+    if (part.text.size() > letters) {  // one may show what another shows twice, and so on
       part.problem = Text{0, L"The field is too long."};
       result.value = part.value = OdValue(part.text = unknown);
     }
-    macro.letters -= std::min(macro.letters, part.text.size());
+    letters -= std::min(letters, part.text.size());
     result.text += part.text;
     result.isKnown &= part.isKnown;
     if (result.problem.empty()) result.problem = part.problem;

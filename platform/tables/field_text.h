@@ -15,7 +15,9 @@
 
 class OdDbDatabase;
 
-constexpr int kAnyMoment = 63;  // on which a field may change, as FIELDEVAL counts them; 32: on demand
+// When fields change, as FIELDEVAL and the fields themselves count it.
+enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2, kWhenPlotted = 4, kWhenSent = 8, kWhenRegenerated = 16 };
+constexpr int kAnyMoment = 63;  // also on demand
 
 constexpr std::wstring_view asShown = L"%ct8[1]";
 

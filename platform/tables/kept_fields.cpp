@@ -1,5 +1,14 @@
 #include "tables/kept_fields.h"
 
+#include <cwctype>
+
+// Between two digits, also where a point or comma stands there.
+static bool isWithinNumber(const OdString& text, size_t at) {
+  const auto isSign = [&](size_t i) { return i < text.size() && (text[i] == L'.' || text[i] == L','); };
+  const auto isDigit = [&](size_t i) { return i < text.size() && std::iswdigit(text[i]); };
+  return isDigit(at - 1 - isSign(at - 1)) && isDigit(at + isSign(at));
+}
+
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart) {
   FieldText changed{{}, field.objects};
@@ -9,6 +18,9 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
     if (codes.empty()) return true;
     const std::optional<PartOfText> place = placeOfPart(shownFrom, shownTo);
     if (!place) return false;
+    // Who types 1200 over a 1 and "000" means this number, whatever the 1 comes to later.
+    if (place->begin == place->end || isWithinNumber(now, place->begin) || isWithinNumber(now, place->end))
+      return codes.clear(), result.clear(), true;
     const OdString part(now.substr(place->begin, place->end - place->begin));
     if (part != before.substr(shownFrom, shownTo - shownFrom) && !equalNoCase(part, result)) return false;
     changed.code += now.substr(copied, place->begin - copied) + codes;

@@ -115,34 +115,36 @@ TypedText::~TypedText() {
     setTextField(text_, fieldAfterTyping(field_, text_.database(), before_, now), moments_);
 }
 
-static void update(OdDbObjectId id, OdDbObjectId sheet, bool isPlotted) {
+static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment) {
   const OdRxClass* type = id.objectClass();
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
   if (!text || !text->hasFields()) return;
   const OdDbObjectId place = placeOf(*text, sheet), stored = text->getField(textKey);
   const int moments = momentsOfField(stored);
-  if ((sheet && place != sheet) || !(moments & shortVariable(L"FIELDEVAL"))) return;
+  // What a page would say shows before it is written.
+  const bool isMeant = moments & shortVariable(L"FIELDEVAL") & (moment | kWhenPlotted);
+  if (!isMeant || (sheet && place != sheet)) return;
   const FieldText field = keptField(*text);
   if (field.isEmpty()) return;
   FieldResult result = evaluateField(field, nullptr, id.database(), place);
   if (!result.isKnown) return;
-  if (!isPlotted) keepPlotDate(stored, result);
+  if (moment != kWhenPlotted) keepPlotDate(stored, result);
   if (result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (changed) setResult(*changed, field, result, moments);
 }
 
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, bool isPlotted) {
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
-    update(id, sheet, isPlotted);
+    update(id, sheet, moment);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
 }
 
 void updateChangedFields(OdDbDatabase& drawing) {
-  for (OdDbObjectId id : changedInCommand(drawing)) update(id, {}, false);
+  for (OdDbObjectId id : changedInCommand(drawing)) update(id, {}, kWhenRegenerated);
 }
 
-void updateTextFields(OdDbDatabase& drawing, bool isPlotted) { updateFieldsOfSheet(drawing, {}, isPlotted); }
+void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) { updateFieldsOfSheet(drawing, {}, moment); }

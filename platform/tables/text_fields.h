@@ -26,9 +26,9 @@ class TypedText {
   const int moments_;
   const OdString before_;
 };
-// All fields change together, whatever moments are theirs, so that the screen shows what pages and files will say.
-// Those stay that share no moment with FIELDEVAL, and the date of the last plot until the next one.
-void updateTextFields(OdDbDatabase& drawing, bool isPlotted = false);
+// As FIELDEVAL and they want it. Those that change for a page do so at each moment: the screen shows what it will say.
+// Only the date of the last plot stays until the next one.
+void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);
 void updateChangedFields(OdDbDatabase& drawing);  // of texts that the command has changed or brought from elsewhere
 // Those on the sheet with this block, and those in blocks: they tell of the sheet on which they show.
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, bool isPlotted = false);
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);

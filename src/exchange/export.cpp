@@ -99,7 +99,7 @@ HostStatus exportTriangles(const OdString& path) {
 }
 
 HostStatus exportPage(const OdString& path) {
-  updateTextFields(*curDatabase(), true);
+  updateTextFields(*curDatabase(), kWhenPlotted);
   return tellSaved(writePage(path), path);
 }
 

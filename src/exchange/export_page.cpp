@@ -52,7 +52,7 @@ int ExportPdfCmd::execute() {
   int form;
   if (const HostStatus status = askOutputFile(title, forms, offered, file, form); status != RTNORM) return status;
   keepPublishedSettings();
-  updateTextFields(*curDatabase(), true);
+  updateTextFields(*curDatabase(), kWhenPlotted);
   file = withExtension(file, L".pdf");
   return tellSaved(form ? writeSheets(file) : writePage(file), file);
 }

@@ -16,14 +16,14 @@ TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
     text->setTextString(L"Sheet 7");
     storeField(*text, L"TEXT", {{{}, L"Sheet "}, {L"%<\\AcSm.16.2 Sheet.Number>%", L"7"}}, {});
   }
-  updateTextFields(drawing);
+  updateTextFields(drawing, kWhenOpened);
   const auto text = open<OdDbText>(id);
   EXPECT_EQ(text->textString(), L"Sheet 7");
   EXPECT_TRUE(text->hasFields());
 }
 
-// A title block keeps the day on which it was dated. What a page would say shows at once.
-TEST(TextFields, ChangeTogetherOrOnDemand) {
+// A title block keeps the day on which it was dated.
+TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   OdDbDatabase drawing;
   const auto add = [&](int moments) {
     const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
@@ -34,13 +34,14 @@ TEST(TextFields, ChangeTogetherOrOnDemand) {
     storeField(*text, L"TEXT", {{L"%<\\AcVar Date \\f \"dd/MM/yyyy\">%", L"21/04/2020"}}, {}, moments);
     return id;
   };
-  constexpr int demanded = 32, plotted = 4;
-  const OdDbObjectId onDemand = add(demanded), whenPlotted = add(plotted);
+  const OdDbObjectId onDemand = add(32), whenSaved = add(kWhenSaved);
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
   userBreak = 1;  // Esc
-  updateTextFields(drawing);
+  updateTextFields(drawing, kWhenSaved);
   userBreak = 0;
-  EXPECT_EQ(open<OdDbText>(whenPlotted)->textString(), L"21/04/2020");
-  updateTextFields(drawing);
+  EXPECT_EQ(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
+  updateTextFields(drawing, kWhenSaved);
   EXPECT_EQ(open<OdDbText>(onDemand)->textString(), L"21/04/2020");
-  EXPECT_NE(open<OdDbText>(whenPlotted)->textString(), L"21/04/2020");
+  EXPECT_NE(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
 }

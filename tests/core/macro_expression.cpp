@@ -16,10 +16,7 @@ TEST(MacroExpression, WorksOutItsFunctions) {
       {L"$(eval,\"$(+,1,\"\"2\"\")\")", L"3"},
       {L"$(rtos,1.26,2,1) $(angtos,3.141592653589793,0,0)", L"1.3 180"},
       {L"$(edtime,2460311.5,\"D MONTH YYYY\")", L"1 January 2024"},
-      {L"$(if,1,$(edtime,2460311.5,MONTH))", L"January"},
-      // A page says what the screen has said: nothing is decided by the time, nor by how somebody works.
-      {L"$(=,$(getvar,date),$(getvar,tdupdate))$(eq,$(edtime,0,YYYY),$(edtime,0,YYYY))", L"$(=,?\?)0"},
-      {L"$(getvar,dbmod)$(getvar,textsize)$(getvar,tdindwg)", L"$(getvar,?\?)$(getvar,?\?)$(getvar,?\?)"},
+      {L"$(=,$(edtime,$(getvar,date),YYYY),$(edtime,0,YYYY))", L"1"},
       // Whoever wrote the text gets the drawing back, and nothing of the user's with it.
       {L"$(getvar,area)$(getvar,inetlocation)$(getvar,tempprefix)", L"$(getvar,?\?)$(getvar,?\?)$(getvar,?\?)"},
       {L"$(getenv,TemplatePath)", L""},
@@ -32,8 +29,9 @@ TEST(MacroExpression, WorksOutItsFunctions) {
 
 // A few letters would be worked out for years.
 TEST(MacroExpression, EndsWhateverItMakesOfItself) {
-  const OdString twice = L"$(if,0,$(eval,$(getvar,CTAB))$(eval,$(getvar,CTAB)))";
-  EXPECT_NE(evaluateMacro(L"$(eval,$(getvar,CTAB))x$(getvar,CTAB)", twice).find(L"$?"), OdString::npos);
+  const TemporaryVariable twice(
+      L"DIMPOST", OdResBuf(RTSTR, OdString(L"$(if,0,$(eval,$(getvar,DIMPOST))$(eval,$(getvar,DIMPOST)))")));
+  EXPECT_NE(evaluateMacro(L"$(eval,$(getvar,DIMPOST))x$(getvar,DIMPOST)").find(L"$?"), OdString::npos);
 }
 
 TEST(MacroExpression, EndsWhateverItsDepth) {
