@@ -592,6 +592,12 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
        "100 AcDbEntity|8 A|100 AcDbPolyline|90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
       {"LINE|8 A|10 0|11 10|20 0|21 5|30 0|31 0", "8 A|" + toCorner},
       {"LINE|8 A|10 0,0|20 0|11 1.0D+01|21 5", "8 A|" + toCorner},
+      {"POLYLINE|100 AcDbEntity|8 A|70 8|100 AcDb3dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|30 5|0 SEQEND",
+       "100 AcDb3dPolylineVertex|10 3.0|20 4.0|30 5.0|70 32|"},
+      {"POLYLINE|100 AcDbEntity|8 A|100 AcDb3dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|30 5|0 SEQEND",
+       "100 AcDb3dPolylineVertex|10 3.0|20 4.0|30 5.0|70 32|"},
+      {"POLYLINE|100 AcDbEntity|8 A|40 2|41 2|100 AcDb2dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|0 SEQEND",
+       "10 3.0|20 4.0|30 0.0|40 2.0|41 2.0|"},
       {"3DLINE|8 A|38 7|10 0|20 0|11 10|21 5",
        "8 A|100 AcDbLine|10 0.0|20 0.0|30 7.0|11 10.0|21 5.0|31 7.0|0 VIEWPORT|"},
   };
@@ -664,15 +670,17 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   }
 }
 
-TEST_F(DrawingFiles, WhatOtherProgramsKeepInABlockNamesNoOther) {
-  for (const std::string kept : {"102 {OFFICE|2 Part|70 4|102 }|", "100 OfficeData|2 Part|70 4|"}) {
-    write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|100 AcDbEntity|8 0|100 AcDbBlockBegin|2 Door|70 0|" + kept +
-                          "0 POINT|8 0|10 1|20 2|0 ENDBLK|0 ENDSEC|0 EOF|"));
+TEST_F(DrawingFiles, BlocksHaveTheirOwnNames) {
+  const std::string entity = "100 AcDbEntity|8 0|", marker = "100 AcDbBlockBegin|", own = "2 Door|70 0|";
+  const std::string list = "102 {OFFICE|2 Part|70 4|102 }|", others = "100 OfficeData|2 Part|70 4|";
+  for (const std::string& block : {entity + marker + own + list, entity + marker + own + others, entity + own + marker,
+                                   marker + entity + own, others + marker + own}) {
+    write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|" + block + "0 POINT|8 0|10 1|20 2|0 ENDBLK|0 ENDSEC|0 EOF|"));
     OdDbDatabase drawing(false, true);
     ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
     const auto door = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(L"Door"));
-    ASSERT_TRUE(door) << kept;
-    EXPECT_FALSE(door->newIterator().done()) << kept;
+    ASSERT_TRUE(door) << block;
+    EXPECT_FALSE(door->newIterator().done()) << block;
   }
 }
 

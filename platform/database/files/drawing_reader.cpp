@@ -141,7 +141,7 @@ class DrawingReader {
   void tellProblem();
 
   Head head() const;
-  std::span<const DxfItem> ownItems();  // without what other programs keep among and beside them
+  std::vector<DxfItem> ownItems();  // without what other programs keep among and beside them
   Object readObject(bool isEntity);
   void addBody();
   Object make(bool isEntity);
@@ -374,9 +374,15 @@ DrawingReader::Head DrawingReader::head() const {
   return {found.handle, filer_.idOf(found.owner)};
 }
 
-std::span<const DxfItem> DrawingReader::ownItems() {
+std::vector<DxfItem> DrawingReader::ownItems() {
   std::vector<ForeignList> lists;
-  return ownGroups(fromUtf8(type_), foreign_.withoutLists(items_, false, filer_, lists));
+  std::vector<DxfItem> own;
+  bool isOurs = true;  // also in front of all markers
+  for (const DxfItem& item : foreign_.withoutLists(items_, false, filer_, lists)) {
+    if (item.group == 100) isOurs = textOf(item).starts_with("AcDb");
+    if (isOurs || item.group >= 1000) own.push_back(item);
+  }
+  return own;
 }
 
 DrawingReader::Object DrawingReader::make(bool isEntity) {
@@ -592,11 +598,9 @@ void DrawingReader::beginBlock() {
   OdString name, path, comments;
   OdGePoint3d origin;
   int flags = 0;
-  std::vector<ForeignList> lists;
-  items_ = foreign_.withoutLists(items_, false, filer_, lists);
-  filer_.take(items_);
-  const bool isMarked = filer_.atSubclassData(L"AcDbBlockBegin");
-  while (int group = isMarked ? filer_.nextItem() : filer_.nextItemOfAnyClass()) {
+  std::vector<DxfItem> own = ownItems();
+  filer_.take(own);
+  while (int group = filer_.nextItemOfAnyClass()) {
     if (group == 2) name = storedName(filer_.rdString());
     if (group == 1) path = filer_.rdString();
     if (group == 4) comments = filer_.rdString();
@@ -612,7 +616,7 @@ void DrawingReader::beginBlock() {
   if (!block_ || (isFilled && !name.empty() && !symbol::isLayoutBlockName(name))) {
     const bool isSame = block_ && name == block_->getName();  // some programs write a block each time they insert it
     const OdDbObjectId another = namedObject(database_, NameOf::kBlock, freeBlockName(name), true);
-    if (!isSame) filer_.redirect(NameOf::kBlock, textIn(items_, 2), another);
+    if (!isSame) filer_.redirect(NameOf::kBlock, textIn(own, 2), another);
     block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
   }
   if (block_) {
@@ -765,22 +769,21 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.id = added.object()->objectId().stub();
   };
   // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
-  enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64, kPolyface = 64 };
-  int64_t flags = 0;
-  std::vector<DxfItem> widths;
-  if (type == "POLYLINE") {
-    const std::span<const DxfItem> own = ownItems();
-    flags = integerOf(own, 70);
-    std::ranges::copy_if(own, std::back_inserter(widths),
-                         [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
-  }
+  enum { kIn3d = 8, kOf3dPolyline = 32, kOfMesh = 64 };
+  const std::vector<DxfItem> own = ownItems();
   if (hasHeightsOfItsOwn()) {
     std::erase_if(items, [](const DxfItem& item) { return item.group == 70; });
     DxfItem& kind = *items.emplace(items.begin());
-    kind.group = 70, kind.integer = flags |= kIn3d;
+    kind.group = 70, kind.integer = integerOf(own, 70) | kIn3d;
   }
-  const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
-  if (flags & (kIn3d | kMesh | kPolyface)) widths.clear();
+  std::vector<ForeignList> lists;
+  const OdRxClass* found = classFinder_.find(type, foreign_.withoutLists(items, false, filer_, lists));
+  const OdString kind = found ? found->name() : OdString();
+  const int64_t vertexFlag = kind == L"AcDb3dPolyline" ? kOf3dPolyline : kind == L"AcDbPolygonMesh" ? kOfMesh : 0;
+  std::vector<DxfItem> widths;
+  if (kind == L"AcDb2dPolyline")
+    std::ranges::copy_if(own, std::back_inserter(widths),
+                         [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
   while (true) {
     if (MadeEntity* made = ahead_ && !held_ && widths.empty() ? ahead_->take(in_.nextPlace()) : nullptr;
         made && made->isPart) {
@@ -810,8 +813,8 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     const OdDbHandle handle = freeHandle(head().handle);
     add(readObject(true), handle);
   }
-  const auto own = ownGroups(fromUtf8(type), items);
-  items.insert(items.begin() + (own.data() + own.size() - items.data()), parts.begin(), parts.end());
+  const auto before = ownGroups(fromUtf8(type), items);
+  items.insert(items.begin() + (before.data() + before.size() - items.data()), parts.begin(), parts.end());
   type_ = type, items_ = items;
   Object object = readObject(true);
   type_ = {}, items_ = {};
