@@ -396,7 +396,7 @@ TEST(Program, KeepsUnsavedWorkWhenItsMemoryIsSpoilt) {
   ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
   crashing.letFinish();
   crashing.spoilMemory();
-  crashing.type("NEW\rNEW\rNEW\rNEW\rNEW\rNEW\rNEW\rNEW\r");  // the first may find room that was given back
+  crashing.type("-ARRAY L\r\rR 200 200 3 3\r");  // far more than was ever given back
   EXPECT_EQ(crashing.status(), 128 + SIGABRT);
   Terminal next(folder);
   EXPECT_TRUE(next.hear("Drawing1.dwg")) << next.said;
