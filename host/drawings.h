@@ -32,7 +32,7 @@ OdString dangerOfSaving(KvApDocument* document, const OdString& path, const File
 OdString lostInVersion(const KvApDocument* document, const OdString& path, const FileForm& form);
 std::vector<OdString> versionsOfFiles();              // of DXF files: 2018, 2013 … R12
 OdString usualVersion(const KvApDocument* document);  // that of new files; an older one was wanted for one file only
-OdString withUsualExtension(const KvApDocument* document, const OdString& path);
+OdString withUsualExtension(const KvApDocument* document, const OdString& path, const FileForm& form = {});
 OdString problemWithDrawingName(const OdString& path);  // what can be told before
 // Tells what becomes simpler for other programs: of a drawing that came from them also later, when it is something
 // else.

@@ -84,7 +84,7 @@ static void addLayout(OdDbDatabase& drawing, OdString name, OdDbObjectId block, 
   auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
   layout->setBlockTableRecordId(block);
   layout->setTabOrder(order);
-  layout->setShown(order == 0);
+  layout->setShown(order == 0 || record->entityCount() > record->viewports().length());  // drawn on
   record->setLayoutId(layout->objectId());
 }
 

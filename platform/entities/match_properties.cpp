@@ -80,8 +80,7 @@ void OdDbViewport::matchProperties(const OdDbEntity& source, uint32_t flags) {
   const auto* other = OdDbViewport::cast(&source);
   if (!(flags & OdDbMatchProperties::kViewport) || !other) return;
   assertWriteEnabled();
-  on_ = other->on_, hidePlot_ = other->hidePlot_;
-  shadePlot_ = other->shadePlot_, shadePlotId_ = other->shadePlotId_;
+  on_ = other->on_, shadePlot_ = other->shadePlot_, shadePlotId_ = other->shadePlotId_;
   settings_ = other->settings_;
   if (locked_) return;  // it keeps its scale
   locked_ = other->locked_;

@@ -432,8 +432,6 @@ static bool drawShadedOnPage(Canvas& canvas, const OdGsView& sheet, const OdDbVi
   if (width < 1 || height < 1) return true;
   OdGsView view = shownView(viewport.view(), width, height);
   view.faces = facesOnPage(viewport.shadePlot(), viewport.shadePlotId(), view);
-  if (!view.faces && viewport.shadePlot() == OdDb::kAsDisplayed && viewport.hiddenLinesRemoved())
-    view.setMode(OdGsView::kHiddenLine);
   if (!view.faces) return false;
   view.setViewportId(viewport.objectId());
 

@@ -416,7 +416,7 @@ int OdDbViewport::flags() const {
                                       {settings_.snapOn, kSnap},
                                       {settings_.gridOn, kGrid},
                                       {settings_.isometricSnap, kIsometric},
-                                      {hidePlot_, kHidePlot},
+                                      {shadePlot_ == OdDb::kShadeHidden, kHidePlot},
                                       {settings_.snapPair == 1, kIsoplaneTop},
                                       {settings_.snapPair == 2, kIsoplaneRight},
                                       {locked_, kLocked},
@@ -434,7 +434,8 @@ void OdDbViewport::setFlags(int flags) {
   settings_.iconAtOrigin = flags & kIconAtOrigin, settings_.snapOn = flags & kSnap, settings_.gridOn = flags & kGrid;
   settings_.isometricSnap = flags & kIsometric;
   settings_.snapPair = flags & kIsoplaneTop ? 1 : flags & kIsoplaneRight ? 2 : 0;
-  hidePlot_ = flags & kHidePlot, locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
+  locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
+  if (flags & kHidePlot) shadePlot_ = OdDb::kShadeHidden;  // older versions know no other way
   otherFlags_ = flags & ~kKnown;
 }
 
@@ -453,7 +454,7 @@ OdResBufList OdDbViewport::oldestForm() const {
   whole(settings_.iconOn | settings_.iconAtOrigin << 1);
   whole(settings_.snapOn), whole(settings_.gridOn), whole(settings_.isometricSnap), whole(settings_.snapPair);
   real(settings_.snapAngle), reals(settings_.snapBase), reals(settings_.snapSpacing), reals(settings_.gridSpacing);
-  whole(hidePlot_);
+  whole(shadePlot_ == OdDb::kShadeHidden);
   data.emplace_back(1002, L"{");
   for (OdDbObjectId id : frozenLayers_) {
     if (auto layer = open<OdDbSymbolTableRecord>(id)) data.emplace_back(1003, layer->getName());
@@ -478,7 +479,8 @@ void OdDbViewport::readOldestForm(std::span<const OdResBuf> data) {
   settings_.iconOn = whole(12) & 1, settings_.iconAtOrigin = whole(12) & 2;
   settings_.snapOn = whole(13), settings_.gridOn = whole(14), settings_.isometricSnap = whole(15);
   settings_.snapPair = whole(16), settings_.snapAngle = real(17), settings_.snapBase = pair(18);
-  settings_.snapSpacing = pair(20), settings_.gridSpacing = pair(22), hidePlot_ = whole(24);
+  settings_.snapSpacing = pair(20), settings_.gridSpacing = pair(22);
+  if (whole(24)) shadePlot_ = OdDb::kShadeHidden;
   for (const OdResBuf& item : data.subspan(30)) {
     if (item.type == 1003) frozenNames_.push_back(item.text());
   }
@@ -532,7 +534,7 @@ OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbViewport")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     const ReadRow row{filer, group};
-    row(10, center_), row(40, width_), row(41, height_);
+    row(10, center_), row(40, width_), row(41, height_), row(68, on_);
     storedValues(*this, view_, row);
   }
   if (!(width_ > 0) || !(height_ > 0)) return eInvalidInput;

@@ -112,8 +112,6 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setVisualStyle(OdDbObjectId id);
   int renderMode() const { return view_.renderMode; }  // an OdGsView::RenderMode
   OdResult setRenderMode(int mode) { return change(view_.renderMode, mode); }
-  OdResult removeHiddenLines(bool remove = true) { return change(hidePlot_, remove); }  // when plotted
-  bool hiddenLinesRemoved() const { return hidePlot_; }
   OdDb::ShadePlotType shadePlot() const { return shadePlot_; }
   OdDbObjectId shadePlotId() const { return shadePlotId_; }
   OdResult setShadePlot(OdDb::ShadePlotType type, OdDbObjectId style = {});
@@ -176,7 +174,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   std::vector<OdString> frozenNames_;  // as they were read, until the drawing is known
   OdDb::StandardScale standardScale_ = OdDb::kCustomScale;
   OdDb::ShadePlotType shadePlot_ = OdDb::kAsDisplayed;
-  bool on_ = true, locked_ = false, clipOn_ = false, hidePlot_ = false;
+  bool on_ = true, locked_ = false, clipOn_ = false;
   int otherFlags_ = 0;  // of a file, kept as they are
 };
 

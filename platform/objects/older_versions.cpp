@@ -5,6 +5,7 @@
 #include "annotation/hatch.h"
 #include "core/translation.h"
 #include "database/drawing_file.h"
+#include "database/external_references.h"
 #include "database/group.h"
 #include "database/insertion_units.h"
 #include "database/proxy.h"
@@ -41,6 +42,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   };
   for (OdDbObjectId id : version < OdDb::k2004 ? drawing.objectIds() : OdDbObjectIdArray()) {
     const auto object = open<OdDbObject>(id);
+    if (!object || isStoredElsewhere(*object)) continue;
     const auto* layer = castTo<OdDbLayerTableRecord>(object.get());
     if (const auto* entity = castTo<OdDbEntity>(object.get()))
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
@@ -50,7 +52,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
         version < OdDb::k2000 && layer && !layer->isPlottable() && !equalNoCase(layer->getName(), L"Defpoints");
     const auto* group = castTo<OdDbGroup>(object.get());
     hasGroups |= version == OdDb::kR12 && group && !group->isAnonymous();
-    hasFields |= version == OdDb::kR12 && object && dxfNameOf(*object) == L"FIELD";
+    hasFields |= version == OdDb::kR12 && dxfNameOf(*object) == L"FIELD";
     const auto* hatch = castTo<OdDbHatch>(object.get());
     hasGradients |= version == OdDb::kR12 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
     const auto* viewport = castTo<OdDbViewport>(object.get());

@@ -112,7 +112,6 @@ HostStatus CKvMviewCmd::runOption(const OdString& option) {
   if (is(L"OFf")) return applyToSelectedViewports([](OdDbViewport& viewport) { viewport.setOff(); });
   if (is(L"Hideplot")) {
     return onOrOff(askHide, [](OdDbViewport& viewport, bool on) {
-      if (on) viewport.removeHiddenLines();
       viewport.setShadePlot(on ? OdDb::kShadeHidden : OdDb::kShadeWireframe);
     });
   }

@@ -298,7 +298,7 @@ void CKvXRefControlPanel::selectReference(OdDbObjectId id) {
 
 void CKvXRefControlPanel::noteChange(const OdDbObject* object) {
   const auto* block = castTo<OdDbBlockTableRecord>(object);
-  isStale_ |= (block && block->isFromExternalReference()) || castTo<OdDbRasterImageDef>(object) ||
+  isStale_ |= (block && !block->isLayout()) || castTo<OdDbRasterImageDef>(object) ||
               castTo<OdDbUnderlayDefinition>(object) || castTo<OdDbRasterImage>(object) ||
               castTo<OdDbUnderlayReference>(object) || castTo<OdDbBlockReference>(object);
 }
