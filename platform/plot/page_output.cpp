@@ -232,10 +232,15 @@ static OdString nameOfPaper(double width, double height) {
   return formatText(L"%.0f x %.0f mm", width, height);
 }
 
-static void tellScale(const OdDbLayout& model, const Page& page) {
-  const double unit = millimetresInPaperUnit(model);
-  const OdString paper = nameOfPaper(page.width, page.height),
-                 scale = nameOfScale(model.database(), 1 / (page.unitsInMillimetre * unit));
+static void tellScale(const OdDbLayout& layout, const Page& page) {
+  const double unit = millimetresInPaperUnit(layout), factor = 1 / (page.unitsInMillimetre * unit);
+  if (!layout.modelType()) {
+    const OdString percent = formatText(L"%.4g", 100 * factor);
+    if (percent != L"100")
+      kvutPrintf(Text{0, L"\n%s is printed at %s %% of its size."}, layout.getLayoutName(), percent);
+    return;
+  }
+  const OdString paper = nameOfPaper(page.width, page.height), scale = nameOfScale(layout.database(), factor);
   if (page.isFitted) return kvutPrintf(Text{0, L"\n%s, fitted: %s; sheets print to scale"}, paper, scale);
   kvutPrintf(L"\n%s, %s", paper, scale);
   // "1:50" of a plan in metres may have been meant otherwise.
@@ -303,7 +308,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   ViewValues look = currentLook(*layout);
   const std::optional<Page> own = ownPageOf(*layout, look);
   const Page page = own ? *own : pageForAll(*layout, look);
-  if (layout->modelType()) tellScale(*layout, page);
+  tellScale(*layout, page);
   const auto inPoints = [&](double millimetres) {
     const double points = millimetres * pointsPerMillimetre;
     return isPdf ? points : std::ceil(points);  // the frames of EPS files are whole

@@ -269,6 +269,22 @@ TEST_F(Pages, ShowTheModelAtTheScaleOfItsTexts) {
   EXPECT_NEAR(heightAt({L"1:1", 1, 1}), 283, 1) << "fitted: no paper is that large";
 }
 
+TEST_F(Pages, TellWhereASheetIsNotPrintedInFullSize) {
+  document->database()->setTilemode(false);
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(10, 10, 0)));
+  const auto printWith = [&](int units, double scale) {
+    const auto sheet = open<OdDbLayout>(document->database()->currentLayoutId(), OdDb::kForWrite);
+    OdDbPlotSettings::Settings settings = sheet->settings();
+    settings.paperWidth = 420, settings.paperHeight = 297, settings.paperUnits = units, settings.scaleNumerator = scale;
+    sheet->setSettings(settings);
+    boxOnPage();
+  };
+  printWith(1, 1), printWith(0, 1), printWith(1, 25.4);  // also when it is drawn in inches
+  EXPECT_FALSE(wasShown(L"is printed at"));
+  printWith(1, 0.98);
+  EXPECT_TRUE(wasShown(L"Layout1 is printed at 98 % of its size."));
+}
+
 TEST_F(Pages, HaveTheSizeOfTheirPaper) {
   const OdString path = joinPath(temporaryFolder(), L"page.pdf");
   std::string page;
