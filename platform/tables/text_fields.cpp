@@ -1,5 +1,8 @@
 #include "tables/text_fields.h"
 
+#include <map>
+#include <set>
+
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -94,6 +97,15 @@ static void keepPlotDate(OdDbObjectId stored, FieldResult& result) {
   }
 }
 
+static void tellNothing(FieldResult& result) {
+  const OdString unknown = L"####";
+  result.text.clear();
+  for (FieldPart& part : result.parts) {
+    if (!part.code.empty()) part = {part.code, unknown, OdValue(unknown)};
+    result.text += part.text;
+  }
+}
+
 void takeTypedField(OdDbEntity& text) {
   const OdString typed = contentsOf(text);
   if (typed.find(L"%<\\") == typed.npos || !text.database()) return;
@@ -115,7 +127,7 @@ TypedText::~TypedText() {
     setTextField(text_, fieldAfterTyping(field_, text_.database(), before_, now), moments_);
 }
 
-static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment) {
+static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool repeatsItself = false) {
   const OdRxClass* type = id.objectClass();
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
@@ -129,16 +141,65 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment) {
   if (field.isEmpty()) return;
   FieldResult result = evaluateField(field, nullptr, id.database(), place);
   if (!result.isKnown) return;
-  if (moment != kWhenPlotted) keepPlotDate(stored, result);
+  if (repeatsItself)
+    tellNothing(result);
+  else if (moment != kWhenPlotted)
+    keepPlotDate(stored, result);
   if (result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (changed) setResult(*changed, field, result, moments);
 }
 
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
+// The objects whose text shows in the field.
+static std::set<OdDbObjectId> repeatedIn(const FieldText& field) {
+  constexpr std::wstring_view place = L"%<\\_ObjIdx ", property = L"TextString";
+  std::set<OdDbObjectId> repeated;
+  for (size_t at = 0; (at = field.code.find(place, at)) != field.code.npos;) {
+    at += place.size();
+    const size_t index = size_t(std::wcstoul(field.code.c_str() + at, nullptr, 10)), dot = field.code.find(L").", at);
+    const size_t name = dot == field.code.npos ? dot : field.code.find_first_not_of(L' ', dot + 2);
+    if (index < field.objects.size() && name != field.code.npos &&
+        equalNoCase(field.code.substr(name, property.size()), property))
+      repeated.insert(field.objects[index]);
+  }
+  return repeated;
+}
+
+struct TextWithField {
+  OdDbObjectId id;
+  bool repeatsItself;  // by whatever ring, or repeats one that does
+};
+// What others repeat comes before them.
+static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing) {
+  std::map<OdDbObjectId, std::set<OdDbObjectId>> awaited;
+  std::map<OdDbObjectId, std::vector<OdDbObjectId>> repeatedBy;
+  std::vector<TextWithField> order;
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
+    const auto text = open<OdDbEntity>(id);
+    const OdDbObjectId field = text ? text->getField(textKey) : OdDbObjectId();
+    if (field) awaited[id] = repeatedIn(keptField(*text));
+  }
+  for (auto& [id, others] : awaited) {
+    std::erase_if(others, [&](OdDbObjectId other) { return !awaited.contains(other); });
+    for (OdDbObjectId other : others) repeatedBy[other].push_back(id);
+    if (others.empty()) order.push_back({id, false});
+  }
+  for (size_t i = 0; i < order.size(); ++i) {
+    const OdDbObjectId known = order[i].id;
+    for (OdDbObjectId id : repeatedBy[known]) {
+      awaited[id].erase(known);
+      if (awaited[id].empty()) order.push_back({id, false});
+    }
+  }
+  for (const auto& [id, others] : awaited)
+    if (!others.empty()) order.push_back({id, true});
+  return order;
+}
+
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
+  for (const auto& [id, repeatsItself] : textsInOrder(drawing)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
-    update(id, sheet, moment);
+    update(id, sheet, moment, repeatsItself);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
 }

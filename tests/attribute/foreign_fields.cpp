@@ -22,6 +22,29 @@ TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
   EXPECT_TRUE(text->hasFields());
 }
 
+// Each repeats the next one, and the last one repeats itself or tells a number.
+TEST(TextFields, ShowAtOnceWhatTheyRepeat) {
+  for (const bool isRing : {false, true}) {
+    OdDbDatabase drawing;
+    OdDbObjectIdArray ids;
+    for (int i = 0; i < 3; ++i)
+      ids.append(open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                     ->appendOdDbEntity(std::make_unique<OdDbText>())
+                     ->objectId());
+    for (int i = 0; i < 3; ++i) {
+      const auto text = open<OdDbText>(ids[i], OdDb::kForWrite);
+      text->setTextString(L"91");
+      const bool isLast = i == 2 && !isRing;
+      storeField(*text, L"TEXT",
+                 {{{}, L"9"},
+                  {isLast ? L"%<\\AcDiesel $(+,1,1)>%" : L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).TextString>%", L"1"}},
+                 {ids[std::min(i + 1, 2)]});
+    }
+    updateTextFields(drawing, kWhenOpened);
+    EXPECT_EQ(open<OdDbText>(ids[0])->textString(), isRing ? L"9####" : L"9992");
+  }
+}
+
 // A title block keeps the day on which it was dated.
 TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   OdDbDatabase drawing;
