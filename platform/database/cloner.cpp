@@ -15,7 +15,6 @@
 #include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/styles/annotation_scale.h"
-#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 
@@ -232,14 +231,6 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
-  const bool isDimensionStyle = objectAs<OdDbDimStyleTableRecord>(id) && from_ != &to_ && prefix_.empty();
-  if (const OdString parent = parentOfDimensionStyle(job.name); isDimensionStyle && !equal && !parent.empty()) {
-    // It comes with its parent. Where that is here already the children that it has here count, or that it has none.
-    const OdDbObjectId original = objectAs<OdDbSymbolTable>(source->ownerId())->getAt(parent);
-    if (original) co_yield before(bring(original));
-    const OdDbIdPair* pair = mapping_.findPair(original);
-    if (!pair || !pair->isCloned) equal = existing(owner, job.home, parent);
-  }
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
   job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {

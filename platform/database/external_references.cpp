@@ -21,7 +21,6 @@
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_change.h"
-#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
@@ -548,24 +547,6 @@ void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, c
   }
 }
 
-OdString plainName(const OdDbSymbolTableRecord& record) {
-  return record.getName().substr(record.getName().rfind(L'|') + 1);
-}
-
-// Not where the drawing has it already, nor into a family of dimension styles that was here before.
-OdResult takePlainName(OdDbSymbolTableRecord& record) {
-  const OdString name = plainName(record);
-  const bool isDimensionStyle = castTo<OdDbDimStyleTableRecord>(&record);
-  return isDimensionStyle && dimensionStyleHere(*record.database(), name) ? eDuplicateKey : record.setName(name);
-}
-// Before their parents come to be here, too.
-void putChildrenFirst(std::span<OdDbObjectId> records) {
-  std::ranges::stable_partition(records, [](OdDbObjectId id) {
-    const auto style = open<OdDbDimStyleTableRecord>(id);
-    return style && !parentOfDimensionStyle(style->getName()).empty();
-  });
-}
-
 using LastNumbers = std::map<OdString, int>;  // by the letters of blocks without names
 
 // "ref|Walls" → "ref$0$Walls", or "ref$1$Walls" … Blocks of sheets keep names by which they are known.
@@ -579,7 +560,7 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
     }
     return;
   }
-  if (plainName && !takePlainName(*record)) return;
+  if (plainName && !record->setName(plain.substr(plain.rfind(L'|') + 1))) return;
   for (int i = 0;; ++i) {
     OdString name = plain;
     name.replace(L"|", formatText(L"$%d$", i));
@@ -763,13 +744,16 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
 }
 
 namespace {
+OdString plainName(const OdDbSymbolTableRecord& record) {
+  return record.getName().substr(record.getName().rfind(L'|') + 1);
+}
+
 // Layers and the like keep what they were given here, and where they are frozen. What remains are blocks, which come
 // anew, and those whose plain name the drawing has already.
 void takePlainNames(std::vector<OdDbObjectId>& records) {
-  putChildrenFirst(records);
   std::erase_if(records, [](OdDbObjectId id) {
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
-    return record && !castTo<OdDbBlockTableRecord>(record.get()) && !takePlainName(*record);
+    return record && !castTo<OdDbBlockTableRecord>(record.get()) && !record->setName(plainName(*record));
   });
 }
 
@@ -976,8 +960,7 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
     if (!record) return record.status();
     if (!record->isDependent()) return eNotApplicable;
   }
-  Needed needed(symbols);
-  putChildrenFirst(needed.symbols);
+  const Needed needed(symbols);
   FoundFiles files;
   for (OdDbObjectId id : needed.definitions) files.note(id);
   files.noteEntities(*symbols.first().database());

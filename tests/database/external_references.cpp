@@ -13,7 +13,6 @@
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
-#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_file.h"
 #include "database/styles/linetype_record.h"
@@ -117,41 +116,6 @@ TEST(ExternalReferences, LeaveNothingBehindWhenLoadedAgain) {
   const size_t count = host.objectIds().size();
   EXPECT_EQ(OdDbXRefMan::load(id), eOk);
   EXPECT_EQ(host.objectIds().size(), count);
-  removeFile(path);
-}
-
-// Else the user's own dimensions would read otherwise.
-TEST(ExternalReferences, AddNoChildrenToDimensionStylesThatAreHere) {
-  const OdString path = temporaryFolder() + L"styles.dwg";
-  OdDbDatabase part;
-  OdDbObjectIdArray children;
-  const auto addStyle = [](OdDbDatabase& drawing, const wchar_t* name) {
-    auto style = std::make_unique<OdDbDimStyleTableRecord>();
-    style->setName(name);
-    return drawing.getSymbolTable(drawing.getDimStyleTableId(), OdDb::kForWrite)->add(std::move(style))->objectId();
-  };
-  addStyle(part, L"Own");
-  for (const wchar_t* name : {L"Own$0", L"Standard$0", L"Site$0"}) children.append(addStyle(part, name));
-  ASSERT_EQ(part.saveAs(path, false, OdDb::k2018), eOk);
-  enum Way { kCopied, kBound, kBoundAlone };
-  for (const Way way : {kCopied, kBound, kBoundAlone}) {
-    OdDbDatabase host;
-    addStyle(host, L"Site");
-    const auto styles = host.getSymbolTable(host.getDimStyleTableId());
-    OdDbObjectId id;
-    OdDbIdMapping copies;
-    if (way == kCopied) {
-      ASSERT_EQ(host.wblockCloneObjects(children, styles->objectId(), copies, OdDb::kDrcIgnore), eOk);
-      EXPECT_EQ(copies.find(children[1]), styles->getAt(L"Standard"));
-    } else {
-      ASSERT_EQ(attachReference(host, path, L"Part", false, id), eOk);
-      const OdDbObjectIdArray all{styles->getAt(L"Part|Own"), styles->getAt(L"Part|Own$0"),
-                                  styles->getAt(L"Part|Standard$0"), styles->getAt(L"Part|Site$0")};
-      ASSERT_EQ(way == kBound ? OdDbXRefMan::bind(id, true) : bindSymbols(all, true), eOk);
-    }
-    EXPECT_TRUE(styles->has(L"Own") && styles->has(L"Own$0")) << way;
-    EXPECT_FALSE(styles->has(L"Standard$0") || styles->has(L"Site$0")) << way;
-  }
   removeFile(path);
 }
 

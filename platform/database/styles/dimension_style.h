@@ -35,8 +35,3 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
   } touched_;
   bool hasNewValues_ = false;
 };
-
-// "Standard" for "Standard$0", which holds what differs for one family of dimensions; empty for all others.
-OdString parentOfDimensionStyle(const OdString& name);
-// What counts in a drawing for a style from another one: that of its name, or the parent whose family it would join.
-OdDbObjectId dimensionStyleHere(const OdDbDatabase& drawing, const OdString& name);
