@@ -674,7 +674,7 @@ TEST_F(DrawingFiles, BlocksHaveTheirOwnNames) {
   const std::string entity = "100 AcDbEntity|8 0|", marker = "100 AcDbBlockBegin|", own = "2 Door|70 0|";
   const std::string list = "102 {OFFICE|2 Part|70 4|102 }|", others = "100 OfficeData|2 Part|70 4|";
   for (const std::string& block : {entity + marker + own + list, entity + marker + own + others, entity + own + marker,
-                                   marker + entity + own, others + marker + own}) {
+                                   marker + entity + own, others + marker + own, "100 ACDBBLOCKBEGIN|" + own}) {
     write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|" + block + "0 POINT|8 0|10 1|20 2|0 ENDBLK|0 ENDSEC|0 EOF|"));
     OdDbDatabase drawing(false, true);
     ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);

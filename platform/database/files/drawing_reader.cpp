@@ -379,7 +379,7 @@ std::vector<DxfItem> DrawingReader::ownItems() {
   std::vector<DxfItem> own;
   bool isOurs = true;  // also in front of all markers
   for (const DxfItem& item : foreign_.withoutLists(items_, false, filer_, lists)) {
-    if (item.group == 100) isOurs = textOf(item).starts_with("AcDb");
+    if (item.group == 100) isOurs = equalNoCase(fromUtf8(textOf(item).substr(0, 4)), L"AcDb");
     if (isOurs || item.group >= 1000) own.push_back(item);
   }
   return own;
