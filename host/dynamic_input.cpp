@@ -232,7 +232,8 @@ bool DynamicInput::takeClick() {
   if (typed.text.empty()) return !answer().meant.empty();
   const PointRules rules = asked->rules();
   if (rules.gives != PointRules::kPoint) return true;
-  if (rules.base && !Form(rules, typed).isPolar) goToOtherField();  // else the number leads toward the mouse
+  const bool isCorner = rules.base && !rules.ortho;  // else the number leads toward the mouse
+  if (isCorner && !Form(rules, typed).isPolar) goToOtherField();
   return rules.base;
 }
 

@@ -279,7 +279,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
   if (isLeftOpen)
     noteFailure(OdString(Text{0, L"The script ended without an answer for "}) + OdString(shownPrompt()).trim());
-  if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) refuse();
+  if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
 }
 
 static bool macroIsOneStep = true;

@@ -43,12 +43,15 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
          at = at ? child.code.rfind(place, at - 1) : OdString::npos) {
       const size_t from = at + std::size(place) - 1, end = std::min(child.code.find(L'>', from), child.code.size());
       const size_t index = size_t(std::wcstoul(child.code.c_str() + from, nullptr, 10));
-      child.code.replace(from, end - from, std::to_wstring(index + field.objects.size()));
+      // Each child may name all objects of the whole: they come in once, and only where its code means them.
+      const OdDbObjectId named = index < child.objects.size() ? child.objects[index] : OdDbObjectId();
+      const size_t now = size_t(std::ranges::find(field.objects, named) - field.objects.begin());
+      if (now == field.objects.size()) field.objects.push_back(named);
+      child.code.replace(from, end - from, std::to_wstring(now));
     }
     const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%";
     if (const size_t at = field.code.find(mark); at != OdString::npos)
       field.code.replace(at, mark.size(), L"%<" + child.code + L">%");
-    field.objects.insert(field.objects.end(), child.objects.begin(), child.objects.end());
   }
   return field;
 }

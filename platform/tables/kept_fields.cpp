@@ -2,11 +2,8 @@
 
 #include <cwctype>
 
-// Between two digits, also where a point or comma stands there.
 static bool isWithinNumber(const OdString& text, size_t at) {
-  const auto isSign = [&](size_t i) { return i < text.size() && (text[i] == L'.' || text[i] == L','); };
-  const auto isDigit = [&](size_t i) { return i < text.size() && std::iswdigit(text[i]); };
-  return isDigit(at - 1 - isSign(at - 1)) && isDigit(at + isSign(at));
+  return at > 0 && at < text.size() && std::iswdigit(text[at - 1]) && std::iswdigit(text[at]);
 }
 
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,

@@ -68,3 +68,12 @@ TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   EXPECT_EQ(open<OdDbText>(onDemand)->textString(), L"21/04/2020");
   EXPECT_NE(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
 }
+
+TEST(TextFields, NameEachObjectOnce) {
+  OdDbDatabase drawing;
+  const auto text = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                        ->appendOdDbEntity(std::make_unique<OdDbText>());
+  const OdString code = L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).Height>%";
+  const OdDbObjectId field = storeField(*text, L"TEXT", {{code, L"1"}, {code, L"1"}}, {text->objectId()});
+  EXPECT_EQ(storedField(field), (FieldText{code + code, {text->objectId()}}));
+}
