@@ -2,8 +2,14 @@
 
 #include <cwctype>
 
-static bool isWithinNumber(const OdString& text, size_t at) {
-  return at > 0 && at < text.size() && std::iswdigit(text[at - 1]) && std::iswdigit(text[at]);
+// What stands in front of a part and behind it within the same number: ".5" behind the 1 of "1.5 m".
+static std::pair<OdString, OdString> restOfNumber(const OdString& text, size_t begin, size_t end) {
+  const auto isDigit = [&](size_t at) { return at < text.size() && std::iswdigit(text[at]); };
+  const auto isSign = [&](size_t at) { return at < text.size() && (text[at] == L'.' || text[at] == L','); };
+  size_t from = begin, to = end;
+  while (isDigit(from - 1) || (isSign(from - 1) && isDigit(from - 2))) --from;
+  while (isDigit(to) || (isSign(to) && isDigit(to + 1))) ++to;
+  return {text.substr(from, begin - from), text.substr(end, to - end)};
 }
 
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
@@ -16,7 +22,7 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
     const std::optional<PartOfText> place = placeOfPart(shownFrom, shownTo);
     if (!place) return false;
     // Who types 1200 over a 1 and "000" means this number, whatever the 1 comes to later.
-    if (place->begin == place->end || isWithinNumber(now, place->begin) || isWithinNumber(now, place->end))
+    if (restOfNumber(before, shownFrom, shownTo) != restOfNumber(now, place->begin, place->end))
       return codes.clear(), result.clear(), true;
     const OdString part(now.substr(place->begin, place->end - place->begin));
     if (part != before.substr(shownFrom, shownTo - shownFrom) && !equalNoCase(part, result)) return false;
