@@ -500,11 +500,10 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, con
   if (!others.empty()) kvutPrintf(Text{0, L"\nTexts name fonts that are others here, or missing: %s"}, others);
 }
 
-// What one types or clicks in viewports of another drawing lies where it does in new ones.
-void leaveUcsAndSnap(const OdDbDatabase& source) {
+// Clicks in viewports of another drawing fall where they do in new ones.
+void leaveSnap(const OdDbDatabase& source) {
   for (OdDbObjectId id : objectsOfClass(source, OdDbViewport::desc())) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    viewport->setUcs({}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis);
     OdDbViewport::Settings settings = viewport->settings();
     const OdDbViewport::Settings usual;
     settings.snapOn = usual.snapOn, settings.snapBase = usual.snapBase, settings.snapSpacing = usual.snapSpacing;
@@ -519,7 +518,7 @@ void leaveUcsAndSnap(const OdDbDatabase& source) {
 std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size) {
   const OdDbDatabase& source = *contents.database();
   const BroughtBy brought(contents);
-  if (source.getFilename() != drawing.getFilename()) leaveUcsAndSnap(source);
+  if (source.getFilename() != drawing.getFilename()) leaveSnap(source);
   keepLooks(drawing, source, size);
   tellOtherFonts(drawing, source, &brought);
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
