@@ -38,10 +38,9 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
   }
   for (size_t i = 0; i < children.size(); ++i) {
     FieldText child = storedField(children[i], known, depth + 1);
-    constexpr wchar_t place[] = L"%<\\_ObjIdx ";
-    for (size_t at = child.code.rfind(place); at != OdString::npos;
-         at = at ? child.code.rfind(place, at - 1) : OdString::npos) {
-      const size_t from = at + std::size(place) - 1, end = std::min(child.code.find(L'>', from), child.code.size());
+    for (size_t at = child.code.rfind(placeMark); at != OdString::npos;
+         at = at ? child.code.rfind(placeMark, at - 1) : OdString::npos) {
+      const size_t from = at + placeMark.size(), end = std::min(child.code.find(L'>', from), child.code.size());
       const size_t index = size_t(std::wcstoul(child.code.c_str() + from, nullptr, 10));
       // Each child may name all objects of the whole: they come in once, and only where its code means them.
       const OdDbObjectId named = index < child.objects.size() ? child.objects[index] : OdDbObjectId();

@@ -20,8 +20,7 @@ bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value)
 
 namespace {
 
-constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ", numberMark = L"%<\\_ObjId ", endMark = L">%";
-constexpr wchar_t unknown[] = L"####";
+constexpr std::wstring_view numberMark = L"%<\\_ObjId ", endMark = L">%";
 
 OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
   OdDbObjectId id;
@@ -314,7 +313,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   if (!getVariableForText(name, value)) {
     part.problem = formatText(Text{0, L"Cannot find variable \"%s\"."}, name);
     part.isKnown = false;
-    return OdValue(OdString(unknown));
+    return OdValue(OdString(unknownField));
   }
   if (std::holds_alternative<int64_t>(value.value)) return OdValue(value.integer());
   if (std::holds_alternative<double>(value.value)) return OdValue(value.real());
@@ -333,7 +332,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   };
   const auto isUnknown = [&] {
     part.problem = formatText(Text{0, L"The field \"%s\" isn't known."}, code), part.isKnown = false;
-    return OdValue(OdString(unknown));
+    return OdValue(OdString(unknownField));
   };
   if (isCalled(L"\\AcDiesel")) {
     if (code.find(L"%<") != code.npos) return isUnknown();
@@ -345,7 +344,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   if (isCalled(L"\\AcExpr")) {
     const bool takesShown = format.replace(asShown, L"") > 0;
     if (!Expression(code, field.objects, cells, takesShown).evaluate(value, part.problem, part.remark))
-      return OdValue(OdString(unknown));
+      return OdValue(OdString(unknownField));
     if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
   } else if (isCalled(L"\\AcVar")) {
     value = variableValue(code, format, database, block, part);
@@ -360,7 +359,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     } else if (!fieldProperty || !fieldProperty(field.objects[index], name, value)) {
       part.problem = formatText(Text{0, L"The object has no property \"%s\"."}, name), part.isKnown = false;
     }
-    if (!part.problem.empty()) return OdValue(OdString(unknown));
+    if (!part.problem.empty()) return OdValue(OdString(unknownField));
   } else {
     return isUnknown();
   }
@@ -402,7 +401,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     part.text = part.value.format();
     if (part.text.size() > letters) {  // one may show what another shows twice, and so on
       part.problem = Text{0, L"The field is too long."};
-      result.value = part.value = OdValue(part.text = unknown);
+      result.value = part.value = OdValue(part.text = unknownField);
     }
     letters -= std::min(letters, part.text.size());
     result.text += part.text;

@@ -20,6 +20,8 @@ enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2, kWhenPlotted = 4, kWhenSent 
 constexpr int kAnyMoment = 63;  // also on demand
 
 constexpr std::wstring_view asShown = L"%ct8[1]";
+constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // in front of an object's place in the list
+constexpr wchar_t unknownField[] = L"####";
 
 struct FieldText {
   OdString code;

@@ -98,10 +98,9 @@ static void keepPlotDate(OdDbObjectId stored, FieldResult& result) {
 }
 
 static void tellNothing(FieldResult& result) {
-  const OdString unknown = L"####";
   result.text.clear();
   for (FieldPart& part : result.parts) {
-    if (!part.code.empty()) part = {part.code, unknown, OdValue(unknown)};
+    if (!part.code.empty()) part = {part.code, unknownField, OdValue(OdString(unknownField))};
     result.text += part.text;
   }
 }
@@ -136,7 +135,7 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   const int moments = momentsOfField(stored);
   // What a page would say shows before it is written.
   const bool isMeant = moments & shortVariable(L"FIELDEVAL") & (moment | kWhenPlotted);
-  if (!isMeant || (sheet && place != sheet)) return;
+  if (!isMeant) return;
   const FieldText field = keptField(*text);
   if (field.isEmpty()) return;
   FieldResult result = evaluateField(field, nullptr, id.database(), place);
@@ -152,10 +151,10 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
 
 // The objects whose text shows in the field.
 static std::set<OdDbObjectId> repeatedIn(const FieldText& field) {
-  constexpr std::wstring_view place = L"%<\\_ObjIdx ", property = L"TextString";
+  constexpr std::wstring_view property = L"TextString";
   std::set<OdDbObjectId> repeated;
-  for (size_t at = 0; (at = field.code.find(place, at)) != field.code.npos;) {
-    at += place.size();
+  for (size_t at = 0; (at = field.code.find(placeMark, at)) != field.code.npos;) {
+    at += placeMark.size();
     const size_t index = size_t(std::wcstoul(field.code.c_str() + at, nullptr, 10)), dot = field.code.find(L").", at);
     const size_t name = dot == field.code.npos ? dot : field.code.find_first_not_of(L' ', dot + 2);
     if (index < field.objects.size() && name != field.code.npos &&
@@ -169,15 +168,16 @@ struct TextWithField {
   OdDbObjectId id;
   bool repeatsItself;  // by whatever ring, or repeats one that does
 };
-// What others repeat comes before them.
-static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing) {
+// What others repeat comes before them. Of one sheet, with those in blocks, or all.
+static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDbObjectId sheet) {
   std::map<OdDbObjectId, std::set<OdDbObjectId>> awaited;
   std::map<OdDbObjectId, std::vector<OdDbObjectId>> repeatedBy;
   std::vector<TextWithField> order;
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
     const auto text = open<OdDbEntity>(id);
     const OdDbObjectId field = text ? text->getField(textKey) : OdDbObjectId();
-    if (field) awaited[id] = repeatedIn(keptField(*text));
+    if (!field || (sheet && placeOf(*text, sheet) != sheet)) continue;
+    awaited[id] = repeatedIn(keptField(*text));
   }
   for (auto& [id, others] : awaited) {
     std::erase_if(others, [&](OdDbObjectId other) { return !awaited.contains(other); });
@@ -197,7 +197,7 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing) {
 }
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
-  for (const auto& [id, repeatsItself] : textsInOrder(drawing)) {
+  for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     update(id, sheet, moment, repeatsItself);
   }

@@ -140,7 +140,7 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   if (isField) table.evaluateFields();
   OdValue result = table.value(row, column);
   // A formula that cannot be worked out yet will be a number, too.
-  const bool isUnknown = result.dataType() == OdValue::kString && plainText(result.text()) == L"####";
+  const bool isUnknown = result.dataType() == OdValue::kString && plainText(result.text()) == unknownField;
   if (result.dataType() == OdValue::kString) result.convertTo(OdValue::kDouble, OdValue::kUnitless);  // in bold letters
   if (isField && (result.isNumber() || isUnknown) && look.dataType == OdValue::kGeneral)
     placeAtRight(table, row, column);

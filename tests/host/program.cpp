@@ -187,6 +187,13 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
   for (const char* made : {"/a.dxf", "/a.png", "/a.pdf"}) EXPECT_TRUE(fs::exists(folder.path + made)) << made;
 }
 
+static std::string textOfPage(const Folder& folder, const std::string& page) {
+  const std::string words = folder.path + "/words.txt";
+  EXPECT_EQ(std::system(("pdftotext " + folder.path + "/" + page + " " + words).c_str()), 0);
+  std::ifstream text(words);
+  return {std::istreambuf_iterator<char>(text), {}};
+}
+
 // Letters of strokes and of outlines, on their side and in one line.
 TEST(Program, TextsOfPagesCanBeSearched) {
   const Folder folder;
@@ -198,17 +205,14 @@ TEST(Program, TextsOfPagesCanBeSearched) {
                                             "TEXT 200,60 5 0\nPrice\n\nWIPEOUT 199,59 240,59 240,66 199,66 C\n"
                                             "TEXT 200,60 5 0\nAsk us\n\n";
   ASSERT_EQ(run(folder, "--script script --stop --picture page.pdf").status, 0);
-  const std::string words = folder.path + "/words.txt";
-  ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
-  std::stringstream text;
-  text << std::ifstream(words).rdbuf();
-  EXPECT_NE(text.str().find("Room 17 \xE4\xB8\xAD A-4"), std::string::npos) << text.str();
-  EXPECT_NE(text.str().find("Stairs 42.5"), std::string::npos) << text.str();
-  EXPECT_NE(text.str().find("Stamp"), std::string::npos) << text.str();  // small, but readers zoom in
-  EXPECT_NE(text.str().find("Open to all"), std::string::npos) << text.str();
-  EXPECT_EQ(text.str().find("Secret"), std::string::npos) << text.str();  // beyond the clip of its block
-  EXPECT_EQ(text.str().find("Price"), std::string::npos) << text.str();   // below a mask
-  EXPECT_NE(text.str().find("Ask us"), std::string::npos) << text.str();
+  const std::string text = textOfPage(folder, "page.pdf");
+  EXPECT_NE(text.find("Room 17 \xE4\xB8\xAD A-4"), std::string::npos) << text;
+  EXPECT_NE(text.find("Stairs 42.5"), std::string::npos) << text;
+  EXPECT_NE(text.find("Stamp"), std::string::npos) << text;  // small, but readers zoom in
+  EXPECT_NE(text.find("Open to all"), std::string::npos) << text;
+  EXPECT_EQ(text.find("Secret"), std::string::npos) << text;  // beyond the clip of its block
+  EXPECT_EQ(text.find("Price"), std::string::npos) << text;   // below a mask
+  EXPECT_NE(text.find("Ask us"), std::string::npos) << text;
 }
 
 // Letters that join or run to the left are found as they were typed; those behind a body or below a mask aren't.
@@ -224,14 +228,11 @@ TEST(Program, TextsOfPagesWithFacesCanBeSearched) {
   ASSERT_EQ(run(folder, "--script script --stop --picture wires.pdf --save plan.dxf").status, 0);
   ASSERT_EQ(run(folder, "plan.dxf --script hide --stop --picture faces.pdf").status, 0);
   for (const std::string page : {"wires", "faces"}) {
-    const std::string words = folder.path + "/words.txt";
-    ASSERT_EQ(std::system(("pdftotext " + folder.path + "/" + page + ".pdf " + words).c_str()), 0);
-    std::stringstream text;
-    text << std::ifstream(words).rdbuf();
+    const std::string text = textOfPage(folder, page + ".pdf");
     for (const char* word : {"Room 17", "Ask us", "\u05E9\u05DC\u05D5\u05DD", "\u0633\u0644\u0627\u0645"})
-      EXPECT_NE(text.str().find(word), std::string::npos) << page << ": " << text.str();
-    EXPECT_EQ(text.str().find("Secret") == std::string::npos, page == "faces") << text.str();
-    EXPECT_EQ(text.str().find("Price"), std::string::npos) << page << ": " << text.str();
+      EXPECT_NE(text.find(word), std::string::npos) << page << ": " << text;
+    EXPECT_EQ(text.find("Secret") == std::string::npos, page == "faces") << text;
+    EXPECT_EQ(text.find("Price"), std::string::npos) << page << ": " << text;
   }
 }
 
@@ -245,12 +246,9 @@ TEST(Program, PagesTellOfTheirSheet) {
          "LAYOUT C Plan\nDetails\nLAYOUT S Model\n"
          "EXPORTPDF\nchoose \"Files of type\" 1\nenter \"File name\" page.pdf\nok\n";
   ASSERT_EQ(run(folder, "--script script --stop").status, 0);
-  const std::string words = folder.path + "/words.txt";
-  ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
-  std::stringstream text;
-  text << std::ifstream(words).rdbuf();
+  const std::string text = textOfPage(folder, "page.pdf");
   for (const char* line : {"Sheet Plan", "On Plan", "Sheet Details", "On Details"})
-    EXPECT_NE(text.str().find(line), std::string::npos) << line << ": " << text.str();
+    EXPECT_NE(text.find(line), std::string::npos) << line << ": " << text;
 }
 
 // Whoever sent the drawing gets them back with it.
