@@ -117,6 +117,8 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
     return {field(0, rules.gives == PointRules::kAngle ? angle : length)};
   }
   if (form.isPolar) return {field(0, length), field(1, angle)};
+  // Alone it is a distance toward the mouse.
+  if (!isFirst && !typed.text.empty() && isPlainNumber(typed)) return wordField(typed);
   return {field(0, kvdbRToS(way.x)), field(1, kvdbRToS(way.y))};
 }
 
