@@ -1,5 +1,6 @@
 #include "editor/current_ucs.h"
 
+#include "core/translation.h"
 #include "database/own_change.h"
 #include "database/styles/shown_view.h"
 #include "database/unrecorded.h"
@@ -162,6 +163,11 @@ void takeUcsOfViewport() {
     view = viewport.view(), isItsOwn = viewport.settings().ucsPerViewport;
   });
   if (!isItsOwn) return keepInViewport();
+  const OdGeMatrix3d before = kvedGetCurrentUCS();
   set(*database, {ucsOf(view), view.ucsId, view.ucsView});
   followWithViews({});
+  if (kvedGetCurrentUCS() != before) {
+    kvutPrintf(
+        Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
+  }
 }
