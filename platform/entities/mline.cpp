@@ -46,8 +46,9 @@ OdResult OdDbMline::setNormal(const OdGeVector3d& normal) {
 OdResult OdDbMline::setClosedMline(bool closed) {
   if (closed_ == closed) return eOk;
   change(closed_, closed);
-  if (!vertices_.empty()) vertices_.back().elements.clear();
-  rebuild();
+  std::vector<Vertex> before = vertices_;
+  if (!before.empty()) before.back().elements.clear();  // what was broken there is gone
+  follow(before);
   return eOk;
 }
 
@@ -69,6 +70,13 @@ OdResult OdDbMline::removeLastSeg(OdGePoint3d& removed) {
   return eOk;
 }
 
+void OdDbMline::setAxis(const OdGePoint3dArray& points) {
+  assertWriteEnabled();
+  vertices_.assign(points.size(), Vertex(vertices_.front()));
+  for (size_t i = 0; i < points.size(); ++i) vertices_[i].position = points[i];
+  follow(std::vector<Vertex>(points.size()));
+}
+
 OdGePoint3d OdDbMline::vertexAt(int index) const {
   return index >= 0 && index < numVertices() ? vertices_[index].position : OdGePoint3d();
 }
@@ -78,7 +86,7 @@ OdResult OdDbMline::moveVertexAt(int index, const OdGePoint3d& point) {
   assertWriteEnabled();
   const std::vector<Vertex> before = vertices_;
   vertices_[index].position = point;
-  rebuild(before);
+  follow(before);
   return eOk;
 }
 
@@ -120,9 +128,13 @@ static bool turnsBack(const OdGeVector3d& back, const OdGeVector3d& on) {
   return !back.isZeroLength() && back.isEqualTo(on, sameWay);
 }
 
-void OdDbMline::rebuild() { rebuild(std::vector(vertices_)); }
+void OdDbMline::rebuild() {
+  const std::vector<Vertex> before = vertices_;
+  for (Vertex& vertex : vertices_) vertex.elements.clear();
+  follow(before);
+}
 
-void OdDbMline::rebuild(const std::vector<Vertex>& before) {
+void OdDbMline::follow(const std::vector<Vertex>& before) {
   auto style = open<OdDbMlineStyle>(style_);
   const std::vector<OdGeVector3d> back = ways(-1), on = ways(1);
   for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(vertices_[i], back[i], on[i], style.get());
@@ -183,12 +195,17 @@ void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
   }
 }
 
-// An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend.
+// An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend. It stays as
+// far from the axis as it was, whatever the style says meanwhile; a vertex without elements takes those of the style.
 void OdDbMline::rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on,
                               const OdDbMlineStyle* style) {
+  const auto steepness = [&] {
+    const double across = vertex.miter.dotProduct(normal_.crossProduct(vertex.axis));
+    return std::abs(across) > 1e-9 ? across : 1;
+  };
+  const double before = steepness();
   const bool first = !back.length(), last = !on.length();
   vertex.axis = !last ? on : !first ? -back : OdGeVector3d::kXAxis;
-  const OdGeVector3d left = normal_.crossProduct(vertex.axis);
   vertex.miter = vertex.axis;
   if (first || last) {
     const double angle = !style ? OdaPI2 : first ? style->startAngle() : style->endAngle();
@@ -199,17 +216,16 @@ void OdDbMline::rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const Od
     // One that turns back ends there squarely, and begins anew with its sides exchanged.
     vertex.miter.rotateBy(turnsBack(back, on) ? OdaPI2 : OdaPI2 - turn / 2, normal_);
   }
-  const double steepness = vertex.miter.dotProduct(left);
-  vertex.elements.clear();
-  if (!style || !style->numElements()) return;
+  for (OdMLSegment& element : vertex.elements)
+    if (!element.params.isEmpty()) element = {{element.params[0] * before / steepness(), 0.0}, {}};
+  if (!vertex.elements.empty() || !style || !style->numElements()) return;
   const int elements = style->numElements();  // highest offset first
   const double zero = justification_ == kTop      ? style->elementAt(0).offset
                       : justification_ == kBottom ? style->elementAt(elements - 1).offset
                                                   : 0;
   for (int i = 0; i < elements; ++i) {
     const double offset = (style->elementAt(i).offset - zero) * scale_;
-    vertex.elements.append(
-        OdMLSegment{{std::abs(steepness) > 1e-9 ? offset / steepness : offset, 0.0}, OdGeDoubleArray()});
+    vertex.elements.append(OdMLSegment{{offset / steepness(), 0.0}, OdGeDoubleArray()});
   }
 }
 
@@ -425,7 +441,7 @@ OdResult OdDbMline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
     if (index < 0 || index >= numVertices()) return eInvalidIndex;
     vertices_[index].position += offset - normal_ * offset.dotProduct(normal_);
   }
-  rebuild(before);
+  follow(before);
   return eOk;
 }
 

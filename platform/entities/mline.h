@@ -34,9 +34,11 @@ class OdDbMline : public OdDbEntity {
   bool supressEndCaps() const { return noEndCaps_; }
   OdResult setSupressEndCaps(bool suppress) { return change(noEndCaps_, suppress), eOk; }
 
-  // Miters follow each change of the axis or the style; breaks stay where they are.
+  // Miters follow each change of the axis or the style; breaks stay where they are. The lines of an axis that moves
+  // stay as far beside it.
   OdResult appendSeg(const OdGePoint3d& point);
   OdResult removeLastSeg(OdGePoint3d& removed);
+  void setAxis(const OdGePoint3dArray& points);  // with the lines as far beside it as they are, and without breaks
   int numVertices() const { return int(vertices_.size()); }
   OdGePoint3d vertexAt(int index) const;
   OdResult moveVertexAt(int index, const OdGePoint3d& point);
@@ -82,8 +84,8 @@ class OdDbMline : public OdDbEntity {
     int element = -1;
   };
   std::vector<OdGeVector3d> ways(int step) const;
-  void rebuild();
-  void rebuild(const std::vector<Vertex>& before);
+  void rebuild();  // as the style says
+  void follow(const std::vector<Vertex>& before);
   void keepBreaks(size_t index, const std::vector<Vertex>& before);
   void rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on, const OdDbMlineStyle* style);
   bool hasElement(size_t vertex, size_t element) const;

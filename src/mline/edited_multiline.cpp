@@ -65,9 +65,7 @@ void EditedMultiline::readDrawn(Path& path, int element) const {
 void EditedMultiline::store(OdDbMline& line) {
   writeDrawn();
   if (axisChanged_) {
-    OdGePoint3d removed;
-    while (line.numVertices()) line.removeLastSeg(removed);
-    for (const OdGePoint3d& point : axis_.points) line.appendSeg(point);
+    line.setAxis(axis_.points);
     line.setSupressStartCaps(line_->supressStartCaps());
     line.setSupressEndCaps(line_->supressEndCaps());
   }
@@ -266,9 +264,7 @@ void EditedMultiline::setAxis(const OdGePoint3dArray& points, const std::vector<
 
   const bool isClosed = line_->closedMline();
   axisChanged_ = true;
-  OdGePoint3d removed;
-  while (line_->numVertices()) line_->removeLastSeg(removed);
-  for (const OdGePoint3d& point : points) line_->appendSeg(point);
+  line_->setAxis(points);
   measure(axis_, kAxis);
   for (int element = 0; element < elements(); ++element) {
     Path& its = elements_[size_t(element)];

@@ -56,6 +56,23 @@ TEST_F(Multilines, BreaksSurviveEverything) {
   EXPECT_EQ(pieces(), "line -10,2 -18,2 | line -18,2 -18,30 | line -22,-2 -22,30");
 }
 
+// Another program, or a style of the same name, may have drawn it 250 wide where the style says 240.
+TEST_F(Multilines, WhatMovesStaysAsWideAsItIs) {
+  mline.setJustification(OdDbMline::kZero);
+  for (int vertex = 0; vertex < 3; ++vertex) {
+    OdArray<OdMLSegment> elements;
+    ASSERT_EQ(mline.getParametersAt(vertex, elements), eOk);
+    for (OdMLSegment& element : elements) element.params[0] *= 1.5;
+    mline.setParametersAt(vertex, elements);
+  }
+  mline.moveVertexAt(2, {10, 20, 0});
+  EXPECT_EQ(pieces(), "line 0,1.5 8.5,1.5 | line 0,-1.5 11.5,-1.5 | line 8.5,1.5 8.5,20 | line 11.5,-1.5 11.5,20");
+  mline.setAxis({{0, 0, 0}, {10, 0, 0}});
+  EXPECT_EQ(pieces(), "line 0,1.5 10,1.5 | line 0,-1.5 10,-1.5");
+  mline.setScale(4);
+  EXPECT_EQ(pieces(), "line 0,2 10,2 | line 0,-2 10,-2");
+}
+
 // A damaged file may leave out where an element lies at a corner.
 TEST_F(Multilines, ElementsWithoutAPlaceMeetAtTheCorner) {
   open<OdDbMlineStyle>(mline.style(), OdDb::kForWrite)->setShowMiters(true);
