@@ -596,6 +596,8 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
        "100 AcDb3dPolylineVertex|10 3.0|20 4.0|30 5.0|70 32|"},
       {"POLYLINE|100 AcDbEntity|8 A|100 AcDb3dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|30 5|0 SEQEND",
        "100 AcDb3dPolylineVertex|10 3.0|20 4.0|30 5.0|70 32|"},
+      {"POLYLINE|100 AcDbEntity|8 A|70 8|100 AcDb3dPolyline|66 1|0 VERTEX|100 AcDbVertex|8 A|10 3|20 4|30 5|0 SEQEND",
+       "100 AcDb3dPolylineVertex|10 3.0|20 4.0|30 5.0|70 32|"},
       {"POLYLINE|100 AcDbEntity|8 A|40 2|41 2|100 AcDb2dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|0 SEQEND",
        "10 3.0|20 4.0|30 0.0|40 2.0|41 2.0|"},
       {"3DLINE|8 A|38 7|10 0|20 0|11 10|21 5",

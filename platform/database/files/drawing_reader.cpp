@@ -802,7 +802,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
       all.insert(std::ranges::find_if(all, [](const DxfItem& one) { return one.group >= 1000; }), item);
       items_ = all;
     };
-    if (vertexFlag && !itemOf(items_, 100)) {
+    if (vertexFlag) {
       DxfItem kind;
       kind.group = 70;
       if (!itemOf(items_, 70)) addItem(kind);

@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
+#include "database/files/kept_groups.h"
 #include "database/lone_thread.h"
 #include "database/named_tables.h"
 #include "database/symbol_tables.h"
@@ -133,7 +134,8 @@ class ReadAhead::Worker {
     bool isMarked = !entity.isPart, hasList = false, hasXData = false;
     for (DxfItem& item : items) {
       if (item.group == follow || item.group == isOnSheet) return false;
-      isMarked |= item.group == marker, hasList |= item.group == list, hasXData |= item.group >= 1000;
+      isMarked |= item.group == marker && std::ranges::equal(textOf(item), type->name());
+      hasList |= item.group == list, hasXData |= item.group >= 1000;
     }
     if (!isMarked || (hasList && !foreignLists(items).empty())) return false;
     std::unique_ptr<OdRxObject> made = type->create();
