@@ -868,7 +868,7 @@ TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
   const auto drawing = sampleDrawing();
   int leftOut = 0;
   const std::pair<const char*, const char*> files[] = {
-      {"a.dwg", "a.bak"}, {"a.dxf", "a.dxf.bak"}, {"A.DXF", "A.DXF.bak"}, {"a.DWG", "a.DWG.bak"}};
+      {"a.dwg", "a.bak"}, {"a.dxf", "a.dxf.bak"}, {"A.DXF", "A.DXF.bak"}, {"a.DWG", "a.DWG.bak"}, {"B.DWG", "B.bak"}};
   for (const auto& [name, backup] : files) {
     write(name, name);
     ASSERT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk);

@@ -231,7 +231,8 @@ bool isDrawingFile(const OdString& path) {
 
 OdString backupOf(const OdString& path) {
   const OdString usual = withExtension(path, L".bak");
-  const bool isFree = fileExtension(path) == L".dwg" && (!pathExists(usual) || isDrawingFile(usual));
+  const bool isMeant = isSamePath(path, withExtension(path, L".dwg"));  // "plan.DWG" only where "plan.dwg" is missing
+  const bool isFree = isMeant && (!pathExists(usual) || isDrawingFile(usual));
   OdString backup = isFree ? usual : OdString(path + L".bak");
   while (folderExists(backup)) backup += L".bak";
   return backup;
