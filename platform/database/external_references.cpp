@@ -422,7 +422,8 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (!file) return readResult;
   renameNested(host, id, *file);
 
-  std::vector<OdDbObjectId> known;  // nested ones that are there keep their records, but not what these show
+  // Nested ones that are there keep their records, but not what these show. With those of the file.
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> known;
   std::vector<OdDbObjectId> nested = referencesOf(*file);
   // Those around others tell where these are.
   std::ranges::stable_sort(nested, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
@@ -430,7 +431,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     const auto record = open<OdDbBlockTableRecord>(inner);
     const OdDbObjectId there =
         record->getBlockReferenceIds().isEmpty() ? OdDbObjectId() : host.getBlockTable()->getAt(record->getName());
-    if (there && there != id) known.push_back(there);
+    if (there && there != id) known.emplace_back(there, inner);
   }
   Transaction transaction(&host);
   eraseContents(*block);
@@ -465,10 +466,13 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.last = last;
   if (last.change == FileChange::kUnknown) noteFile(id, *file);
   loading.blocks.add(id);
-  for (OdDbObjectId inner : known) {
+  for (const auto& [inner, source] : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);
-    if (loading.blocks.has(inner) || !record->isFromExternalReference() || record->isUnloaded()) continue;
-    if (!shownBy(host, *record).byDrawing) load(inner, way, loading);
+    if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
+    const OdDbDatabase* shown = open<OdDbBlockTableRecord>(source)->xrefDatabase();  // another one than before?
+    if (shown && !isSamePath(findMovedFile(record->pathName(), &host), shown->getFilename()))
+      storePath(inner, storedPath(source));
+    if (!record->isUnloaded()) load(inner, way, loading);
   }
   return eOk;
 }
