@@ -15,6 +15,7 @@
 #include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/styles/annotation_scale.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 
@@ -240,6 +241,20 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     co_return;
   }
   if (source->isKindOf(OdDbLayout::desc())) co_return;  // its sheet doesn't come along
+  const bool isDimensionStyle = !equal && from_ != &to_ && prefix_.empty() && objectAs<OdDbDimStyleTableRecord>(id);
+  if (const OdString parent = parentOfDimensionStyle(job.name); isDimensionStyle && !parent.empty()) {
+    // "Standard$0" comes with "Standard". Where that was here before, all that is drawn in it would look otherwise:
+    // there the dimensions that come say themselves what the child says.
+    const OdDbObjectId original = from_->getSymbolTable(from_->getDimStyleTableId())->getAt(parent);
+    co_yield before(bring(original));
+    const OdDbIdPair* pair = mapping_.findPair(original);
+    const OdDbObjectId here = pair && pair->isCloned ? OdDbObjectId() : existing(owner, job.home, parent);
+    if (here) {
+      for (const auto& [reference, kind] : ReferencesOf(*source).items) co_yield before(bring(reference));
+      mapping_.assign({id, here, false, isPrimary, false});
+      co_return;
+    }
+  }
   job.place = job.replaces ? equal : reserve();
   mapping_.assign({id, job.place, true, isPrimary, true});
 
@@ -418,7 +433,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   });
   std::unique_ptr<OdDbObject> copy = filer.copyOf(source);
   // Before it is stored that is no change yet: dimensions keep the look that they come with.
-  if (const OdResBufList data = copy ? translated(source.xData()) : OdResBufList(); !data.empty()) copy->setXData(data);
+  if (const OdResBufList data = copy ? dataOf(source, *copy) : OdResBufList(); !data.empty()) copy->setXData(data);
   return copy;
 }
 
@@ -486,13 +501,36 @@ OdResBufList Cloner::translated(OdResBufList data) const {
   return data;
 }
 
+// Dimensions whose style stayed away say themselves what that says.
+OdResBufList Cloner::dataOf(const OdDbObject& source, const OdDbObject& copy) const {
+  OdResBufList data = translated(source.xData());
+  const auto* look = dynamic_cast<const DimensionSettings*>(&source);
+  const auto* style = look ? objectAs<OdDbDimStyleTableRecord>(look->dimensionStyle()) : nullptr;
+  const OdDbIdPair* pair = style ? mapping_.findPair(style->objectId()) : nullptr;
+  if (!pair || pair->isCloned || equalNoCase(nameOfObject(pair->value), style->getName())) return data;
+  bool isSetting = false;
+  for (const OdResBuf& item : translated(style->xData())) {
+    if (item.type == 1001) isSetting = item.text().starts_with(L"ACAD_DSTYLE_") && source.xData(item.text()).empty();
+    if (isSetting) data.push_back(item);
+  }
+  const std::unique_ptr<OdDbObject> own = cloneOf(copy);
+  own->setXData(data);
+  auto& settings = dynamic_cast<DimensionSettings&>(*own);
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    DimensionValue value = look->value(Dim(i));
+    if (auto* id = std::get_if<OdDbObjectId>(&value)) *id = mapping_.find(*id);
+    if (value != settings.value(Dim(i))) settings.setValue(Dim(i), value);
+  }
+  return own->xData();
+}
+
 // What hangs on the source and is no part of its groups.
 void Cloner::link(const Job& job) {
   const OdDbObject& source = *objectOf(job.source);
   OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!opened.object()) return;
   OdDbObject& copy = *opened.object();
-  if (OdResBufList data = translated(source.xData()); !data.empty() && data != copy.xData()) copy.setXData(data);
+  if (OdResBufList data = dataOf(source, copy); !data.empty() && data != copy.xData()) copy.setXData(data);
   if (!ObjectAccess::extrasIfAny(source)) return;
   if (OdDbObjectId dictionary = mapping_.find(source.extensionDictionary())) {
     // What was replaced had one of its own.

@@ -60,6 +60,7 @@ class Cloner {
   bool isNamedAnew(const OdDbObject& object) const;
   bool isRenewed(const Job& job) const;
   OdResBufList translated(OdResBufList data) const;
+  OdResBufList dataOf(const OdDbObject& source, const OdDbObject& copy) const;
   OdDbObjectId reserve();
 
   OdDbDatabase& to_;

@@ -21,6 +21,7 @@
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_change.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
@@ -753,9 +754,17 @@ OdString plainName(const OdDbSymbolTableRecord& record) {
 }
 
 // Layers and the like keep what they were given here, and where they are frozen. What remains are blocks, which come
-// anew, and those whose plain name the drawing has already.
+// anew, those whose plain name the drawing has already, and children of dimension styles that it has.
 void takePlainNames(std::vector<OdDbObjectId>& records) {
-  std::erase_if(records, [](OdDbObjectId id) {
+  const auto parentOf = [](OdDbObjectId id) {
+    const auto style = open<OdDbDimStyleTableRecord>(id);
+    return style ? parentOfDimensionStyle(plainName(*style)) : OdString();
+  };
+  // Before their parents come to be here, too.
+  std::ranges::stable_partition(records, [&](OdDbObjectId id) { return !parentOf(id).empty(); });
+  std::erase_if(records, [&](OdDbObjectId id) {
+    const OdString parent = parentOf(id);
+    if (!parent.empty() && open<OdDbSymbolTable>(id.database()->getDimStyleTableId())->has(parent)) return false;
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     return record && !castTo<OdDbBlockTableRecord>(record.get()) && !record->setName(plainName(*record));
   });

@@ -17,24 +17,29 @@ OdResult OdDbDatabase::setDimstyleData(OdDbObjectId style) {
 }
 
 // "Standard$0": what differs for one family of dimensions.
+static constexpr struct {
+  const wchar_t *name, *suffix;
+} families[] = {{L"AcDbRotatedDimension", L"$0"},
+                {L"AcDbAlignedDimension", L"$0"},
+                {L"AcDbArcDimension", L"$0"},
+                {L"AcDb2LineAngularDimension", L"$2"},
+                {L"AcDb3PointAngularDimension", L"$2"},
+                {L"AcDbDiametricDimension", L"$3"},
+                {L"AcDbRadialDimension", L"$4"},
+                {L"AcDbRadialDimensionLarge", L"$4"},
+                {L"AcDbOrdinateDimension", L"$6"},
+                {L"AcDbLeader", L"$7"},
+                {L"AcDbFcf", L"$7"}};
 static const wchar_t* childSuffix(const OdRxClass* dimension) {
-  struct {
-    const wchar_t *name, *suffix;
-  } const families[] = {{L"AcDbRotatedDimension", L"$0"},
-                        {L"AcDbAlignedDimension", L"$0"},
-                        {L"AcDbArcDimension", L"$0"},
-                        {L"AcDb2LineAngularDimension", L"$2"},
-                        {L"AcDb3PointAngularDimension", L"$2"},
-                        {L"AcDbDiametricDimension", L"$3"},
-                        {L"AcDbRadialDimension", L"$4"},
-                        {L"AcDbRadialDimensionLarge", L"$4"},
-                        {L"AcDbOrdinateDimension", L"$6"},
-                        {L"AcDbLeader", L"$7"},
-                        {L"AcDbFcf", L"$7"}};
   for (auto& [name, suffix] : families) {
     if (dimension && dimension->name() == name) return suffix;
   }
   return nullptr;
+}
+
+OdString parentOfDimensionStyle(const OdString& name) {
+  const bool isChild = std::ranges::any_of(families, [&](const auto& one) { return name.ends_with(one.suffix); });
+  return isChild ? name.left(name.getLength() - 2) : OdString();
 }
 
 OdDbObjectId OdDbDatabase::getDimstyleChildId(const OdRxClass* dimension, OdDbObjectId parent) const {

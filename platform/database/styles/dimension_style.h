@@ -35,3 +35,6 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
   } touched_;
   bool hasNewValues_ = false;
 };
+
+// "Standard" for "Standard$0", which holds what differs for one family of dimensions; empty for all others.
+OdString parentOfDimensionStyle(const OdString& name);
