@@ -88,9 +88,11 @@ std::vector<FieldPart> shownParts(OdDbObjectId id) {
     if (!child) continue;
     FieldPart& part = parts.emplace_back();
     const OdResBufList& groups = child->proxyContent().groups;
+    if (std::ranges::find(groups, 360, &OdResBuf::type) == groups.end()) part.stored = groups;
     const auto name = std::ranges::find(groups, 7, &OdResBuf::type);
     if (size_t at = size_t(name - groups.begin()) + 1; at < groups.size())
       part.value = OdValue::read(groups, at, &part.text);
+    if (part.text.empty()) part.text = part.value.format();
   }
   return parts;
 }
@@ -146,7 +148,10 @@ OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vect
     code += part.code.empty() ? part.text : OdString(L"%<\\_FldIdx " + std::to_wstring(children.size()) + L">%");
     if (part.code.empty()) continue;
     const auto child = owner.database()->addOdDbObject(fieldObject(), id);
-    storePart(static_cast<OdDbProxyObject&>(*child), part, objects, moments);
+    if (part.stored.empty())
+      storePart(static_cast<OdDbProxyObject&>(*child), part, objects, moments);
+    else
+      static_cast<OdDbProxyObject&>(*child).proxyContent().groups = part.stored;
     children.push_back(groupOf(360, child->objectId()));
   }
   OdResBufList groups{{100, L"AcDbField"}, {1, L"_text"}};

@@ -382,10 +382,22 @@ size_t endOfCode(const OdString& text, size_t start) {
 
 }  // namespace
 
+bool changesAt(FieldMoment moment, int moments) {
+  return (moments & shortVariable(L"FIELDEVAL") & (moment | kWhenPlotted)) != 0;
+}
+
+// Copied to another drawing it leaves its objects behind.
+static bool hasItsObjects(const OdString& code, const std::vector<OdDbObjectId>& objects) {
+  for (size_t at = 0; (at = code.find(placeMark, at)) != code.npos;) {
+    at += placeMark.size();
+    const auto place = size_t(std::wcstoul(code.c_str() + at, nullptr, 10));
+    if (place < objects.size() && !objects[place]) return false;
+  }
+  return true;
+}
+
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block) {
   FieldResult result;
-  // Copied to another drawing it leaves its objects behind.
-  result.isKnown = std::ranges::none_of(field.objects, [](OdDbObjectId id) { return id.isNull(); });
   size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   while (true) {
@@ -398,6 +410,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
     result.value = part.value = evaluateCode(inner, field, cells, database, block, part, letters);
+    part.isKnown &= hasItsObjects(inner, field.objects);
     part.text = part.value.format();
     if (part.text.size() > letters) {  // one may show what another shows twice, and so on
       part.problem = Text{0, L"The field is too long."};
@@ -414,6 +427,30 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   }
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
+}
+
+bool keepLast(FieldResult& result, const std::vector<FieldPart>& last, const OdString& text, bool isPlotted) {
+  const auto stays = [&](const FieldPart& part) { return !part.isKnown || (part.isPlotDate && !isPlotted); };
+  if (std::ranges::none_of(result.parts, stays)) return true;
+  if (std::ranges::all_of(result.parts, [&](const FieldPart& part) { return part.code.empty() || stays(part); }))
+    return false;
+  FieldResult kept{{}, {}, {}, result.remark, result.parts, result.isKnown};
+  OdString before;
+  auto shown = last.begin();
+  for (FieldPart& part : kept.parts) {
+    const bool isCode = !part.code.empty();
+    if (isCode && shown == last.end()) return false;
+    before += isCode ? shown->text : part.text;
+    if (stays(part))
+      part.text = shown->text, part.value = shown->value, part.stored = shown->stored, part.problem.clear();
+    if (isCode) ++shown;
+    kept.text += part.text;
+    if (kept.problem.empty()) kept.problem = part.problem;
+  }
+  if (before != text) return false;
+  kept.value = OdValue(kept.text);
+  result = std::move(kept);
+  return true;
 }
 
 OdString withFormat(const OdString& code, const OdString& format) {

@@ -17,7 +17,10 @@ class OdDbDatabase;
 
 // When fields change, as FIELDEVAL and the fields themselves count it.
 enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2, kWhenPlotted = 4, kWhenSent = 8, kWhenRegenerated = 16 };
-constexpr int kAnyMoment = 63;  // also on demand
+constexpr int kOnDemand = 32, kAnyMoment = 63;
+// Whether a field with these moments changes now, as FIELDEVAL has it. Those that change for a page do so at each
+// moment: the screen shows what it will say.
+bool changesAt(FieldMoment moment, int moments);
 
 constexpr std::wstring_view asShown = L"%ct8[1]";
 constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // in front of an object's place in the list
@@ -54,6 +57,8 @@ struct FieldPart {
   OdString problem{}, remark{};  // a remark tells what the result doesn't cover
   bool isKnown = true;           // false: a code that only other programs understand
   bool isPlotDate = false;
+  OdResBufList stored{};  // its object in the drawing, while it stays as it is
+  bool operator==(const FieldPart&) const = default;
 };
 struct FieldResult {
   OdValue value;  // of a text that is one field; else the whole text
@@ -64,6 +69,10 @@ struct FieldResult {
 // The block in which the text lies tells its sheet: `layoutOf`.
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
                           OdDbObjectId block = {});
+
+// Codes that only other programs understand keep their last text, as does the date of the last plot until the next one.
+// `last` is what the codes showed in `text`. False: nothing of it can be told anew, or `last` isn't what it showed.
+bool keepLast(FieldResult& result, const std::vector<FieldPart>& last, const OdString& text, bool isPlotted);
 
 // The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
 extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);

@@ -696,18 +696,23 @@ static void formatNumbers(FieldResult& result, const CellFormat& look) {
   }
 }
 
+static OdValue withoutFormat(OdValue value) {
+  value.setFormat({}), value.setUnitType(OdValue::kUnitless);
+  return value;
+}
+
 // Formulas may need one another: each is worked out when the first one asks for it.
 class OdDbTable::Formulas final : public FieldCells {
  public:
   explicit Formulas(OdDbTable& table, bool othersStand = false)
       : table_(table), states_(table.cells_.size(), othersStand ? kDone : kWaits) {}
+  Formulas(OdDbTable& table, FieldMoment moment) : Formulas(table) { moment_ = moment; }
 
-  bool evaluateAll() {
-    bool isChanged = false;
+  void evaluateAll() {
     for (int row = 0; row < table_.numRows(); ++row) {
-      for (int column = 0; column < table_.numColumns(); ++column) isChanged |= evaluate(row, column);
+      for (int column = 0; column < table_.numColumns(); ++column) isChanged_ |= evaluate(row, column);
     }
-    return isChanged;
+    if (isChanged_) table_.changed(false);
   }
   FieldResult evaluate(int row, int column, const FieldText& field) {
     states_[size_t(row) * table_.widths_.size() + size_t(column)] = kRuns;
@@ -723,10 +728,11 @@ class OdDbTable::Formulas final : public FieldCells {
     state = kRuns;
     bool isChanged = false;
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
-      if (table_.cell(row, column).contents[k].type != TableContent::kField) continue;
+      if (!isMeant(table_.cell(row, column).contents[k])) continue;
       const TableContent content = table_.cell(row, column).contents[k];
       FieldResult result = evaluateField(content.field, this, table_.database(), table_.ownerId());
-      if (!result.isKnown && !content.shown.empty()) continue;  // as another program left it
+      // As another program or the last plot left it.
+      if (!keepLast(result, content.last, content.shown, moment_ == kWhenPlotted) && !content.shown.empty()) continue;
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);
         result.value.setFormat(formatFor(result.value, look));
@@ -736,16 +742,32 @@ class OdDbTable::Formulas final : public FieldCells {
       } else if (result.parts.size() > 1) {
         formatNumbers(result, table_.format(row, column));
       }
-      if (result.value == content.value && result.text == content.shown && result.problem == content.problem) continue;
+      const bool isSame =
+          moment_ ? result.text == content.shown || withoutFormat(result.value) == withoutFormat(content.value)
+                  : result.value == content.value && result.text == content.shown && result.problem == content.problem;
+      if (isSame) continue;
       if (!result.remark.empty()) kvutPrintf(L"\n" + result.remark);
       if (!isChanged) table_.assertWriteEnabled();
       isChanged = true;
       TableContent& now = table_.cell(row, column).contents[k];
       now.value = result.value, now.shown = result.text, now.problem = result.problem;
+      std::erase_if(result.parts, [](const FieldPart& part) { return part.code.empty(); });
+      now.last = std::move(result.parts);
       table_.cell(row, column).needs = -1;
     }
     state = kDone;
     return isChanged;
+  }
+
+  // Formulas follow their cells; all else changes when it wants to.
+  bool isMeant(const TableContent& content) const {
+    if (content.type != TableContent::kField) return false;
+    constexpr std::wstring_view mark = L"%<\\Ac", formula = L"%<\\AcExpr";
+    const OdString& code = content.field.code;
+    size_t at = code.find(mark);
+    while (at != code.npos && code.substr(at, formula.size()) == formula) at = code.find(mark, at + 1);
+    if (at == code.npos) return !moment_;
+    return moment_ ? changesAt(*moment_, content.moments) : (content.moments & ~kOnDemand) != 0;
   }
 
   bool cell(OdDbObjectId id, int row, int column, OdValue& value, OdString& problem) override {
@@ -765,7 +787,7 @@ class OdDbTable::Formulas final : public FieldCells {
       constexpr int deepest = 800;
       if (depth_ > deepest) return problem = Text{0, L"Too many formulas refer to one another."}, false;
       ++depth_;
-      othersChanged_ |= evaluate(row, column);
+      isChanged_ |= evaluate(row, column);
       --depth_;
     }
     for (const TableContent& content : table.contents(row, column)) {
@@ -786,20 +808,15 @@ class OdDbTable::Formulas final : public FieldCells {
     return true;
   }
 
- public:
-  bool othersChanged_ = false;
-
- private:
   OdDbTable& table_;
+  std::optional<FieldMoment> moment_;  // none: the table or an object has changed
+  bool isChanged_ = false;
   std::vector<State> states_;
   int depth_ = 0;
 };
 
-void OdDbTable::evaluateFields() {
-  Formulas formulas(*this);
-  const bool isChanged = formulas.evaluateAll();
-  if (isChanged || formulas.othersChanged_) changed(false);
-}
+void OdDbTable::evaluateFields() { Formulas(*this).evaluateAll(); }
+void OdDbTable::updateFields(FieldMoment moment) { Formulas(*this, moment).evaluateAll(); }
 
 FieldResult OdDbTable::evaluate(int row, int column, const FieldText& field) {
   return Formulas(*this, true).evaluate(row, column, field);

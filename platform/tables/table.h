@@ -39,7 +39,9 @@ struct TableContent {
   OdString shown;  // what the value shows, with format codes
   OdString whole;  // a text before its long words were broken to fit the cell; empty: it is as it shows
   FieldText field;
-  OdString problem;  // what is wrong with the field
+  int moments = kAnyMoment;     // when the field changes by itself
+  std::vector<FieldPart> last;  // what its codes came to
+  OdString problem;             // what is wrong with the field
   OdDbObjectId block;
   double scale = 1, rotation = 0;                             // of a block
   bool fitsCell = true;                                       // the scale follows the cell
@@ -136,8 +138,9 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   // An empty text in the world, where one for the cell comes to stand.
   std::unique_ptr<OdDbMText> emptyText(int row, int column) const;
 
-  void generateLayout();  // rows grow until everything fits, and shrink again with what they hold
-  void evaluateFields();  // also those that follow other objects
+  void generateLayout();                  // rows grow until everything fits, and shrink again with what they hold
+  void evaluateFields();                  // also those that follow other objects
+  void updateFields(FieldMoment moment);  // those that tell of the drawing; formulas follow them
   FieldResult evaluate(int row, int column, const FieldText& field);  // what it would come to in the cell
   void followUp() override { evaluateFields(); }
   // Each code of its fields with what it comes to; the answer takes its place.

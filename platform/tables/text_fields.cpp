@@ -8,13 +8,13 @@
 #include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "core/user_break.h"
-#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
 #include "tables/field_objects.h"
 #include "tables/kept_fields.h"
+#include "tables/table.h"
 
 static constexpr wchar_t textKey[] = L"TEXT";
 
@@ -57,8 +57,13 @@ static FieldText keptField(const OdDbEntity& text) {
 }
 
 FieldText textField(const OdDbEntity& text) {
-  const FieldText field = keptField(text);
-  return evaluateField(field, nullptr, text.database()).isKnown ? field : FieldText();
+  FieldText field = keptField(text);
+  FieldResult result = evaluateField(field, nullptr, text.database());
+  if (result.isKnown) return field;
+  if (!keepLast(result, shownParts(text.getField(textKey)), contentsOf(text), true)) return {};
+  field.code.clear();
+  for (const FieldPart& part : result.parts) field.code += part.code.empty() || !part.isKnown ? part.text : part.code;
+  return field;
 }
 
 // Whose sheet a field tells of: that on which its text lies, else the given one.
@@ -78,23 +83,6 @@ static void setResult(OdDbEntity& text, const FieldText& field, const FieldResul
 void setTextField(OdDbEntity& text, const FieldText& field, int moments, OdDbObjectId sheet) {
   if (field.isEmpty()) return text.removeField(textKey), void();
   setResult(text, field, evaluateField(field, nullptr, text.database(), placeOf(text, sheet)), moments);
-}
-
-// The date of the last plot stays until the next one.
-static void keepPlotDate(OdDbObjectId stored, FieldResult& result) {
-  const std::vector<FieldPart> shown = shownParts(stored);
-  auto before = shown.begin();
-  result.text.clear();
-  for (FieldPart& part : result.parts) {
-    if (!part.code.empty() && before != shown.end()) {
-      if (part.isPlotDate && before->value.dataType() == OdValue::kDate) {
-        const OdString format = part.value.getFormat();
-        part.value = before->value, part.value.setFormat(format), part.text = part.value.format();
-      }
-      ++before;
-    }
-    result.text += part.text;
-  }
 }
 
 static void tellNothing(FieldResult& result) {
@@ -128,23 +116,22 @@ TypedText::~TypedText() {
 
 static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool repeatsItself = false) {
   const OdRxClass* type = id.objectClass();
+  if (type == OdDbTable::desc()) {
+    const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    return table ? table->updateFields(moment) : void();
+  }
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
   if (!text || !text->hasFields()) return;
   const OdDbObjectId place = placeOf(*text, sheet), stored = text->getField(textKey);
   const int moments = momentsOfField(stored);
-  // What a page would say shows before it is written.
-  const bool isMeant = moments & shortVariable(L"FIELDEVAL") & (moment | kWhenPlotted);
-  if (!isMeant) return;
+  if (!changesAt(moment, moments)) return;
   const FieldText field = keptField(*text);
   if (field.isEmpty()) return;
   FieldResult result = evaluateField(field, nullptr, id.database(), place);
-  if (!result.isKnown) return;
-  if (repeatsItself)
-    tellNothing(result);
-  else if (moment != kWhenPlotted)
-    keepPlotDate(stored, result);
-  if (result.text == contentsOf(*text)) return;
+  const OdString before = contentsOf(*text);
+  if (repeatsItself) tellNothing(result);
+  if (!keepLast(result, shownParts(stored), before, moment == kWhenPlotted) || result.text == before) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (changed) setResult(*changed, field, result, moments);
 }
@@ -201,6 +188,8 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     update(id, sheet, moment, repeatsItself);
   }
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
+    if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
 }
 

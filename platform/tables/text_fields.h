@@ -5,7 +5,8 @@
 
 class OdDbEntity;
 
-// Empty: the text is as it was typed, or only other programs understand its codes. They stay until it changes.
+// Empty: the text is as it was typed. Codes that only other programs understand stay until it changes; here they are
+// the text that they show.
 FieldText textField(const OdDbEntity& text);
 // The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
 // In a block it tells of the sheet with this block; null: of the current one.
@@ -26,8 +27,7 @@ class TypedText {
   const int moments_;
   const OdString before_;
 };
-// As FIELDEVAL and they want it. Those that change for a page do so at each moment: the screen shows what it will say.
-// Only the date of the last plot stays until the next one.
+// Also those in tables. Only the date of the last plot stays until the next one.
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);
 void updateChangedFields(OdDbDatabase& drawing);  // of texts that the command has changed or brought from elsewhere
 // Those on the sheet with this block, and those in blocks: they tell of the sheet on which they show.

@@ -3,6 +3,7 @@
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/summary_info.h"
 #include "entities/text.h"
 #include "tables/field_objects.h"
 #include "tables/text_fields.h"
@@ -17,9 +18,27 @@ TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
     storeField(*text, L"TEXT", {{{}, L"Sheet "}, {L"%<\\AcSm.16.2 Sheet.Number>%", L"7"}}, {});
   }
   updateTextFields(drawing, kWhenOpened);
-  const auto text = open<OdDbText>(id);
-  EXPECT_EQ(text->textString(), L"Sheet 7");
-  EXPECT_TRUE(text->hasFields());
+  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Sheet 7");
+  EXPECT_TRUE(open<OdDbText>(id)->hasFields());
+
+  // What stands beside it changes, also when somebody has typed another text.
+  if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+    text->setTextString(L"Sheet 7, Walls");
+    storeField(
+        *text, L"TEXT",
+        {{{}, L"Sheet "}, {L"%<\\AcSm.16.2 Sheet.Number>%", L"7"}, {{}, L", "}, {L"%<\\AcVar Title>%", L"Walls"}}, {});
+  }
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Sheet 7, ----");
+  if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+    const TypedText typing(*text);
+    text->setTextString(L"Page 7, ----");
+  }
+  OdDbDatabaseSummaryInfo info;
+  info.title = L"Doors";
+  oddbPutSummaryInfo(info, &drawing);
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Page 7, Doors");
 }
 
 // Each repeats the next one, and the last one repeats itself or tells a number.

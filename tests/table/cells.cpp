@@ -7,6 +7,7 @@
 #include "entities/line.h"
 #include "table/cell_editing.h"
 #include "tables/table.h"
+#include "tables/text_fields.h"
 
 TEST(Tables, FindTheirCellsAndGrowWithTheirTexts) {
   OdDbDatabase drawing;
@@ -53,6 +54,21 @@ std::unique_ptr<OdDbTable> grid(int rows, int columns) {
 FieldText formula(const OdString& expression) { return {L"%<\\AcExpr (" + expression + L")>%", {}}; }
 
 }  // namespace
+
+TEST(Tables, KeepTheDayOnWhichTheyWereDated) {
+  OdDbDatabase drawing;
+  auto made = grid(2, 1);
+  TableContent date;
+  date.type = TableContent::kField, date.field.code = L"%<\\AcVar Date>%", date.moments = kOnDemand;
+  date.shown = L"21/04/2020", date.value = OdValue(date.shown);
+  made->setContents(0, 0, {date});
+  date.field.code = L"%<\\AcVar Title>%", date.moments = kAnyMoment;
+  made->setContents(1, 0, {date});
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  updateTextFields(drawing, kWhenSaved);
+  EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"21/04/2020");
+  EXPECT_EQ(open<OdDbTable>(id)->textString(1, 0), L"----");
+}
 
 TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
   OdDbDatabase drawing;
