@@ -656,10 +656,6 @@ void makeOwn(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& recor
   const RenamedTogether atOnce(drawing);
   for (OdDbObjectId id : records) makeOwn(id, last);
 }
-void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference) {
-  makeOwn(drawing, dependents(drawing, reference));
-  renameDefinitions(drawing, reference, reference + L"$0$");
-}
 
 std::vector<OdDbObjectId>* goingTogether = nullptr;
 
@@ -685,6 +681,11 @@ DetachedTogether::DetachedTogether(const OdDbDatabase& drawing)
 DetachedTogether::~DetachedTogether() {
   goingTogether = before_;
   eraseOrMakeOwn(drawing_, std::move(left_));
+}
+
+void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference) {
+  makeOwn(drawing, dependents(drawing, reference));
+  renameDefinitions(drawing, reference, reference + L"$0$");
 }
 
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,

@@ -69,6 +69,8 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
 // That "plan|Walls" came with: "plan". Null when the drawing has no such reference: then the name is its own.
 OdDbObjectId referenceBehind(const OdDbDatabase& drawing, std::wstring_view name);
+// "plan|Walls" → "plan$0$Walls": before a reference "plan" comes, or when it becomes a block.
+void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
 // For a drawing that was just read. What has the name of one of its references there stands in the file of that one
 // alone. All else that blocks and definitions hold is the drawing's own, also where its name has a bar: "x$0$chair".
 void findOwnContents(const OdDbDatabase& drawing);
