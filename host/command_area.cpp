@@ -380,7 +380,7 @@ void CommandArea::Entry::paste() {
   const bool isBusy = session().isBusy(), isLine = isBusy && input.wanted() == AnswerEnd::kLine;
   OdString text = pastedText();
   if (isBusy && input.wanted() == AnswerEnd::kBlank && GetWindowText().empty()) {  // blanks would be answers, too
-    text.trim(L" \t");
+    text.replace(L"\t", L" "), text.trim(L" ");
     while (text.replace(L" \n", L"\n") + text.replace(L"\n ", L"\n")) continue;
   }
   if (isLine && text.ends_with(L'\n')) text.pop_back();

@@ -37,8 +37,8 @@ xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key
 xdotool key ctrl+v ctrl+a x ctrl+z Return ctrl+v ctrl+a
 type "(list 0 0)"; xdotool key Return; type "0,30 "; xdotool key Return; settle
 # Blanks around pasted coordinates are no answers.
-settle; type "MTEXT "; click 300 600; click 500 640; settle; type " 0,30 "; xdotool key ctrl+a ctrl+x ctrl+Return
-settle; type "LINE 0,0 "; settle; xdotool key ctrl+v Return Return
+settle; type "MTEXT "; click 300 600; click 500 640; settle; type " 0,0"; xdotool key Tab Return; type "0,30 "
+xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key ctrl+v Return Return
 # Copied lines don't run as commands when they are pasted over the drawing.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
 xdotool key Return Return ctrl+a ctrl+x ctrl+Return; settle; xdotool key ctrl+v
