@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "database/database.h"
 #include "database/layout.h"
+#include "database/styles/shown_view.h"
 #include "database/unrecorded.h"
 #include "drawing_aids.h"
 #include "drawings.h"
@@ -70,8 +71,10 @@ static OdString scaleAtWork() {
   const auto ofTexts = curDatabase()->cannoscale();
   const OdString name = ofTexts ? ofTexts->trueName() : OdString();
   const double factor = scaleOfViewport();
-  if (!(factor > 0) || (ofTexts && isScale(*ofTexts, factor))) return name;
-  return nameOfScaleAtWork(factor) + L" (" + name + L")";
+  if (!(factor > 0)) return name;
+  const OdString tilt = tiltOf(lmutads::openCurViewPort(OdDb::kForRead)->view());
+  if (ofTexts && isScale(*ofTexts, factor)) return name + tilt;
+  return nameOfScaleAtWork(factor) + tilt + L" (" + name + L")";
 }
 
 void StatusLine::follow() {

@@ -376,7 +376,7 @@ void OdDbViewport::describe(Facts& facts) const {
   facts.append({L"width", kvdbRToS(width_)});
   facts.append({L"height", kvdbRToS(height_)});
   facts.append({L"status", translatedCaption(on_ ? L"On and Active" : L"Off")});
-  facts.append({L"scale relative to paper space", scaleText(customScale())});
+  facts.append({L"scale relative to paper space", scaleText(customScale()) + tiltOf(view_)});
   if (locked_) facts.append({L"display locked", yesText(true)});
 }
 

@@ -232,7 +232,7 @@ static OdString nameOfPaper(double width, double height) {
   return formatText(L"%.0f x %.0f mm", width, height);
 }
 
-static void tellScale(const OdDbLayout& layout, const Page& page) {
+static void tellScale(const OdDbLayout& layout, const Page& page, const ViewValues& look) {
   const double unit = millimetresInPaperUnit(layout), factor = 1 / (page.unitsInMillimetre * unit);
   if (!layout.modelType()) {
     const OdString percent = formatText(L"%.4g", 100 * factor);
@@ -240,7 +240,8 @@ static void tellScale(const OdDbLayout& layout, const Page& page) {
       kvutPrintf(Text{0, L"\n%s is printed at %s %% of its size."}, layout.getLayoutName(), percent);
     return;
   }
-  const OdString paper = nameOfPaper(page.width, page.height), scale = nameOfScale(layout.database(), factor);
+  const OdString paper = nameOfPaper(page.width, page.height),
+                 scale = nameOfScale(layout.database(), factor) + tiltOf(look);
   if (page.isFitted) return kvutPrintf(Text{0, L"\n%s, fitted: %s; sheets print to scale"}, paper, scale);
   kvutPrintf(L"\n%s, %s", paper, scale);
   // "1:50" of a plan in metres may have been meant otherwise.
@@ -308,7 +309,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   ViewValues look = currentLook(*layout);
   const std::optional<Page> own = ownPageOf(*layout, look);
   const Page page = own ? *own : pageForAll(*layout, look);
-  tellScale(*layout, page);
+  tellScale(*layout, page, look);
   const auto inPoints = [&](double millimetres) {
     const double points = millimetres * pointsPerMillimetre;
     return isPdf ? points : std::ceil(points);  // the frames of EPS files are whole

@@ -11,6 +11,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/styles/shown_view.h"
 #include "database/symbol_names.h"
 #include "dim/dimension_drag.h"
 #include "editor/coordinates.h"
@@ -130,13 +131,24 @@ HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* id
   return RTNORM;
 }
 
+// What a viewport shows is measured as it lies on the sheet.
+static void tellShortened(const DimAssocPointRefs& references) {
+  OdDbObjectId shownIn;
+  computeTransSpatialDimLfac(references, &shownIn);
+  const auto viewport = open<OdDbViewport>(shownIn);
+  if (!viewport || references.length() < 2 || tiltOf(viewport->view()).empty()) return;
+  const OdGeVector3d way = references[1].point - references[0].point;  // also into the depth of the view
+  if (!way.isPerpendicularTo(OdGeVector3d::kZAxis, OdGeTol(1e-6)))
+    kvutPrintf(Text{0, L"\nThe viewport looks at an angle: the points lie farther apart than the sheet shows."});
+}
+
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText) {
   if (shortVariable(L"DIMASSOC") == 0) {
     postExplodedDimension(*dimension);
     return {};
   }
-  if (tellsText) tellDimensionText(*dimension);
+  if (tellsText) tellDimensionText(*dimension), tellShortened(references);
   if (!lastDimension())
     lmutads::tellUnfitText(dimension->dimtxt() * dimension->dimscale(), dimension->dimscale() != 1, textSize);
   const OdDbObjectId id = postDimensionToDb(std::move(dimension));

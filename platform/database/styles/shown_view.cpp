@@ -1,5 +1,6 @@
 #include "database/styles/shown_view.h"
 
+#include "core/translation.h"
 #include "database/open.h"
 #include "database/styles/visual_style.h"
 
@@ -11,6 +12,13 @@ double distanceOfEye(double lensLength, double height) {
 void placeEye(ViewValues& view) {
   if (!view.perspective || view.direction.isZeroLength()) return;
   view.direction = view.direction.normal() * distanceOfEye(view.lensLength, view.height);
+}
+
+OdString tiltOf(const ViewValues& view) {
+  for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis, view.ucsXAxis,
+                                   view.ucsYAxis, view.ucsXAxis.crossProduct(view.ucsYAxis)})
+    if (view.direction.isParallelTo(axis)) return {};
+  return Text{0, L", angled"};
 }
 
 static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
