@@ -243,13 +243,11 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   if (source->isKindOf(OdDbLayout::desc())) co_return;  // its sheet doesn't come along
   const bool isDimensionStyle = !equal && from_ != &to_ && prefix_.empty() && objectAs<OdDbDimStyleTableRecord>(id);
   if (const OdString parent = parentOfDimensionStyle(job.name); isDimensionStyle && !parent.empty()) {
-    // "Standard$0" comes with "Standard". Where that was here before, all that is drawn in it would look otherwise:
-    // there the dimensions that come say themselves what the child says.
-    const OdDbObjectId original = from_->getSymbolTable(from_->getDimStyleTableId())->getAt(parent);
-    co_yield before(bring(original));
-    const OdDbIdPair* pair = mapping_.findPair(original);
-    const OdDbObjectId here = pair && pair->isCloned ? OdDbObjectId() : existing(owner, job.home, parent);
-    if (here) {
+    co_yield before(bring(from_->getSymbolTable(from_->getDimStyleTableId())->getAt(parent)));
+    if (mapping_.find(id)) co_return;  // "Standard$0" has come with "Standard"
+    // Where that was here before, all that is drawn in it would look otherwise: there the dimensions that come say
+    // themselves what the child says.
+    if (const OdDbObjectId here = existing(owner, job.home, parent)) {
       for (const auto& [reference, kind] : ReferencesOf(*source).items) co_yield before(bring(reference));
       mapping_.assign({id, here, false, isPrimary, false});
       co_return;
@@ -293,6 +291,15 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
         place && place.objectClass() && !place.objectClass()->isDerivedFrom(OdDbSymbolTable::desc());
   }
   if (!isContainer) jobs_.push_back(std::move(job));
+  if (isDimensionStyle)
+    for (OdDbObjectId child : childrenOf(id)) co_yield before(bring(child));
+}
+
+std::vector<OdDbObjectId> Cloner::childrenOf(OdDbObjectId dimensionStyle) const {
+  std::vector<OdDbObjectId> children;
+  for (OdDbObjectId id : from_->getSymbolTable(from_->getDimStyleTableId())->newIterator())
+    if (equalNoCase(parentOfDimensionStyle(nameOfObject(id)), nameOfObject(dimensionStyle))) children.push_back(id);
+  return children;
 }
 
 std::vector<OdDbObjectId> Cloner::contentsOf(OdDbObjectId source) const {
