@@ -347,13 +347,18 @@ void OdDbViewport::copiedFrom(const OdDbObject& source) {
   }
 }
 
-// Not every program tells the outline of its viewport.
+// Not every program tells the outline of its viewport. It lies on the same sheet: both are moved and erased together,
+// which nobody would notice elsewhere.
 static void completeLinks(OdDbDatabase* drawing) {
   for (OdDbObjectId block : drawing->getBlockTable()->newIterator()) {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->viewports()) {
-      const OdDbObjectId clip = open<OdDbViewport>(id)->nonRectClipEntityId();
-      if (const auto known = open<OdDbEntity>(clip); !known || known->hasPersistentReactor(id)) continue;
-      open<OdDbEntity>(clip, OdDb::kForWrite, kOpenOnLockedLayer)->addPersistentReactor(id);
+      const auto clip = open<OdDbEntity>(open<OdDbViewport>(id)->nonRectClipEntityId());
+      if (!clip) continue;
+      if (clip->blockId() != block) {
+        open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setNonRectClipEntityId({});
+      } else if (!clip->hasPersistentReactor(id)) {
+        open<OdDbEntity>(clip->objectId(), OdDb::kForWrite, kOpenOnLockedLayer)->addPersistentReactor(id);
+      }
     }
   }
 }

@@ -2,7 +2,9 @@
 #include "../editor/command_line.h"
 #include "app/current_layer.h"
 #include "app/object_lists.h"
+#include "core/path.h"
 #include "database/block_record.h"
+#include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
@@ -157,6 +159,18 @@ TEST_F(ViewsAndMarks, NewViewportLooksLikeItsContext) {
   EXPECT_EQ(outlines, OdDbObjectIdArray{outline});
   drawing->setTilemode(true);
   EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTERROR);
+
+  // In a file it may be anything, which would go with the viewport when that is erased.
+  const OdDbObjectId inModel =
+      lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(50, 40, 0), OdGeVector3d::kZAxis, 30));
+  open<OdDbViewport>(second, OdDb::kForWrite)->setNonRectClipEntityId(inModel);
+  const OdString path = temporaryFolder() + L"outlines.dwg";
+  ASSERT_EQ(drawing->saveAs(path, false, OdDb::k2018), eOk);
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.readDwgFile(path), eOk);
+  EXPECT_TRUE(open<OdDbViewport>(back.getOdDbObjectId(first.handle()))->nonRectClipEntityId());
+  EXPECT_FALSE(open<OdDbViewport>(back.getOdDbObjectId(second.handle()))->nonRectClipEntityId());
+  removeFile(path);
 }
 
 TEST_F(ViewsAndMarks, CopiedViewportsShowLayersAsBefore) {
