@@ -146,6 +146,17 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
   return all;
 }
 
+// Groups bring along what is frozen or off: who gives them away or erases them must know.
+int hiddenAmong(const SelectionSet& found) {
+  if (found.isEmpty()) return 0;
+  const OdDbObjectIdArray frozenHere = layersFrozenHere(*found.ids()[0].database());
+  LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen, frozenHere), isOff(&OdDbLayerTableRecord::isOff);
+  return int(std::ranges::count_if(found.ids(), [&](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    return entity && (entity->visibility() != OdDb::kVisible || isFrozen(*entity) || isOff(*entity));
+  }));
+}
+
 // The newest object that can be seen: nobody means one that is hidden.
 SelectionSet lastShown() {
   const auto space = open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
@@ -251,6 +262,7 @@ bool SelectionRun::takePickfirst() {
   const SelectionSet found = stillThere(session_.pickfirst);
   if (found.isEmpty()) return false;
   set_ = allowed(found);
+  hidden_ = hiddenAmong(set_);
   report(found.length(), 0, 0);
   clearPickfirst();
   return !set_.isEmpty();
@@ -480,7 +492,7 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
   return join(objectsBy(rightward ? SelectBy::kWindow : SelectBy::kCrossing, {corner, other}));
 }
 
-void SelectionRun::addGroups(SelectionSet& found) const {
+void SelectionRun::addGroups(SelectionSet& found) {
   if (!(shortVariable(L"PICKSTYLE") & 1) || mode_.has(L'N')) return;
   OdDbObjectIdArray groups;
   for (OdDbObjectId member : found.ids()) {
@@ -491,6 +503,7 @@ void SelectionRun::addGroups(SelectionSet& found) const {
   for (OdDbObjectId id : groups) {
     if (auto group = open<OdDbGroup>(id)) found.add(SelectionSet(group->allEntityIds()));
   }
+  if (!groups.isEmpty()) hidden_ = hiddenAmong(found);
 }
 
 SelectionSet SelectionRun::allowed(const SelectionSet& found) {
@@ -543,8 +556,8 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
 
 SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   SelectionSet found = given;
+  locked_ = filtered_ = elsewhere_ = hidden_ = 0;
   if (byHand) addGroups(found);
-  locked_ = filtered_ = elsewhere_ = 0;
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
   const int pickadd = shortVariable(L"PICKADD");
@@ -606,6 +619,7 @@ void SelectionRun::report(int found, int duplicates, int removed) {
   if (filtered_)
     text += formatText(Text{9300043, L"\n%d %s filtered out."}, filtered_,
                        filtered_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
+  if (hidden_) text += formatText(Text{0, L"\n%d of them cannot be seen."}, hidden_);
   showPrompt(text);
   kvedPrompt(std::exchange(remarks_, {}));
 }

@@ -36,7 +36,7 @@ class SelectionRun {
   void undo();
 
   SelectionSet allowed(const SelectionSet& found);
-  void addGroups(SelectionSet& found) const;
+  void addGroups(SelectionSet& found);
   void report(int found, int duplicates, int removed);
   OdString promptText() const;
 
@@ -51,7 +51,7 @@ class SelectionRun {
   bool multiple_ = false;  // the next Enter ends the picks, not the selection
   bool single_ = false;    // the first that finds something ends it
   OdString remarks_;       // of the command, about what it doesn't take
-  int locked_ = 0, filtered_ = 0, elsewhere_ = 0;
+  int locked_ = 0, filtered_ = 0, elsewhere_ = 0, hidden_ = 0;
 };
 
 // A pick at the command prompt changes the pick-first set. Answers the command that was typed in place of the window's

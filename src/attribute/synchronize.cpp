@@ -6,7 +6,9 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
+#include "core/translation.h"
 #include "database/block_record.h"
+#include "editor/output.h"
 #include "tables/text_fields.h"
 
 // Lines stay as the user has laid them out.
@@ -82,7 +84,8 @@ static OdDbObjectIdArray blocksShownFor(OdDbObjectId block) {
 }
 
 // What lies on a locked layer stays as it is, unless the manager does it, which opens all layers.
-static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order) {
+static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order,
+                        std::set<OdString>& lost) {
   const OpenOptions how = order ? kOpenOnLockedLayer : kPlainOpen;
   const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, how);
   if (!reference) return;
@@ -94,6 +97,7 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
     });
     const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, how);
     if (match == missing.end()) {
+      if (attribute && !contentsOf(*attribute).empty()) lost.insert(tag);
       if (attribute) attribute->erase();
       continue;
     }
@@ -123,12 +127,17 @@ void synchronizeReferences(OdDbObjectId block, bool inOrder) {
   for (OdDbObjectId each : blocksShownFor(block)) {
     references.push_back({each, open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()});
   }
+  std::set<OdString> lost;
   for (const auto& [each, ids] : references) {
     const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(each);
     OdArray<OdString> order;
     for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
-    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr);
+    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, lost);
   }
+  OdString tags;
+  for (const OdString& tag : lost) tags += (tags.empty() ? L"" : L", ") + tag;
+  if (!tags.empty())
+    kvedPrompt(formatText(Text{0, L"\nThe block no longer has these attributes. Their values are gone: %s"}, tags));
 }
 
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block) {
