@@ -2,10 +2,16 @@
 
 #include <cwctype>
 
-// What stands in front of a part and behind it within the same number: ".5" behind the 1 of "1.5 m".
+// What stands in front of a part and behind it within the same number: ".5" behind the 1 of "1.5 m", " 200" behind that
+// of "1 200 m".
 static std::pair<OdString, OdString> restOfNumber(const OdString& text, size_t begin, size_t end) {
   const auto isDigit = [&](size_t at) { return at < text.size() && std::iswdigit(text[at]); };
-  const auto isSign = [&](size_t at) { return at < text.size() && (text[at] == L'.' || text[at] == L','); };
+  const auto isSign = [&](size_t at) {
+    constexpr std::wstring_view blanks = L" '’\u00a0\u2009\u202f";
+    const bool isThousands = isDigit(at + 1) && isDigit(at + 2) && isDigit(at + 3) && !isDigit(at + 4);
+    return at < text.size() &&
+           (text[at] == L'.' || text[at] == L',' || (isThousands && blanks.find(text[at]) != blanks.npos));
+  };
   size_t from = begin, to = end;
   while (isDigit(from - 1) || (isSign(from - 1) && isDigit(from - 2))) --from;
   while (isDigit(to) || (isSign(to) && isDigit(to + 1))) ++to;
