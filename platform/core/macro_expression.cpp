@@ -135,6 +135,7 @@ class Evaluation {
   Evaluation(std::wstring_view text, const OdString& tab, size_t& letters, int depth = 0)
       : text_(text), tab_(tab), letters_(letters), depth_(depth) {}
 
+  bool isKnown() const { return isKnown_; }
   // Up to the end, or within a function to its comma or bracket.
   OdString read(bool isArgument) {
     OdString out;
@@ -161,22 +162,29 @@ class Evaluation {
   OdString function() {
     at_ += 2;
     if (++depth_ > deepest || !letters_) return at_ = text_.size(), L"$?";
+    const size_t start = at_;
+    size_t endOfName = 0;
     Values values;
     do {
       values.push_back(read(true));
+      if (!endOfName) endOfName = at_;
     } while (at_ < text_.size() && text_[at_] == L',' && (++at_, true));
     --depth_;
     if (at_ >= text_.size()) return L"$?";  // the bracket is never closed
     ++at_;
     const OdString name = OdString(values[0]).trim();
+    // What holds no other function is the same in every drawing.
+    const auto isFixed = [&](size_t end) { return text_.substr(start, end - start).find(L"$(") == text_.npos; };
     try {
       if (const auto result = call(name.lower(), values)) {
         const bool isShort = result->size() < letters_;
         letters_ = isShort ? letters_ - result->size() - 1 : 0;
         return isShort ? *result : L"$?";
       }
+      isKnown_ &= !isFixed(endOfName);
       return L"$(" + name + L")?\?";
     } catch (const Misused&) {
+      isKnown_ &= !isFixed(at_);
       return L"$(" + name + L",?\?)";
     }
   }
@@ -236,6 +244,7 @@ class Evaluation {
 
   const std::wstring_view text_;
   const OdString& tab_;
+  bool isKnown_ = true;
   size_t at_ = 0;
   size_t& letters_;
   int depth_;
@@ -243,6 +252,9 @@ class Evaluation {
 
 }  // namespace
 
-OdString evaluateMacro(std::wstring_view text, const OdString& tab, size_t& letters) {
-  return Evaluation(text, tab, letters).read(false);
+OdString evaluateMacro(std::wstring_view text, const OdString& tab, size_t& letters, bool& isKnown) {
+  Evaluation evaluation(text, tab, letters);
+  const OdString result = evaluation.read(false);
+  isKnown = evaluation.isKnown();
+  return result;
 }

@@ -11,11 +11,12 @@
 
 // Some make ever more of themselves: all results within one text have so many letters together, then "$?" shows.
 constexpr size_t mostResultLetters = 1 << 15;
-// The tab on which the text lies is its CTAB.
-OdString evaluateMacro(std::wstring_view text, const OdString& tab, size_t& letters);
+// The tab on which the text lies is its CTAB. Not known: whatever the drawing says, some of it can't be told here.
+OdString evaluateMacro(std::wstring_view text, const OdString& tab, size_t& letters, bool& isKnown);
 inline OdString evaluateMacro(std::wstring_view text, const OdString& tab = {}) {
   size_t letters = mostResultLetters;
-  return evaluateMacro(text, tab, letters);
+  bool isKnown;
+  return evaluateMacro(text, tab, letters, isKnown);
 }
 
 // For texts of drawings. Somebody else may have written them, and gets the drawing back: they know what belongs to it,

@@ -337,7 +337,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   if (isCalled(L"\\AcDiesel")) {
     if (code.find(L"%<") != code.npos) return isUnknown();
     const OdString tab = database ? nameOfObject(layoutOf(*database, block)) : OdString();
-    return OdValue(evaluateMacro(code, tab, letters));
+    return OdValue(evaluateMacro(code, tab, letters, part.isKnown));
   }
   OdString format = takeFormat(code);
   OdValue value;

@@ -9,36 +9,36 @@
 #include "tables/text_fields.h"
 
 TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
-  OdDbDatabase drawing;
-  const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
-                      ->appendOdDbEntity(std::make_unique<OdDbText>())
-                      ->objectId();
-  if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
-    text->setTextString(L"Sheet 7");
-    storeField(*text, L"TEXT", {{{}, L"Sheet "}, {L"%<\\AcSm.16.2 Sheet.Number>%", L"7"}}, {});
-  }
-  updateTextFields(drawing, kWhenOpened);
-  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Sheet 7");
-  EXPECT_TRUE(open<OdDbText>(id)->hasFields());
+  for (const wchar_t* number : {L"%<\\AcSm.16.2 Sheet.Number>%", L"%<\\AcDiesel $(if,1,$(getvar,sheetnumber),)>%"}) {
+    OdDbDatabase drawing;
+    const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                        ->appendOdDbEntity(std::make_unique<OdDbText>())
+                        ->objectId();
+    if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+      text->setTextString(L"Sheet 7");
+      storeField(*text, L"TEXT", {{{}, L"Sheet "}, {number, L"7"}}, {});
+    }
+    updateTextFields(drawing, kWhenOpened);
+    EXPECT_EQ(open<OdDbText>(id)->textString(), L"Sheet 7");
+    EXPECT_TRUE(open<OdDbText>(id)->hasFields());
 
-  // What stands beside it changes, also when somebody has typed another text.
-  if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
-    text->setTextString(L"Sheet 7, Walls");
-    storeField(
-        *text, L"TEXT",
-        {{{}, L"Sheet "}, {L"%<\\AcSm.16.2 Sheet.Number>%", L"7"}, {{}, L", "}, {L"%<\\AcVar Title>%", L"Walls"}}, {});
+    // What stands beside it changes, also when somebody has typed another text.
+    if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+      text->setTextString(L"Sheet 7, Walls");
+      storeField(*text, L"TEXT", {{{}, L"Sheet "}, {number, L"7"}, {{}, L", "}, {L"%<\\AcVar Title>%", L"Walls"}}, {});
+    }
+    updateTextFields(drawing, kWhenOpened);
+    EXPECT_EQ(open<OdDbText>(id)->textString(), L"Sheet 7, ----");
+    if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+      const TypedText typing(*text);
+      text->setTextString(L"Page 7, ----");
+    }
+    OdDbDatabaseSummaryInfo info;
+    info.title = L"Doors";
+    oddbPutSummaryInfo(info, &drawing);
+    updateTextFields(drawing, kWhenOpened);
+    EXPECT_EQ(open<OdDbText>(id)->textString(), L"Page 7, Doors");
   }
-  updateTextFields(drawing, kWhenOpened);
-  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Sheet 7, ----");
-  if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
-    const TypedText typing(*text);
-    text->setTextString(L"Page 7, ----");
-  }
-  OdDbDatabaseSummaryInfo info;
-  info.title = L"Doors";
-  oddbPutSummaryInfo(info, &drawing);
-  updateTextFields(drawing, kWhenOpened);
-  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Page 7, Doors");
 }
 
 // Each repeats the next one, and the last one repeats itself or tells a number.
