@@ -12,16 +12,15 @@
 
 namespace {
 
-KvApDocument* document() { return kvDocManagerPtr()->curDocument(); }
-
 OdResBuf fileNameOfDrawing() {
-  if (!document()) return OdResBuf(RTSTR, L"");
-  const OdString title = document()->title();
+  if (!workingDatabase()) return OdResBuf(RTSTR, L"");
+  const KvApDocument* document = kvDocManagerPtr()->document(workingDatabase());
+  const OdString title = document ? document->title() : fileName(workingDatabase()->getFilename());
   return OdResBuf(RTSTR, fileExtension(title).empty() ? OdString(title + L".dwg") : title);
 }
 
 OdResBuf hasFile() {
-  const OdString file = document() ? document()->fileName() : OdString();
+  const OdString file = workingDatabase() ? workingDatabase()->getFilename() : OdString();
   return OdResBuf(RTSHORT, !file.empty() && !isLeftUnsaved(file));
 }
 

@@ -6,7 +6,7 @@
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "editor/document.h"
+#include "database/database.h"
 #include "services/folders.h"
 
 namespace {
@@ -17,8 +17,7 @@ OdResBuf withSeparator(const OdString& folder) {
 }
 
 OdResBuf folderOfDrawing() {
-  KvApDocument* document = kvDocManagerPtr()->curDocument();
-  const OdString file = document ? document->fileName() : OdString();
+  const OdString file = workingDatabase() ? workingDatabase()->getFilename() : OdString();
   return withSeparator(file.empty() || isLeftUnsaved(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
 }
 
