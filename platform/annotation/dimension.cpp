@@ -7,6 +7,7 @@
 #include "annotation/dimension_breaks.h"
 #include "annotation/dimension_drawing.h"
 #include "annotation/dimension_text.h"
+#include "annotation/named_dimensions.h"
 #include "blocks/block_contents.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -17,10 +18,14 @@
 #include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/match_properties.h"
+#include "entities/mtext.h"
 #include "entities/plane_image.h"
+#include "entities/text.h"
 #include "geometry/plane.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
+#include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbDimension, OdDbEntity)
 
@@ -209,6 +214,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
   settle();
   textPosition_ = picture().textPosition;
   if (database()) storeParts(picture().parts);
+  if (!misread_.empty()) tellReadBefore(objectId(), std::exchange(misread_, {}));
   isStale_ = styleChanged_ = textMoved_ = isAsRead_ = false;
   return eOk;
 }
@@ -228,7 +234,7 @@ void OdDbDimension::copiedFrom(const OdDbObject& source) {
     storeParts(parts);
     isStale_ = false;
   }
-  isAsRead_ = true;
+  isAsRead_ = true, misread_ = other.misread_;
 }
 
 // What the block holds already takes over the new shapes, as far as it is of the same kind.
@@ -462,6 +468,21 @@ void OdDbDimension::restoreState(const OdDbObject& kept) {
   isStale_ = other.isStale_;
 }
 
+// Other programs may have drawn a number that isn't the measured one.
+OdString OdDbDimension::misread() const {
+  OdString shown, drawn, measured;
+  const auto addText = [](OdString& all, const OdDbEntity& part) {
+    if (const auto* lines = castTo<OdDbMText>(&part)) all += lines->text();
+    if (const auto* line = castTo<OdDbText>(&part)) all += line->textString();
+  };
+  forEachPart([&](const OdDbEntity& part) { addText(shown, part); });
+  formatMeasurement(measured, measurement(), text_);
+  if (comparedText(shown) == comparedText(plainText(measured))) return {};
+  for (const auto& part : picture().parts) addText(drawn, *part);
+  picture_.reset();  // what crosses it may have yet to come
+  return comparedText(shown) == comparedText(drawn) ? OdString() : OdString(withoutControlCodes(shown));
+}
+
 // Files may lack the blocks, or what is in them, or name one that isn't the dimension's alone.
 void OdDbDimension::completeBlocks(OdDbDatabase* database) {
   std::unordered_set<OdDbObjectId> taken;
@@ -480,7 +501,7 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
       style = database->dimstyle();
       linkToDimensionStyle(style, id, true);
     }
-    if (!isThere) dimension->recomputeDimBlock(true);
+    isThere ? void(dimension->misread_ = dimension->misread()) : void(dimension->recomputeDimBlock(true));
   }
 }
 

@@ -175,6 +175,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   Hold holdBeforeCommand() const;
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
+  OdString misread() const;
   static void completeBlocks(OdDbDatabase* database);
   static const bool registered_;
 
@@ -204,6 +205,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OwnBlock block_;
   bool isStale_ = true;       // the parts are to be made anew
   bool isAsRead_ = false;     // they are those of the file
+  OdString misread_;          // what these say, where the dimension measures something else
   bool isBeingRead_ = false;  // from a file: blocks and styles may still be to come
   bool styleChanged_ = false;
   double measurementRead_ = 0;

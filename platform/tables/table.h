@@ -50,7 +50,7 @@ struct TableContent {
   bool operator==(const TableContent&) const = default;
 };
 
-class OdDbTable : public OdDbBlockReference, public Follower {
+class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy {
   ODRX_CLASS(OdDbTable, OdDbBlockReference)
  public:
   static constexpr wchar_t kContentMark[] = L"Table";
@@ -158,6 +158,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   // All that cells say, as other programs keep it in an object of its own, with the marks of its classes or without.
   OdResBufList contentGroups(bool withMarkers) const;
   bool readContents(const OdResBufList& groups);  // also into an empty table; false: they don't fit
+  void copiedFrom(const OdDbObject& source) override { isAsRead_ = static_cast<const OdDbTable&>(source).isAsRead_; }
   void takeOtherForms();
   void makeOtherForms();
 
@@ -223,6 +224,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   void cellChanged(int row, int column);
   void changed(bool isAll);  // the block has to follow
   void update();
+  void tellMisread(const OdDbBlockTableRecord& block) const;
   void updateBlock();
   OdDbObjectId ownBlock();
   void dropOtherForms();
@@ -250,6 +252,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   std::vector<Link> links_;
   TableBreaks breaks_;
   bool isStale_ = false, isUpdating_ = false;
+  bool isAsRead_ = false;  // the block is that of the file
 };
 
 // Of several visible tables in a space the one on top. False: the point, WCS, is on no cell.

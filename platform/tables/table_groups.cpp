@@ -861,7 +861,7 @@ void OdDbTable::takeOtherForms() {
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }
   }
-  makeBlock(*database());  // a file may name any block
+  isAsRead_ = makeBlock(*database()) != eOk;  // a file may name any block
 }
 
 void OdDbTable::makeOtherForms() {

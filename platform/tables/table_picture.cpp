@@ -1,7 +1,9 @@
 // Where the contents of cells lie, and the block that shows them.
 #include <map>
 #include <numeric>
+#include <set>
 
+#include "annotation/named_dimensions.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "database/block_record.h"
@@ -15,6 +17,7 @@
 #include "entities/mtext.h"
 #include "entities/solid.h"
 #include "graphics/draw.h"
+#include "graphics/text_layout.h"
 #include "tables/table.h"
 
 namespace {
@@ -547,10 +550,32 @@ OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   return eOk;
 }
 
+// Other programs may have drawn something else than the cells hold. What is typed just now goes without saying.
+void OdDbTable::tellMisread(const OdDbBlockTableRecord& block) const {
+  std::multiset<OdString> read;
+  std::set<OdString> now;
+  for (OdDbObjectId id : block.newIterator())
+    if (const auto text = open<OdDbMText>(id)) read.insert(comparedText(text->text()));
+  for (const Cell& one : cells_)
+    for (const TableContent& content : one.contents) now.insert(comparedText(plainText(content.shown)));
+  const auto* before = castTo<OdDbTable>(objectBeforeCommand(objectId()));
+  for (const Cell& one : (before ? before : this)->cells_) {
+    for (const TableContent& content : one.contents) {
+      const OdString text = plainText(content.shown), compared = comparedText(text);
+      if (content.type != TableContent::kValue || one.up || one.left || compared.empty()) continue;
+      if (const auto found = read.find(compared); found != read.end())
+        read.erase(found);
+      else if (now.contains(compared))
+        tellReadsOtherwise(text);
+    }
+  }
+}
+
 // What looks as before stays as it is, so that a changed cell costs no more than that.
 void OdDbTable::updateBlock() {
   auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
   if (!block) return;
+  if (std::exchange(isAsRead_, false)) tellMisread(*block);
   Entities wanted = picture();
   std::map<const OdRxClass*, std::vector<OdDbObjectId>> present;
   for (OdDbObjectId id : contentsOf(*block)) present[id.objectClass()].push_back(id);

@@ -10,7 +10,6 @@
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/external_references.h"
-#include "database/follow_up.h"
 #include "database/symbol_names.h"
 #include "dim/new_dimension.h"
 #include "dimstyle/records.h"
@@ -297,7 +296,7 @@ HostStatus CKvSubDimstyleCmd::apply() {
       extension->setAnnotative(entity.get(), isAnnotative);
   }
   if (others) kvutPrintf(withoutStyle, others);
-  whenFollowed(tellChangedReadings);
+  tellChangedReadings();
   return RTNORM;
 }
 

@@ -4,7 +4,6 @@
 #include "annotation/named_dimensions.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/follow_up.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -93,7 +92,7 @@ int CKvTrimAngleCmd::execute() {
   kvedPrompt(settings());
   beginUndoGroup();
   const HostStatus status = askCorner(false);
-  whenFollowed(tellChangedReadings);
+  tellChangedReadings();
   return status;
 }
 

@@ -90,7 +90,7 @@ bool isBreakable(const OdDbEntity& entity) {
 int CKvBreakCmd::execute() {
   beginUndoGroup();
   const HostStatus status = breakObject();
-  whenFollowed(tellChangedReadings);
+  tellChangedReadings();
   return status;
 }
 

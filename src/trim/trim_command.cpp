@@ -5,7 +5,6 @@
 #include "annotation/named_dimensions.h"
 #include "core/user_break.h"
 #include "core/variables.h"
-#include "database/follow_up.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -145,7 +144,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
     if (isEscTyped()) break;
   }
   endUndoGroup();
-  whenFollowed(tellChangedReadings);
+  tellChangedReadings();
   kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
 }
 
