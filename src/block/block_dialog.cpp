@@ -163,7 +163,7 @@ BOOL KvUiBlockCmdDialog::OnInitDialog() {
   const CComboBox& names = item<CComboBox>(kName);
   for (const OdString& name : collectOrdinaryBlockNames()) names.AddString(name);
   names.LimitText(256);
-  fillUnitsList(item<CComboBox>(kUnits));
+  chooseUnit(item<CComboBox>(kUnits), insertUnits);
   CKvUiCmdDialog::OnInitDialog();
   item<CStatic>(kWarning).SetIcon(systemIcon(kWarningIcon, 16));
   enableControls();
@@ -239,7 +239,8 @@ void KvUiBlockCmdDialog::takeProperties(OdDbObjectId id) {
   query<OdDbEntityHyperlinkPE>(block.get())->getHyperlinkCollection(block.get(), links, true);
   hyperlink =
       links.isEmpty() ? HyperlinkData() : HyperlinkData{links[0].description, links[0].subLocation, links[0].name};
-  for (int id : {kAnnotative, kOrientation, kUniform, kExplodable, kDescription, kUnits}) showField(id);
+  for (int id : {kAnnotative, kOrientation, kUniform, kExplodable, kDescription}) showField(id);
+  chooseUnit(item<CComboBox>(kUnits), insertUnits);
   enableControls();
 }
 

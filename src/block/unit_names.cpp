@@ -7,6 +7,7 @@
 
 OdString insertionUnitName(int insunits) { return translatedCaption(kvedGetUnitsValueString(insunits)); }
 
-void fillUnitsList(const CComboBox& list) {
-  for (int unit = OdDb::kUnitsUndefined; unit <= OdDb::kUnitsParsecs; ++unit) list.AddString(insertionUnitName(unit));
+void chooseUnit(const CComboBox& list, int unit) {
+  for (int i = list.GetCount(); i <= std::max<int>(unit, OdDb::kUnitsParsecs); ++i) list.AddString(insertionUnitName(i));
+  list.SetCurSel(unit);
 }

@@ -5,4 +5,5 @@
 class CComboBox;
 
 OdString insertionUnitName(int insunits);
-void fillUnitsList(const CComboBox& list);  // the index is the OdDb::UnitsValue
+// The index is the OdDb::UnitsValue. The units of American surveys are offered only where they are in use.
+void chooseUnit(const CComboBox& list, int unit);

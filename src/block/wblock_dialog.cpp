@@ -112,7 +112,6 @@ BOOL CKvWblockDialog::OnInitDialog() {
   const int block = blocks.FindStringExact(-1, selectedBlock(objects));
   blocks.SetCurSel(block);
   source = block >= 0 ? kBlock : kObjects;
-  fillUnitsList(item<CComboBox>(kUnits));
   setControlid(kFile, kEntries);
   CKvUiCmdDialog::OnInitDialog();
   item<CStatic>(kWarning).SetIcon(systemIcon(kWarningIcon, 16));
@@ -147,7 +146,7 @@ void CKvWblockDialog::showUnit() {
   insertUnits = IsDlgButtonChecked(kSourceObjects)          ? lmutads::unitHere()
                 : IsDlgButtonChecked(kSourceBlock) && block ? block->blockInsertUnits()
                                                             : curDatabase()->insunits();
-  showField(kUnits);
+  chooseUnit(item<CComboBox>(kUnits), insertUnits);
 }
 
 void CKvWblockDialog::showCount() {

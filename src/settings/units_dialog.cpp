@@ -1,5 +1,6 @@
 // UNITS: how numbers and angles are written, with a sample of both.
 #include "app/command.h"
+#include "block/unit_names.h"
 #include "controls/message_dialog.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -137,7 +138,8 @@ class UnitsDlg final : public CKvUiDialog {
     const BOOL result = CKvUiDialog::OnInitDialog();
     fill(item<CComboBox>(kLinearType), linearTypes, linearUnit_ - kScientific, kScientific);
     fill(item<CComboBox>(kAngleType), angleTypes, angleUnit_);
-    fill(item<CComboBox>(kInsertion), insertionUnits, insertion_);
+    fill(item<CComboBox>(kInsertion), insertionUnits, 0);
+    chooseUnit(item<CComboBox>(kInsertion), insertion_);
     fill(item<CComboBox>(kLighting), lightingUnits, 2 - shortVariable(L"LIGHTINGUNITS"));
     EnableItems({kLighting}, insertion_ != 0);
     listLinearPrecisions(), listAnglePrecisions();
