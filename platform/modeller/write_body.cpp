@@ -91,7 +91,7 @@ class Writer {
     chain(lumps);
     bool needsExactForm = hasBentSmoothEdges(shape);
     for (TopExp_Explorer face(shape, TopAbs_FACE); face.More() && !needsExactForm; face.Next())
-      needsExactForm = isAmbiguous(TopoDS::Face(face.Current()));
+      needsExactForm = changesWhenRead(TopoDS::Face(face.Current()));
     if (needsExactForm) addExactForm(shape, body);
     records_[size_t(body)].items = {link(lumps[0]), link(-1), link(-1)};
     pairCoedges();
@@ -166,9 +166,13 @@ class Writer {
 
   // Outlines that meet in a point, or run over balls, rings and cones otherwise than all around or around a mere
   // corner, can be put together in several ways where they cross the lines at which the surface begins, and not all of
-  // them give the same face.
-  static bool isAmbiguous(const TopoDS_Face& face) {
-    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
+  // them give the same face. Extruded ellipses and other surfaces of revolution become splines, with their inner lines
+  // elsewhere.
+  static bool changesWhenRead(const TopoDS_Face& face) {
+    const BRepAdaptor_Surface surface(face, false);
+    const GeomAbs_SurfaceType type = surface.GetType();
+    if (type == GeomAbs_SurfaceOfRevolution) return true;
+    if (type == GeomAbs_SurfaceOfExtrusion && surface.BasisCurve()->GetType() == GeomAbs_Ellipse) return true;
     const bool isRound = type == GeomAbs_Sphere || type == GeomAbs_Torus || type == GeomAbs_Cone;
     double u1, u2, v1, v2;
     BRepTools::UVBounds(face, u1, u2, v1, v2);

@@ -13,6 +13,12 @@ size_t isolinesOn(const BodyShape& body) {
   for (const auto& face : modeller().isolines(body, 4)) count += face.size();
   return count;
 }
+double distanceToIsolines(const BodyShape& body) {
+  double sum = 0;
+  for (const auto& face : modeller().isolines(body, 4))
+    for (const BodyCurve& line : face) sum += line->evalPoint(line->getInterval().lowerBound()).distanceTo({7, 5, 3});
+  return sum;
+}
 BodyShape moved(const BodyShape& body, const OdGeVector3d& by) {
   return modeller().transformed(body, OdGeMatrix3d::translation(by));
 }
@@ -370,6 +376,7 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
   for (const BodyShape& body :
        {m.box(2, 3, 4), m.combine(m.box(2, 2, 2), {m.sphere(1.2)}, BodyOperation::kSubtract), m.torus(3, 1),
         m.frustum(3, 1, 1, 0), m.frustum(1, 3, 2, 1), m.extrude(arc, {0, 0, 1}, 0), m.extrude(ellipse, {0, 0, 1}, 0),
+        m.revolve(ellipse, {5, 0, 0}, OdGeVector3d::kYAxis, 0, 1.5),
         m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3})),
         // With holes beside the poles, and beside the tip
         cut(m.sphere(5), {4, 0, 0}), cut(m.frustum(10, 5, 5, 0), {2.5, 0, 0})}) {
@@ -386,6 +393,7 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
       EXPECT_NEAR(m.measure(back[0]).area, m.measure(body).area, 1e-3);
       EXPECT_NEAR(volume(back[0]), volume(body), 1e-4);
       EXPECT_EQ(isolinesOn(back[0]), isolinesOn(body));
+      EXPECT_NEAR(distanceToIsolines(back[0]), distanceToIsolines(body), 1e-2);
       m.triangles(body, 0.01);
       BodyOutput shown(binary);
       ASSERT_TRUE(m.write(body, shown)) << m.error();
