@@ -12,6 +12,7 @@
 #include "editor/selection.h"
 #include "exchange/output_file.h"
 #include "exchange/picture_file.h"
+#include "solids/hidden_lines.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
 
@@ -62,13 +63,17 @@ HostStatus exportBodies(OdString file) {
   std::vector<const OdDbEntity*> bodies;
   for (OdDbObjectId id : selected.ids()) {
     auto entity = open<OdDbEntity>(id);
-    if (!entity || (!dynamic_cast<const BodyEntity*>(entity.get()) && !entity->isKindOf(OdDbRegion::desc()))) continue;
+    const bool isBody =
+        entity && (dynamic_cast<const BodyEntity*>(entity.get()) || entity->isKindOf(OdDbRegion::desc()));
+    if (!isBody || !isSeen(*entity)) continue;
     bodies.push_back(entity.get());
     opened.push_back(std::move(entity));
   }
-  if (bodies.empty()) return kvedRefuse(noBodies), RTNORM;
+  const OdString hidden = OdString(hiddenLeftOut).trim() + L"\n";
+  if (bodies.empty()) return kvedRefuse(OdString(noBodies) + hidden), RTNORM;
   const int others = selected.length() - int(bodies.size());
-  if (others) kvutPrintf(L"\n" + OdString(passedOver), others == 1 ? OdString(one) : formatText(L" %d ", others));
+  if (others)
+    kvutPrintf(L"\n" + OdString(passedOver) + hidden, others == 1 ? OdString(one) : formatText(L" %d ", others));
   if (file.empty()) {
     if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
   }

@@ -1,8 +1,11 @@
 // SAT files, also for IMPORT and EXPORT.
 #pragma once
 #include "core/result.h"
-#include "core/text.h"
+#include "core/translation.h"
 #include "solids/body_file.h"
+
+// Objects that nobody sees are in no file of bodies.
+constexpr Text hiddenLeftOut{0, L" Hidden ones are left out."};
 
 HostStatus importBodies(const OdString& file);  // a found one
 // Asks for the objects first. An empty name asks for the file, too.

@@ -89,7 +89,7 @@ HostStatus exportTriangles(const OdString& path) {
       others += !entity || !collectSolids(*entity, {}, solids);
     }
     if (!others) continue;
-    const OdString reason = OdString(solidsNeeded) + OdString(Text{0, L" Hidden ones are left out."});
+    const OdString reason = OdString(solidsNeeded) + OdString(hiddenLeftOut);
     solids.isEmpty() ? kvedRefuse(reason) : kvutPrintf(reason);
     kvutPrintf(removed, others);
   }
