@@ -343,11 +343,12 @@ bool OdDbSubDMesh::isStill(const Source& source) const {
 FacetList OdDbSubDMesh::facets(int level) const {
   FacetList list;
   list.points = vertices_;
+  std::vector<size_t> seenIn(vertices_.size(), SIZE_MAX);  // the last face that has this corner
   for (size_t at = 0; at < faces_.size(); at += size_t(faces_[at]) + 1) {
     std::vector<int> corners;  // a corner that comes twice counts once
     for (int i = 1; i <= faces_[at]; ++i) {
       const int corner = faces_[at + size_t(i)];
-      if (std::find(corners.begin(), corners.end(), corner) == corners.end()) corners.push_back(corner);
+      if (std::exchange(seenIn[size_t(corner)], at) != at) corners.push_back(corner);
     }
     if (corners.size() < 3) continue;
     list.faces.push_back(int(corners.size()));
