@@ -29,6 +29,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <charconv>
 
+#include "core/confined.h"
 #include "modeller/model_body.h"
 #include "modeller/shapes.h"
 
@@ -55,6 +56,10 @@ struct Words {  // of one record, read in order; whoever reads past the end fail
     return value;
   }
   int whole() { return int(number()); }
+  // Counts that nothing stands behind would take all memory.
+  void expect(size_t words) const {
+    if (words > record->size() - at) throw Standard_Failure(("short record: " + record->front()).c_str());
+  }
   int count() {
     const double value = number();
     if (value < 0 || value > double(record->size())) throw Standard_Failure("impossible count");
@@ -571,6 +576,7 @@ class Reader {
     const int degree = form.count();
     form.next();  // open, closed or periodic
     const auto [knots, times, poles] = knotsOf(form, form.count(), degree);
+    form.expect(3 * size_t(poles));
     TColgp_Array1OfPnt points(1, poles);
     TColStd_Array1OfReal weights(1, poles);
     for (int i = 1; i <= poles; ++i) points(i) = form.triple(), weights(i) = isRational ? form.number() : 1;
@@ -593,7 +599,7 @@ class Reader {
       if (i == 1 || i == count) knots.times(i) = degree + 1;
       knots.poles += knots.times(i);
     }
-    if (knots.poles < 2 || size_t(knots.poles) > words.record->size()) throw Standard_Failure("impossible spline");
+    if (knots.poles < 2) throw Standard_Failure("impossible spline");
     return knots;
   }
 
@@ -635,6 +641,7 @@ class Reader {
     for (int i = 0; i < 4; ++i) form.next();  // closed, singular
     const int countU = form.count(), countV = form.count();
     const Knots u = knotsOf(form, countU, degreeU), v = knotsOf(form, countV, degreeV);
+    form.expect(3 * size_t(u.poles) * size_t(v.poles));
     TColgp_Array2OfPnt points(1, u.poles, 1, v.poles);
     TColStd_Array2OfReal weights(1, u.poles, 1, v.poles);
     for (int j = 1; j <= v.poles; ++j) {
@@ -661,5 +668,6 @@ class Reader {
 }  // namespace
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records) {
+  takeLittle(size_t(4) << 30);  // as all that read files of strangers aside
   return Reader(version, records).bodies();
 }
