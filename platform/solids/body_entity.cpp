@@ -4,6 +4,8 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/files/drawing_writer.h"
+#include "database/files/group_stream.h"
+#include "database/styles/material.h"
 #include "entities/curve.h"
 #include "entities/point.h"
 #include "graphics/draw.h"
@@ -124,7 +126,7 @@ std::unique_ptr<OdDbEntity> BodyEntity::faceEntity(int face) const {
   if (entity) entity->setPropertiesFrom(this);
   if (const PartLook& look = parts.faces[size_t(face)].look; entity) {
     if (!look.color.isNone()) entity->setColor(look.color);
-    if (look.material && database()) entity->setMaterial(database()->getOdDbObjectId(OdDbHandle(look.material)));
+    if (const OdDbObjectId material = materialOf(look.material)) entity->setMaterial(material);
   }
   return entity;
 }
@@ -160,6 +162,11 @@ std::vector<uint64_t> BodyEntity::materials() const {
     if (material && std::find(found.begin(), found.end(), material) == found.end()) found.push_back(material);
   }
   return found;
+}
+
+OdDbObjectId BodyEntity::materialOf(uint64_t handle) const {
+  const OdDbObjectId id = database() ? database()->getOdDbObjectId(handle) : OdDbObjectId();
+  return id.objectClass() == OdDbMaterial::desc() ? id : OdDbObjectId();
 }
 
 std::unique_ptr<OdDbEntity> BodyEntity::subentPtr(const OdDbFullSubentPath& path) const {
@@ -294,7 +301,7 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
 // What a part doesn't say itself stays as the whole is drawn.
 void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const {
   if (!look.color.isNone()) traits.setTrueColor(look.color);
-  if (look.material && database()) traits.setMaterial(database()->getOdDbObjectId(OdDbHandle(look.material)));
+  if (const OdDbObjectId material = materialOf(look.material)) traits.setMaterial(material);
 }
 
 void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body,
@@ -422,7 +429,7 @@ OdResult BodyEntity::writeMaterials(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(materialsMarker);
   for (const uint64_t material : used) {
     filer.wrString(1, OdDbHandle(material).ascii());
-    filer.wrObjectId(347, database()->getOdDbObjectId(OdDbHandle(material)));
+    filer.wrObjectId(347, materialOf(material));
   }
   return eOk;
 }
@@ -444,6 +451,20 @@ void BodyEntity::readMaterials(OdDbDxfFiler& filer) {
   setShape(modeller().withLooks(shape(), faces, {}));
 }
 
+// Nothing that the drawing gets later has a handle that a face names already.
+static void keepHandles(OdDbDatabase& drawing, const std::string& body) {
+  int version = 0;
+  BodyRecords records;
+  if (body.find("material") == std::string::npos || !readBodyRecords(body, version, records)) return;
+  for (const std::vector<std::string>& record : records) {
+    if (!record[0].starts_with("material")) continue;
+    for (const std::string& word : record) {
+      const auto handle = uint64_t(OdDbHandle(fromUtf8(word)));
+      if (handle <= greatestHandle) drawing.setHandseed(handle + 1);
+    }
+  }
+}
+
 OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
@@ -452,6 +473,7 @@ OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   shape_.reset();
   if (unread.size() == unread.capacity()) std::erase_if(unread, [](const auto& file) { return file.expired(); });
   unread.push_back(file_);
+  if (filer.filerType() != OdDb::kCopyFiler && filer.database()) keepHandles(*filer.database(), file_->text);
   if (filer.filerType() == OdDb::kCopyFiler && filer.atSubclassData(materialsMarker)) readMaterials(filer);
   return eOk;
 }

@@ -51,7 +51,8 @@ class BodyEntity : public OdDbEntity {
  private:
   std::string stored(bool binary) const;
   OdResult setLook(const OdDbSubentId& part, const std::function<void(PartLook&)>& change);
-  std::vector<uint64_t> materials() const;  // of its faces
+  std::vector<uint64_t> materials() const;         // what its faces name as such
+  OdDbObjectId materialOf(uint64_t handle) const;  // null where it is none
   OdResult writeMaterials(OdDbDxfFiler& filer) const;
   void readMaterials(OdDbDxfFiler& filer);
   using MarkerOf = std::function<int(size_t part)>;  // of the edges, then of the faces

@@ -82,7 +82,9 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
       if (auto region = regionOfFace(parts, int(i))) found.push_back(std::move(region));
     }
     if (isFlat) continue;
-    if (auto entity = bodyFrom(body)) found.push_back(std::move(entity));
+    std::vector<PartLook> looks;  // the materials are another drawing's
+    for (const BodyParts::Face& face : parts.faces) looks.push_back({face.look.color});
+    if (auto entity = bodyFrom(modeller().withLooks(body, looks, {}))) found.push_back(std::move(entity));
   }
   return found;
 }

@@ -154,6 +154,32 @@ TEST_F(Solids, FacesKeepTheirLooks) {
   EXPECT_EQ(sideOf(*copy, 6).material, uint64_t(theirs.handle()));
 }
 
+// Others may name what their file doesn't have: the user's next block would go along with the part.
+TEST_F(Solids, OnlyMaterialsAreMaterialsOfFaces) {
+  const auto solid = box(2, 2, 2);
+  const auto name = [&](uint64_t handle) {
+    solid->setShape(modeller().withLooks(solid->shape(), std::vector{PartLook{.material = handle}}, {}));
+  };
+  const uint64_t named = uint64_t(drawing.handseed()) + 50;
+  name(named);
+  for (OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2018}) {
+    const OdString path = visiblePath(testing::TempDir() + "named.dxf");
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    EXPECT_EQ(uint64_t(back.handseed()), named + 1) << version;
+  }
+
+  const OdDbObjectId line = add(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
+  name(uint64_t(line.handle()));
+  OdDbDatabase other;
+  OdDbIdMapping mapping;
+  ASSERT_EQ(other.wblockCloneObjects({solid->objectId()}, other.getModelSpaceId(), mapping), eOk);
+  EXPECT_TRUE(mapping.find(line).isNull());
+  const auto copy = open<OdDb3dSolid>(mapping.find(solid->objectId()));
+  EXPECT_EQ(modeller().parts(copy->shape()).faces[0].look.material, 0u);
+}
+
 TEST_F(Solids, UndoBringsBackTheBody) {
   OdDbObjectId id;
   step([&] { id = box(2, 2, 2)->objectId(); });
