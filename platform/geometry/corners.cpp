@@ -26,10 +26,11 @@ OdArray<OdGeCurve3dPtr> splitAtCorners(const OdGeNurbCurve3d& spline) {
   std::vector<double> corners{range.lowerBound()};
   for (const double knot : spline.knots().distinct()) {
     const bool isInside = knot > range.lowerBound() && knot < range.upperBound();
-    if (!isInside || spline.knots().multiplicityAt(knot) < spline.degree()) continue;
+    const int times = spline.knots().multiplicityAt(knot);
+    if (!isInside || times < spline.degree()) continue;
     const double step = 1e-9 * range.length();
     const OdGeVector3d to = spline.firstDeriv(knot - step), on = spline.firstDeriv(knot + step);
-    if (to.angleTo(on) > 1e-4) corners.push_back(knot);
+    if (times > spline.degree() || to.angleTo(on) > 1e-4) corners.push_back(knot);  // there it may even have a gap
   }
   if (corners.size() == 1) return pieces;
   corners.push_back(range.upperBound());

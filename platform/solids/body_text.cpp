@@ -111,6 +111,7 @@ class BodyWriter {
   // The form has no place for knots outside the curve, which closed ones may have.
   void writeSpline(const OdGeNurbCurve3d& curve) {
     OdGeNurbsData data = curve.data();
+    data.knots = OdGeKnotVector(std::move(data.knots), 0);  // each counts as it is
     data.clamp();
     const OdGeNurbCurve3d spline(std::move(data));
     const OdGeDoubleArray knots = spline.knots().distinct();
@@ -192,12 +193,12 @@ class BodyReader {
     if (word >= record.words.size()) return value;
     const std::string& text = record.words[word];
     std::from_chars(text.data(), text.data() + text.size(), value);
-    return std::abs(value) < 1e100 ? value : NAN;
+    return std::isfinite(value) ? value : NAN;
   }
   static OdGePoint3d point(const Record& record, size_t word) {
     return {number(record, word), number(record, word + 1), number(record, word + 2)};
   }
-  static bool isFinite(const OdGePoint3d& p) { return std::isfinite(p.x + p.y + p.z); }
+  static bool isFinite(const OdGePoint3d& p) { return std::abs(p.x) + std::abs(p.y) + std::abs(p.z) < 1e100; }
   static bool isSet(const Record& record, size_t word) {
     return word < record.words.size() && (record.words[word] == "reversed" || record.words[word] == "1");
   }
@@ -326,14 +327,15 @@ class BodyReader {
     for (int i = 0; i < int(distinct); ++i) {
       const double knot = number(record, at++), times = number(record, at++);
       const bool isEnd = i == 0 || i + 1 == int(distinct);
-      if (!std::isfinite(knot) || !(times >= 1 && times <= degree)) return nullptr;
+      const double left = double(record.words.size()) - double(data.knots.size());
+      if (!std::isfinite(knot) || !(times >= 1 && times <= left)) return nullptr;
       data.knots.insert(data.knots.end(), size_t(times) + isEnd, knot);
     }
     for (size_t i = data.degree + 1; i < data.knots.size(); ++i) {
       data.points.append(point(record, at));
       at += 3;
       if (isRational) data.weights.append(number(record, at++));
-      if (!isFinite(data.points.last()) || (isRational && !(data.weights.last() > 0))) return nullptr;
+      if (!isFinite(data.points.last()) || (isRational && !std::isfinite(data.weights.last()))) return nullptr;
     }
     if (!data.isValid()) return nullptr;
     auto curve = std::make_unique<OdGeNurbCurve3d>(std::move(data));

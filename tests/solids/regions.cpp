@@ -160,8 +160,10 @@ TEST_F(Regions, AreStoredWithTheirCurves) {
   source(OdDbEllipse({7, 7, 0}, OdGeVector3d::kZAxis, {2, 0, 0}, 0.5));
   ASSERT_EQ(create(), eOk);
   region.booleanOper(OdDb::kBoolSubtract, *made[0]);
-  source(OdDbSpline(OdGeNurbCurve3d(2, OdGeDoubleArray{0, 0, 0, 1, 2, 2, 2},
-                                    OdGePoint3dArray{{6, 1, 0}, {9, 1, 0}, {9, 4, 0}, {6, 1, 0}})));
+  // Of two, joined by another program: the knot stands there as often as at the ends.
+  source(OdDbSpline(
+      OdGeNurbCurve3d(2, OdGeDoubleArray{0, 0, 0, 1, 1, 1, 2, 2, 2},
+                      OdGePoint3dArray{{6, 1, 0}, {9, 1, 0}, {9, 2.5, 0}, {9, 2.5, 0}, {9, 4, 0}, {6, 1, 0}})));
   ASSERT_EQ(create(), eOk);
   region.booleanOper(OdDb::kBoolSubtract, *made[0]);
   ASSERT_EQ(region.loops().size(), 4u);
