@@ -704,9 +704,12 @@ static OdValue withoutFormat(OdValue value) {
 // Formulas may need one another: each is worked out when the first one asks for it.
 class OdDbTable::Formulas final : public FieldCells {
  public:
-  explicit Formulas(OdDbTable& table, bool othersStand = false)
-      : table_(table), states_(table.cells_.size(), othersStand ? kDone : kWaits) {}
-  Formulas(OdDbTable& table, FieldMoment moment) : Formulas(table) { moment_ = moment; }
+  explicit Formulas(OdDbTable& table, OdDbObjectId sheet = {}, std::optional<FieldMoment> moment = {},
+                    bool othersStand = false)
+      : table_(table),
+        sheet_(sheet ? sheet : table.ownerId()),
+        moment_(moment),
+        states_(table.cells_.size(), othersStand ? kDone : kWaits) {}
 
   void evaluateAll() {
     for (int row = 0; row < table_.numRows(); ++row) {
@@ -716,7 +719,7 @@ class OdDbTable::Formulas final : public FieldCells {
   }
   FieldResult evaluate(int row, int column, const FieldText& field) {
     states_[size_t(row) * table_.widths_.size() + size_t(column)] = kRuns;
-    return evaluateField(field, this, table_.database(), table_.ownerId());
+    return evaluateField(field, this, table_.database(), sheet_);
   }
 
  private:
@@ -730,7 +733,7 @@ class OdDbTable::Formulas final : public FieldCells {
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
       if (!isMeant(table_.cell(row, column).contents[k])) continue;
       const TableContent content = table_.cell(row, column).contents[k];
-      FieldResult result = evaluateField(content.field, this, table_.database(), table_.ownerId());
+      FieldResult result = evaluateField(content.field, this, table_.database(), sheet_);
       // As another program or the last plot left it.
       if (!keepLast(result, content.last, content.shown, moment_ == kWhenPlotted) && !content.shown.empty()) continue;
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
@@ -809,17 +812,21 @@ class OdDbTable::Formulas final : public FieldCells {
   }
 
   OdDbTable& table_;
-  std::optional<FieldMoment> moment_;  // none: the table or an object has changed
+  const OdDbObjectId sheet_;
+  const std::optional<FieldMoment> moment_;  // none: the table or an object has changed
   bool isChanged_ = false;
   std::vector<State> states_;
   int depth_ = 0;
 };
 
 void OdDbTable::evaluateFields() { Formulas(*this).evaluateAll(); }
-void OdDbTable::updateFields(FieldMoment moment) { Formulas(*this, moment).evaluateAll(); }
+void OdDbTable::updateFields(FieldMoment moment, OdDbObjectId sheet) {
+  Formulas(*this, sheet, moment).evaluateAll();
+  if (isStale_) update(sheet), listenToFields();
+}
 
 FieldResult OdDbTable::evaluate(int row, int column, const FieldText& field) {
-  return Formulas(*this, true).evaluate(row, column, field);
+  return Formulas(*this, {}, {}, true).evaluate(row, column, field);
 }
 
 void OdDbTable::changeFields(const std::function<OdString(const FieldPart&)>& change) {
@@ -919,7 +926,7 @@ static bool takeInScale(OdDbTable& table) {
   return true;
 }
 
-void OdDbTable::update() {
+void OdDbTable::update(OdDbObjectId sheet) {
   if (isUpdating_) return;
   const Held updating(isUpdating_, true);
   isStale_ = false;
@@ -932,7 +939,7 @@ void OdDbTable::update() {
     for (TableBreaks::Piece& piece : breaks_.own) piece.place *= factor, piece.height *= factor;
     dropOtherForms();
   }
-  Formulas(*this).evaluateAll();
+  Formulas(*this, sheet).evaluateAll();
   generateLayout();
   updateBlock();
 }

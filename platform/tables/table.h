@@ -138,9 +138,10 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   // An empty text in the world, where one for the cell comes to stand.
   std::unique_ptr<OdDbMText> emptyText(int row, int column) const;
 
-  void generateLayout();                  // rows grow until everything fits, and shrink again with what they hold
-  void evaluateFields();                  // also those that follow other objects
-  void updateFields(FieldMoment moment);  // those that tell of the drawing; formulas follow them
+  void generateLayout();  // rows grow until everything fits, and shrink again with what they hold
+  void evaluateFields();  // also those that follow other objects
+  // Those that tell of the drawing, and in a block of the sheet with that one; formulas follow them.
+  void updateFields(FieldMoment moment, OdDbObjectId sheet);
   FieldResult evaluate(int row, int column, const FieldText& field);  // what it would come to in the cell
   void followUp() override { evaluateFields(); }
   // Each code of its fields with what it comes to; the answer takes its place.
@@ -223,7 +224,7 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   void moveInFormulas(OdDbObjectId table, const FieldText::Mover& move);
   void cellChanged(int row, int column);
   void changed(bool isAll);  // the block has to follow
-  void update();
+  void update(OdDbObjectId sheet = {});
   void tellMisread(const OdDbBlockTableRecord& block) const;
   void updateBlock();
   OdDbObjectId ownBlock();

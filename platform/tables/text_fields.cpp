@@ -118,7 +118,7 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   const OdRxClass* type = id.objectClass();
   if (type == OdDbTable::desc()) {
     const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    return table ? table->updateFields(moment) : void();
+    return table ? table->updateFields(moment, placeOf(*table, sheet)) : void();
   }
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);

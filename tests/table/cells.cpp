@@ -70,6 +70,20 @@ TEST(Tables, KeepTheDayOnWhichTheyWereDated) {
   EXPECT_EQ(open<OdDbTable>(id)->textString(1, 0), L"----");
 }
 
+// Title blocks are shared by all sheets.
+TEST(Tables, TellOfTheSheetOnThePage) {
+  OdDbDatabase drawing;
+  auto block = std::make_unique<OdDbBlockTableRecord>();
+  block->setName(L"Title");
+  auto made = grid(1, 1);
+  made->setTextString(0, 0, L"%<\\AcVar CTAB>%");
+  const OdDbObjectId id =
+      drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->appendOdDbEntity(std::move(made))->objectId();
+  EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Model");
+  updateFieldsOfSheet(drawing, drawing.getPaperSpaceId(), kWhenPlotted);
+  EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Layout1");
+}
+
 TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
   OdDbDatabase drawing;
   auto made = grid(6, 3);
