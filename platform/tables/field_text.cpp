@@ -245,6 +245,7 @@ class Expression {
       fail(L"%s", problem.empty() ? OdString(Text{0, L"There are no cells to refer to."}) : problem);
       return false;
     }
+    if (!problem.empty()) remark_ = problem;
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
       amount.number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
       if (takesShown_) {

@@ -46,7 +46,8 @@ struct FieldText {
 class FieldCells {
  public:
   virtual ~FieldCells() = default;
-  // Null table: the one that holds the formula. False when there is no such cell, or it waits for this formula.
+  // Null table: the one that holds the formula. False when there is no such cell, or it waits for this formula. What is
+  // told beside a value is a remark.
   virtual bool cell(OdDbObjectId table, int row, int column, OdValue& value, OdString& problem) = 0;
 };
 

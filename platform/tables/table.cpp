@@ -13,6 +13,7 @@
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_heights.h"
+#include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "tables/other_forms.h"
 
@@ -806,6 +807,13 @@ class OdDbTable::Formulas final : public FieldCells {
         problem = content.problem;
         return false;
       }
+      // Files keep a text beside each number. Which of the two is meant can't be known.
+      double read;
+      const OdString shown =
+          value.isNumber() && content.shown != value.format() ? plainText(content.shown) : OdString();
+      if (!shown.empty() && !(numberFromCellText(shown, read) && read == value.real()))
+        problem = formatText(Text{0, L"The cell %s%d shows %s, but counts as %s."}, columnLetters(column), row + 1,
+                             shown, value.editText());
       break;
     }
     return true;
