@@ -40,6 +40,11 @@ OdResBufList takeBetween(OdResBufList& data, const OdResBuf& begin, const OdResB
   return taken;
 }
 
+OdResBufList dataForOtherClass(OdResBufList data) {
+  takeApplication(data, L"ACAD");
+  return data;
+}
+
 OdResBufList OdDbObject::xData(const OdString& application) const {
   if (!extras_) return {};
   const OdResBufList& all = extras_->xData;

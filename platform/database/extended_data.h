@@ -7,3 +7,6 @@
 OdResBufList takeApplication(OdResBufList& data, const OdString& application);
 // What stands between two marks. The first ones count.
 OdResBufList takeBetween(OdResBufList& data, const OdResBuf& begin, const OdResBuf& end);
+
+// What goes on to an object of another class: below "ACAD" each class finds its own values.
+OdResBufList dataForOtherClass(OdResBufList data);

@@ -1,6 +1,7 @@
 #include "database/object.h"
 
 #include "database/drawing_state.h"
+#include "database/extended_data.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/hand_over.h"
@@ -152,7 +153,10 @@ OdResult OdDbObject::erase(bool erasing) {
 
 OdResult OdDbObject::handOverTo(std::unique_ptr<OdDbObject>&& replacement, bool keepXData, bool keepExtDict) {
   if (!stub_ || !replacement || replacement->stub_ || !stub_->writers || isErased()) return eInvalidInput;
-  if (keepXData && extras_ && !extras_->xData.empty()) replacement->extras().xData = extras_->xData;
+  if (keepXData && extras_ && !extras_->xData.empty()) {
+    const bool isSameClass = replacement->isA() == isA();
+    replacement->extras().xData = isSameClass ? extras_->xData : dataForOtherClass(extras_->xData);
+  }
   if (!keepExtDict) {
     if (OpenedObject dictionary(extensionDictionary(), OdDb::kForWrite); dictionary.object()) {
       dictionary.object()->erase();

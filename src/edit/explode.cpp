@@ -13,6 +13,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "edit/non_uniform_copies.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -254,7 +255,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
   if (isTable) explodeNamelessBlocks(parts);
-  const OdResBufList data = entity.xData();
+  const OdResBufList data = dataForOtherClass(entity.xData());
   OdDbObjectIdArray ids;
   for (auto& part : parts) {
     if (!data.empty()) part->setXData(data);
