@@ -45,6 +45,7 @@ namespace {
 // Parts of a drawing lie in the world: the coordinate system that it was worked in doesn't go with them.
 void copyHeader(const OdDbDatabase& from, OdDbDatabase& to, bool isWhole) {
   constexpr std::wstring_view ucs[] = {L"UCSBASE", L"UCSNAME", L"UCSORG", L"UCSXDIR", L"UCSYDIR"};
+  const bool hasLinks = to.getSymbolTable(to.getRegAppTableId())->has(L"PE_URL");
   const auto copy = [&](const wchar_t* name) {
     OdResBuf value;
     if (from.headerVar(name, value)) to.setHeaderVar(name, value);
@@ -52,6 +53,7 @@ void copyHeader(const OdDbDatabase& from, OdDbDatabase& to, bool isWhole) {
   for (const HeaderVariable& variable : headerVariables()) {
     const std::wstring_view name = variable.name;
     if (!isWhole && std::ranges::find(ucs, name) != std::end(ucs)) continue;
+    if (!isWhole && name == L"HYPERLINKBASE" && !hasLinks) continue;
     if (name != L"TILEMODE" && name != L"CTAB" && name != L"CVPORT") copy(variable.name);
   }
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) copy(dimensionVariable(Dim(i)).name);
@@ -94,7 +96,7 @@ class Excerpt {
   void addEntities(OdDbObjectId from, OdDbObjectId block) {
     addEntities(entitiesInDrawOrder(from), block);
     auto source = open<OdDbBlockTableRecord>(from);
-    if (auto layout = open<OdDbLayout>(source->getLayoutId())) addLayout(*layout, block);
+    if (auto layout = open<OdDbLayout>(source->getLayoutId())) addLayout(*layout, layout->getLayoutName(), block);
   }
   // Everything in a table or dictionary, used or not.
   void addContents(OdDbObjectId container) {
@@ -113,7 +115,7 @@ class Excerpt {
     if (failure_) return nullptr;
     // The header has the limits of the sheet at work: its paper goes along.
     if (!to_->getPaperSpaceId())
-      addLayout(*open<OdDbLayout>(open<OdDbBlockTableRecord>(from_.getPaperSpaceId())->getLayoutId()),
+      addLayout(*open<OdDbLayout>(open<OdDbBlockTableRecord>(from_.getPaperSpaceId())->getLayoutId()), L"Layout1",
                 addBlock(L"*Paper_Space"));
     to_->setMeasurement(from_.measurement());  // which says how large missing styles are
     to_->addMissingContents();
@@ -129,11 +131,11 @@ class Excerpt {
   void take(OdResult result) {
     if (!failure_) failure_ = result;
   }
-  void addLayout(const OdDbLayout& source, OdDbObjectId block) {
+  void addLayout(const OdDbLayout& source, const OdString& name, OdDbObjectId block) {
     auto layout = sheetLike(source);
     layout->setTabOrder(source.getTabOrder());
     layout->setBlockTableRecordId(block);
-    auto added = to_->getLayoutDictionary(OdDb::kForWrite)->setAt(source.getLayoutName(), std::move(layout));
+    auto added = to_->getLayoutDictionary(OdDb::kForWrite)->setAt(name, std::move(layout));
     open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setLayoutId(added->objectId());
   }
 

@@ -202,8 +202,12 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   data.close();
   const OdDbObjectId noted = addDot(from, 2);
   open<Dot>(noted, OdDb::kForWrite)->setXData({{1001, L"ACAD"}, {1000, L"text"}});
+  from.setHyperlinkBase(L"Smith");
+  open<OdDbLayout>(from.getLayoutDictionary()->getAt(L"Layout1"), OdDb::kForWrite)->setLayoutName(L"Offer");
   const auto some = from.wblock({noted, dot}, {});
   ASSERT_TRUE(some);
+  EXPECT_EQ(some->hyperlinkBase(), L"");
+  EXPECT_TRUE(some->getLayoutDictionary()->has(L"Layout1"));
   const OdDbObjectId copy = *++open<OdDbBlockTableRecord>(some->getModelSpaceId())->newIterator();
   const auto copied =
       open<OdDbDictionary>(open<Dot>(copy)->extensionDictionary())->getAt<OdDbXrecord>(L"DATA", OdDb::kForRead);
@@ -215,6 +219,10 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   const auto whole = from.wblock();
   ASSERT_TRUE(whole);
   EXPECT_TRUE(whole->getNamedObjectsDictionary()->has(L"DWGPROPS"));
+  EXPECT_EQ(whole->hyperlinkBase(), L"Smith");
+  registerApplication(&from, L"PE_URL");
+  open<Dot>(noted, OdDb::kForWrite)->setXData({{1001, L"PE_URL"}, {1000, L"door.html"}});
+  EXPECT_EQ(from.wblock({noted}, {})->hyperlinkBase(), L"Smith");
 }
 
 TEST(Insert, ADrawingBecomesABlockOrReplacesOne) {
