@@ -2,6 +2,7 @@
 // an operation makes is compared with what it came from.
 #include <sys/resource.h>
 #include <unistd.h>
+#include <zlib.h>
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBndLib.hxx>
@@ -234,12 +235,19 @@ static uint32_t sumOf(std::string_view bytes) {
   return sum;
 }
 
-// Three bytes make four letters. Before them go the length and the sum of all.
+// Compressed; behind that stands its full length. Three bytes make four letters. Before them go the length and the sum.
 std::string exactForm(const TopoDS_Shape& packed) {
   std::ostringstream out;
   constexpr bool withTriangles = false, withNormals = false;  // of pictures that were drawn: they are many
   BinTools::Write(packed, out, withTriangles, withNormals, BinTools_FormatVersion_CURRENT);
-  const std::string shape = out.str();
+  const std::string all = out.str();
+  uLongf size = compressBound(all.size());
+  std::string shape(size, '\0');
+  compress2(reinterpret_cast<Bytef*>(shape.data()), &size, reinterpret_cast<const Bytef*>(all.data()), all.size(),
+            Z_BEST_SPEED);
+  shape.resize(size);
+  const auto length = uint32_t(all.size());
+  shape.append(reinterpret_cast<const char*>(&length), sizeof length);
   const uint32_t head[] = {uint32_t(shape.size()), sumOf(shape)};
   std::string bytes(reinterpret_cast<const char*>(head), sizeof head), letters;
   bytes.append(shape) += '\0';  // room for the last bits
@@ -265,6 +273,15 @@ TopoDS_Shape fromExactForm(std::string_view letters) {
   bytes = bytes.substr(std::min(bytes.size(), sizeof head), head[0]);
   if (bytes.size() != head[0] || sumOf(bytes) != head[1]) throw Standard_Failure("a damaged body");
   const LimitedMemory limit;
+  if (uint32_t length; !bytes.starts_with('\n') && bytes.size() > sizeof length) {  // earlier ones aren't compressed
+    std::memcpy(&length, bytes.data() + bytes.size() - sizeof length, sizeof length);
+    std::string all(length, '\0');
+    uLongf size = length;
+    if (uncompress(reinterpret_cast<Bytef*>(all.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()),
+                   bytes.size() - sizeof length) != Z_OK)
+      throw Standard_Failure("a damaged body");
+    bytes = std::move(all);
+  }
   std::istringstream in(bytes);
   TopoDS_Shape packed;
   BinTools::Read(packed, in);

@@ -88,10 +88,9 @@ constexpr const char* exactFormRecord = "exact-tolvex-attrib";
 inline double weightOf(const gp_XYZ& point) { return point.X() + 2 * point.Y() + 3 * point.Z(); }
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // packed; throws
-void writeBody(const ModelBody& body, BodyOutput& out);                         // throws
+void writeBody(const ModelBody& body, BodyOutput& out);
 
-constexpr double smoothBend = 1e-6;  // of faces that were written and read: no edge shows there
-constexpr double longest = 30;       // seconds that an operation may take
+constexpr double longest = 30;  // seconds that an operation may take
 // Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing. Esc ends it,
 // but not what reads a file: that would lose bodies.
 TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc = true);

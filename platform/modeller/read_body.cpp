@@ -25,6 +25,7 @@
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Shape.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <charconv>
@@ -36,6 +37,7 @@
 namespace {
 
 constexpr double closeBy = 1e-6;
+constexpr double smoothBend = 1e-6;  // no edge shows there
 
 using Record = std::vector<std::string>;  // its type, then the rest
 
@@ -204,6 +206,19 @@ class Reader {
 
   static bool isBody(const Record& record) { return !record.empty() && record[0] == "body"; }
 
+  // The program takes for granted that faces have surfaces, and edges curves and ends.
+  static void requireWhole(const TopoDS_Shape& shape) {
+    for (const TopoDS_Shape& face : pieces(shape, TopAbs_FACE))
+      if (BRep_Tool::Surface(TopoDS::Face(face)).IsNull()) throw Standard_Failure("a face without a surface");
+    for (const TopoDS_Shape& one : pieces(shape, TopAbs_EDGE)) {
+      const TopoDS_Edge edge = TopoDS::Edge(one);
+      double from, until;
+      if (TopExp::FirstVertex(edge).IsNull() || TopExp::LastVertex(edge).IsNull() ||
+          (!BRep_Tool::Degenerated(edge) && BRep_Tool::Curve(edge, from, until).IsNull()))
+        throw Standard_Failure("an edge without a curve or an end");
+    }
+  }
+
   // Only while nobody has changed the records since: then it would tell of the body as it was.
   TopoDS_Shape exactFormOf(size_t at) const {
     const Record& body = records_[at];
@@ -224,7 +239,8 @@ class Reader {
       if (std::abs(words.number() - sum) > 1e-6 * (1 + std::abs(sum))) return {};
       std::string letters;
       for (int parts = words.count(); parts > 0; --parts) letters += words.next();
-      return fromExactForm(letters);
+      const TopoDS_Shape exact = fromExactForm(letters);
+      return requireWhole(exact), exact;
     } catch (const Standard_Failure&) {
       return {};
     } catch (const std::exception&) {

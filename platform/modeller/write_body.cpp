@@ -1,9 +1,8 @@
 // Bodies as the records that drawings and files hold them in.
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom2d_Line.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -20,7 +19,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -29,7 +28,7 @@
 #include <TopoDS_Wire.hxx>
 #include <charconv>
 
-#include "modeller/model_body.h"
+#include "modeller/shapes.h"
 #include "solids/body_output.h"
 
 namespace {
@@ -72,7 +71,7 @@ const Item endLine = [](BodyOutput& out) { out.endLine(); };
 
 class Writer {
  public:
-  void write(const ModelBody& model, BodyOutput& out) {
+  explicit Writer(const ModelBody& model, bool withRecords = true) {
     const TopoDS_Shape& shape = model.shape;
     const int body = add("body");
     if (isPainted(model)) {
@@ -80,21 +79,21 @@ class Writer {
       for (size_t i = 0; i < model.edges.size(); ++i) looks_.Bind(model.edges[i], model.parts->edges[i].look);
     }
     std::vector<int> lumps;
-    for (TopExp_Explorer e(shape, TopAbs_SOLID); e.More(); e.Next()) lumps.push_back(lump(e.Current(), body, true));
-    for (TopExp_Explorer e(shape, TopAbs_SHELL, TopAbs_SOLID); e.More(); e.Next()) {
-      lumps.push_back(lump(e.Current(), body, false));
+    if (withRecords) {
+      for (const TopoDS_Shape& solid : pieces(shape, TopAbs_SOLID)) lumps.push_back(lump(solid, body, true));
+      for (const TopoDS_Shape& shell : pieces(shape, TopAbs_SHELL, TopAbs_SOLID))
+        lumps.push_back(lump(shell, body, false));
+      for (const TopoDS_Shape& face : pieces(shape, TopAbs_FACE, TopAbs_SHELL))
+        lumps.push_back(lump(face, body, false));
+      if (lumps.empty()) throw Standard_Failure("a body without faces");
+      chain(lumps);
     }
-    for (TopExp_Explorer e(shape, TopAbs_FACE, TopAbs_SHELL); e.More(); e.Next()) {
-      lumps.push_back(lump(e.Current(), body, false));
-    }
-    if (lumps.empty()) throw Standard_Failure("a body without faces");
-    chain(lumps);
-    bool needsExactForm = hasBentSmoothEdges(shape);
-    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More() && !needsExactForm; face.Next())
-      needsExactForm = changesWhenRead(TopoDS::Face(face.Current()));
-    if (needsExactForm) addExactForm(shape, body);
-    records_[size_t(body)].items = {link(lumps[0]), link(-1), link(-1)};
+    if (!withRecords || !std::ranges::all_of(pieces(shape, TopAbs_FACE), isPolygon)) addExactForm(shape, body);
+    records_[size_t(body)].items = {link(withRecords ? lumps[0] : -1), link(-1), link(-1)};
     pairCoedges();
+  }
+
+  void write(BodyOutput& out) const {
     for (const Record& record : records_) {
       record.isAttribute ? out.beginAttribute(record.type) : out.begin(record.type, record.attribute);
       for (const Item& item : record.items) item(out);
@@ -148,66 +147,29 @@ class Writer {
     if (!found.empty()) records_[size_t(owner)].attribute = first;
   }
 
-  // Pipes may go over into each other with a slight bend that only the kernel knows not to be an edge.
-  static bool hasBentSmoothEdges(const TopoDS_Shape& shape) {
-    TopTools_IndexedDataMapOfShapeListOfShape facesAt;
-    TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesAt);
-    for (int i = 1; i <= facesAt.Extent(); ++i) {
-      const TopoDS_Edge& edge = TopoDS::Edge(facesAt.FindKey(i));
-      if (facesAt(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
-      const TopoDS_Face &one = TopoDS::Face(facesAt(i).First()), &other = TopoDS::Face(facesAt(i).Last());
-      if (!one.IsSame(other) && BRep_Tool::HasContinuity(edge, one, other) &&
-          BRep_Tool::Continuity(edge, one, other) > GeomAbs_C0 &&
-          BRepLib::ContinuityOfFaces(edge, one, other, smoothBend) == GeomAbs_C0)
-        return true;
-    }
-    return false;
-  }
-
-  // Outlines that meet in a point, or run over balls, rings and cones otherwise than all around or around a mere
-  // corner, can be put together in several ways where they cross the lines at which the surface begins, and not all of
-  // them give the same face. Extruded ellipses and other surfaces of revolution become splines, with their inner lines
-  // elsewhere.
-  static bool changesWhenRead(const TopoDS_Face& face) {
-    const BRepAdaptor_Surface surface(face, false);
-    const GeomAbs_SurfaceType type = surface.GetType();
-    if (type == GeomAbs_SurfaceOfRevolution) return true;
-    if (type == GeomAbs_SurfaceOfExtrusion && surface.BasisCurve()->GetType() == GeomAbs_Ellipse) return true;
-    const bool isRound = type == GeomAbs_Sphere || type == GeomAbs_Torus || type == GeomAbs_Cone;
-    double u1, u2, v1, v2;
-    BRepTools::UVBounds(face, u1, u2, v1, v2);
-    const bool isCorner = u2 - u1 < 3;
-    const auto isPlain = [&](const TopoDS_Edge& edge) {
-      double from, until;
-      const auto line = Handle(Geom2d_Line)::DownCast(BRep_Tool::CurveOnSurface(edge, face, from, until));
-      return (BRep_Tool::IsClosed(edge) || isCorner) && !line.IsNull() &&
-             std::min(std::abs(line->Direction().X()), std::abs(line->Direction().Y())) < 1e-9;
-    };
-    TopTools_DataMapOfShapeInteger ends;
-    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
-      const TopoDS_Edge edge = TopoDS::Edge(e.Current());
-      const TopAbs_Orientation side = edge.Orientation();
-      if ((side != TopAbs_FORWARD && side != TopAbs_REVERSED) || BRep_Tool::Degenerated(edge) || isSeam(edge, face))
-        continue;
-      if (isRound && !isPlain(edge)) return true;
-      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)}) {
-        if (!ends.IsBound(end)) ends.Bind(end, 0);
-        if (++ends.ChangeFind(end) > 2) return true;
-      }
-    }
-    return false;
+  // Flat, with straight edges, and no corner twice. Other faces can be put together in several ways from their records,
+  // and not all of them give the same face.
+  static bool isPolygon(const TopoDS_Shape& one) {
+    const TopoDS_Face face = TopoDS::Face(one);
+    TopTools_IndexedMapOfShape edges, corners;
+    TopExp::MapShapes(face, TopAbs_EDGE, edges), TopExp::MapShapes(face, TopAbs_VERTEX, corners);
+    return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane && edges.Extent() == corners.Extent() &&
+           std::all_of(edges.cbegin(), edges.cend(), [](const TopoDS_Shape& one) {
+             const TopoDS_Edge edge = TopoDS::Edge(one);
+             return BRepAdaptor_Curve(edge).GetType() == GeomAbs_Line && BRep_Tool::MaxContinuity(edge) == GeomAbs_C0;
+           });
   }
   // Such a body brings along the kernel's own form, and what tells whether it still belongs to these records.
   void addExactForm(const TopoDS_Shape& shape, int body) {
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
     for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
     const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
-    const std::string form = exactForm(packed(shape, looks));
-    constexpr size_t most = 240;  // letters of one text
-    Items& items = records_[size_t(record)].items;
-    items.push_back(whole(int((form.size() + most - 1) / most)));
-    for (size_t at = 0; at < form.size(); at += most)
-      items.push_back([text = form.substr(at, most)](BodyOutput& out) { out.text(text), out.endLine(); });
+    records_[size_t(record)].items.push_back([=](BodyOutput& out) {
+      const std::string form = exactForm(packed(shape, looks));
+      constexpr size_t most = 240;  // letters of one text
+      out.whole(int((form.size() + most - 1) / most));
+      for (size_t at = 0; at < form.size(); at += most) out.text(form.substr(at, most)), out.endLine();
+    });
     records_[size_t(record)].isAttribute = true;
     records_[size_t(body)].attribute = record;
   }
@@ -451,4 +413,10 @@ class Writer {
 
 }  // namespace
 
-void writeBody(const ModelBody& body, BodyOutput& out) { Writer().write(body, out); }
+void writeBody(const ModelBody& body, BodyOutput& out) {
+  try {
+    return Writer(body).write(out);
+  } catch (const Standard_Failure&) {  // its exact form alone gives it back, too
+  }
+  Writer(body, false).write(out);
+}
