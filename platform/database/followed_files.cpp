@@ -346,8 +346,7 @@ static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing)
   return ids;
 }
 
-// A mere name isn't tied to a place: only one that would lead nowhere changes. One that somebody else gave stays: a path
-// would tell him that the user has such a file, and in which folder.
+// A mere name isn't tied to a place: only one that would lead nowhere changes.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()), remembered_(rememberedFiles(drawing)) {
   std::vector<std::pair<PathIn, OdString>> files;
@@ -355,7 +354,6 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     const OdString stored = storedPath(place);
     const bool isElsewhere = isAbsolutePath(stored);
     if (stored.empty() || (isElsewhere && !isNamed(place) && fileExists(stored))) return;
-    if (fileName(stored) == stored && namerOf(*open<OdDbObject>(place.id), place.index) == Namer::kOther) return;
     OdString file = fileBehind(place);
     const OdString folder = folderOf(before_);
     const bool isTexture = place.id.objectClass() == OdDbMaterial::desc();  // maybe in a library of another program
