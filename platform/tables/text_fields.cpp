@@ -10,6 +10,7 @@
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
 #include "tables/field_objects.h"
@@ -118,7 +119,8 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   const OdRxClass* type = id.objectClass();
   if (type == OdDbTable::desc()) {
     const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    return table ? table->updateFields(moment, placeOf(*table, sheet)) : void();
+    const bool hasStyle = table && !isStoredElsewhere(*table);  // those of a reference stay in its file
+    return hasStyle ? table->updateFields(moment, placeOf(*table, sheet)) : void();
   }
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
