@@ -292,14 +292,7 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   }
   if (!isContainer) jobs_.push_back(std::move(job));
   if (isDimensionStyle)
-    for (OdDbObjectId child : childrenOf(id)) co_yield before(bring(child));
-}
-
-std::vector<OdDbObjectId> Cloner::childrenOf(OdDbObjectId dimensionStyle) const {
-  std::vector<OdDbObjectId> children;
-  for (OdDbObjectId id : from_->getSymbolTable(from_->getDimStyleTableId())->newIterator())
-    if (equalNoCase(parentOfDimensionStyle(nameOfObject(id)), nameOfObject(dimensionStyle))) children.push_back(id);
-  return children;
+    for (OdDbObjectId child : childrenOfDimensionStyle(*from_, nameOfObject(id))) co_yield before(bring(child));
 }
 
 std::vector<OdDbObjectId> Cloner::contentsOf(OdDbObjectId source) const {

@@ -41,7 +41,6 @@ class Cloner {
   Steps plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   Steps bring(OdDbObjectId source);
   bool comesByPointer(OdDbObjectId source) const;
-  std::vector<OdDbObjectId> childrenOf(OdDbObjectId dimensionStyle) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
   OdDbObjectId standIn(OdDbObjectId source) const;  // that is there or planned
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;

@@ -42,6 +42,16 @@ OdString parentOfDimensionStyle(const OdString& name) {
   return isChild ? name.left(name.getLength() - 2) : OdString();
 }
 
+std::vector<OdDbObjectId> childrenOfDimensionStyle(const OdDbDatabase& drawing, const OdString& name) {
+  const auto styles = drawing.getSymbolTable(drawing.getDimStyleTableId());
+  std::vector<OdDbObjectId> children;
+  for (const auto& family : families)
+    if (const OdDbObjectId child = styles->getAt(name + family.suffix);
+        child && std::ranges::find(children, child) == children.end())
+      children.push_back(child);
+  return children;
+}
+
 OdDbObjectId OdDbDatabase::getDimstyleChildId(const OdRxClass* dimension, OdDbObjectId parent) const {
   if (!parent) parent = dimstyle();
   auto style = open<OdDbDimStyleTableRecord>(parent);

@@ -38,3 +38,4 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
 
 // "Standard" for "Standard$0", which holds what differs for one family of dimensions; empty for all others.
 OdString parentOfDimensionStyle(const OdString& name);
+std::vector<OdDbObjectId> childrenOfDimensionStyle(const OdDbDatabase& drawing, const OdString& name);
