@@ -54,9 +54,9 @@ void giveStatus(const PackageFiles::ByPath& files, const OdString& path, const T
 // Over the old file, which stays beside it when that is wanted.
 void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, const ConversionSetup& setup,
                     ConversionResult& result) {
-  const auto end = [&](const Text& status, std::vector<OdString>* list) {
+  const auto end = [&](const Text& status, std::vector<const PackageFile*>* list) {
     giveStatus(files, file.path, status);
-    list ? list->push_back(file.path) : void(++result.converted);
+    list ? list->push_back(&file) : void(++result.converted);
   };
   if (!fileExists(file.path)) return end(missing, &result.missing);
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
@@ -81,7 +81,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     loss = simplerForOthers(drawing);
   if (!loss.empty()) {
     giveStatus(files, file.path, staysAsItWas);
-    return void(result.lossy.emplace_back(file.path, loss));
+    return void(result.lossy.emplace_back(&file, loss));
   }
   if (setup.makesBackup && !copyFile(file.path, backup)) return end(saveError, &result.notSaved);
   const RewrittenWork written(file.path);
@@ -92,7 +92,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     readFileStatus(*place->second),
         place->second->version = versionName(isDxf ? int(version) : versionOfDwg(file.path));
   if (const OdString simpler = isSaved && isDxf ? simplerInLine(drawing, version) : OdString(); !simpler.empty())
-    result.simpler.emplace_back(file.path, simpler);
+    result.simpler.emplace_back(&file, simpler);
   end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
 }
 
@@ -117,7 +117,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
   for (const auto& [path, file] : files) readFileStatus(*file);
   const auto report = [&] {
     result.report = conversionReport(given.files, setup, result);
-    return reportText(result.report);
+    return reportText(result.output.empty() ? result.report : conversionReport(given.files, setup, result, true));
   };
   PackageResult ended = PackageResult::kFailed;
   const TransmittalSetup packageSetup = setup.packageSetup();
@@ -143,13 +143,13 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
     request.report = report;
     request.saved = [&](const PackageFile& file, bool isSaved) {
       giveStatus(files, file.path, isSaved ? converted : saveError);
-      if (isSaved && !file.flaw.empty()) result.simpler.emplace_back(file.path, file.flaw);
+      if (isSaved && !file.flaw.empty()) result.simpler.emplace_back(&file, file.flaw);
       if (isSaved)
         ++result.converted;
       else if (file.flaw.empty())
-        result.notSaved.push_back(file.path);
+        result.notSaved.push_back(&file);
       else
-        result.lossy.emplace_back(file.path, file.flaw);
+        result.lossy.emplace_back(&file, file.flaw);
     };
     request.askReplace = [&](const OdString& existing, const OdString& source) {
       ReplaceAnswer answer = ReplaceAnswer::kCancel;
@@ -164,37 +164,43 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
 }
 
 std::vector<ReportLine> conversionReport(const PackageFiles& files, const ConversionSetup& setup,
-                                         const ConversionResult& result) {
+                                         const ConversionResult& result, bool isSent) {
   std::vector<ReportLine> lines;
   const auto heading = [&](const OdString& text) { lines.push_back({text, true}); };
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
   const auto fault = [&](const OdString& text, bool isBold = false) { lines.push_back({text, isBold, true}); };
+  const auto nameOf = [&](const PackageFile& file) {
+    if (!isSent) return shownPath(file.path);
+    OdString name = file.nameInPackage;
+    std::ranges::replace(name, L'\\', L'/');
+    return name;
+  };
   heading(title);
   heading(formatText(created, productName(), reportTime()));
   if (result.isRenamed) heading(formatText(isNumbered, fileName(result.output)));
-  if (result.isReplaced) heading(formatText(willReplace, shownPath(result.output)));
+  if (result.isReplaced) heading(formatText(willReplace, isSent ? fileName(result.output) : shownPath(result.output)));
   heading(summary);
   plain(formatText(format, formatName(setup.format)));
   plain(formatText(type, typeName(setup.type)));
-  if (!result.output.empty()) plain(formatText(place, shownPath(result.output)));
+  if (!result.output.empty() && !isSent) plain(formatText(place, shownPath(result.output)));
   plain(formatText(drawings, result.converted));
   plain(formatText(repaired, 0));
   const size_t faults = result.readOnly.size() + result.notSaved.size() + result.missing.size() + result.lossy.size();
   faults ? fault(formatText(errors, int(faults))) : plain(formatText(errors, 0));
   if (faults) fault(errorHeading, true);
-  const auto list = [&](const std::vector<OdString>& paths, const Text& head, const Text& why) {
-    if (paths.empty()) return;
+  const auto list = [&](const std::vector<const PackageFile*>& listed, const Text& head, const Text& why) {
+    if (listed.empty()) return;
     fault(head, true), fault(why);
-    for (const OdString& path : paths) fault(formatText(L"%s\n\r", shownPath(path)));
+    for (const PackageFile* file : listed) fault(formatText(L"%s\n\r", nameOf(*file)));
   };
   list(result.readOnly, readOnlyHeading, readOnlyText);
   list(result.notSaved, notSavedHeading, notSavedText);
   list(result.missing, missingHeading, missingText);
   if (!result.lossy.empty()) fault(lossyHeading, true), fault(lossyText);
-  for (const auto& [path, loss] : result.lossy) fault(formatText(L"%s: %s\n\r", shownPath(path), loss));
+  for (const auto& [file, loss] : result.lossy) fault(formatText(L"%s: %s\n\r", nameOf(*file), loss));
   if (!result.converted) return lines;
   if (!result.simpler.empty()) heading(simplerHeading);
-  for (const auto& [path, what] : result.simpler) plain(formatText(L"%s: %s\n\r", shownPath(path), what));
+  for (const auto& [file, what] : result.simpler) plain(formatText(L"%s: %s\n\r", nameOf(*file), what));
 
   heading(convertedHeading);
   const std::vector<PackageFile*> included = files.included(setup.packageSetup());
@@ -211,7 +217,7 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
                                 ? formatText(references, productName())
                                 : OdString(L"\n\r" + file->type + OdString(referenceEnding));
       if (types.insert(head).second) heading(head);
-      plain(formatText(L"\n\t%s\n\n", shownPath(file->path)));
+      plain(formatText(L"\n\t%s\n\n", nameOf(*file)));
       if (kind != PackageFile::kDrawing) present |= kind;
     }
   }

@@ -9,12 +9,12 @@ class CWnd;
 struct ConversionResult {
   bool isWhole = true;  // no package failed
   int converted = 0;
-  std::vector<OdString> readOnly, notSaved, missing;
-  std::vector<std::pair<OdString, OdString>> lossy;    // left as they were, and what they would have lost
-  std::vector<std::pair<OdString, OdString>> simpler;  // converted, and what became of them
-  OdString output;                                     // the folder or the package; empty in place
-  bool isRenamed = false;                              // it got a number
-  bool isReplaced = false;                             // there was another of its name
+  std::vector<const PackageFile*> readOnly, notSaved, missing;
+  std::vector<std::pair<const PackageFile*, OdString>> lossy;    // left as they were, and what they would have lost
+  std::vector<std::pair<const PackageFile*, OdString>> simpler;  // converted, and what became of them
+  OdString output;                                               // the folder or the package; empty in place
+  bool isRenamed = false;                                        // it got a number
+  bool isReplaced = false;                                       // there was another of its name
   std::vector<ReportLine> report;
   bool hasFaults() const { return !readOnly.empty() || !notSaved.empty() || !missing.empty() || !lossy.empty(); }
 };
@@ -27,6 +27,7 @@ struct ConversionRequest {
 };
 // With a window that shows how far it is. The files' statuses tell how each of them fared.
 PackageResult convertDrawings(CWnd* parent, const ConversionRequest& request, ConversionResult& result);
+// Sent along in a package it names the files as they are called there, not where they lie here.
 std::vector<ReportLine> conversionReport(const PackageFiles& files, const ConversionSetup& setup,
-                                         const ConversionResult& result);
+                                         const ConversionResult& result, bool isSent = false);
 OdString conversionReportName();

@@ -55,7 +55,7 @@ class CKvDwgConvertDlg final : public FilesDialog {
   HTREEITEM groupOf(const PackageFile&) override { return groupNamed(drawingsToConvert); }
   void checksChanged(int included) override {
     EnableItems({IDOK}, included > 0);
-    EnableItems({kReport}, !result_.report.empty());
+    EnableItems({kReport}, !report_.empty());
   }
 
   struct Problems {
@@ -69,7 +69,7 @@ class CKvDwgConvertDlg final : public FilesDialog {
   void readList(const Text& title, bool replaces);
 
   ConversionSetup setup_;
-  ConversionResult result_;  // of the last run that came to an end
+  std::vector<ReportLine> report_;  // of the last run that came to an end
   OdString listFile_;
   bool isChanged_ = false;
 };
@@ -81,7 +81,7 @@ CKvDwgConvertDlg::CKvDwgConvertDlg() : FilesDialog(ids, conversionSetupStore()) 
   on(BN_CLICKED, kNew, [this] {
     if (!mayLeaveList()) return;
     files_.roots.clear();
-    result_ = {};
+    report_.clear();
     isChanged_ = false;
     showFiles();
   });
@@ -90,7 +90,7 @@ CKvDwgConvertDlg::CKvDwgConvertDlg() : FilesDialog(ids, conversionSetupStore()) 
     if (mayLeaveList()) readList(openTitle, true);
   });
   on(BN_CLICKED, kAppend, [this] { readList(appendTitle, false); });
-  on(BN_CLICKED, kReport, [this] { showReport(this, result_.report, {reportTitle, {}, conversionReportName()}); });
+  on(BN_CLICKED, kReport, [this] { showReport(this, report_, {reportTitle, {}, conversionReportName()}); });
 }
 
 BOOL CKvDwgConvertDlg::OnInitDialog() {
@@ -176,7 +176,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   }
   listFile_ = dialog.GetData(0);
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.erase(0, 3);
-  if (replaces) files_.roots.clear(), result_ = {};
+  if (replaces) files_.roots.clear(), report_.clear();
   Problems problems;
   std::ranges::replace(bytes, '\t', '\n');
   for (size_t at = 0; at < bytes.size();) {
@@ -214,7 +214,7 @@ void CKvDwgConvertDlg::OnOK() {
   if (ended == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (ended == PackageResult::kFailed) KvUiMessageBox(nullptr, failed, MB_ICONEXCLAMATION);
   if (ended == PackageResult::kMade && !result.output.empty()) kvutPrintf(made, shownPath(result.output));
-  if (!result.report.empty()) result_ = result;
+  if (!result.report.empty()) report_ = result.report;
   showFiles();
   if (!result.hasFaults()) return;
   noteFailure(OdString(faultText));

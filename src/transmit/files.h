@@ -43,7 +43,7 @@ struct PackageFile {
     OdString name, path;
   };
   std::vector<PassedOver> passedOver;
-  OdString nameInPackage;  // two of one name may meet there
+  OdString nameInPackage;  // with its folder there; two of one name may meet
   OdString type, version;
   OdString status;  // whether it can be changed; after a conversion how it went
   OdString flaw;    // what the last package had to change in it, or couldn't

@@ -157,6 +157,7 @@ PackageResult Packer::copy() {
   for (size_t i = 0; i < files.size(); ++i) {
     const OdString &source = files[i]->path, &place = places[i];
     if (!request_.progress(i, files.size(), source)) return PackageResult::kStopped;
+    files[i]->nameInPackage = place.substr(folder_.size());
     if (pathExists(place) && asksAgain_ && request_.askReplace) {
       if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
       if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
@@ -170,7 +171,7 @@ PackageResult Packer::copy() {
     std::error_code problem;  // copies of protected files must change, too
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);
-    copies_[files[i]->key] = place, files[i]->nameInPackage = fileName(place);
+    copies_[files[i]->key] = place;
   }
   return PackageResult::kMade;
 }

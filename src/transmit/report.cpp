@@ -93,7 +93,7 @@ constexpr Note distributionNotes[] = {
 
 // "site/plan.dwg"
 OdString shortPath(const PackageFile& file) {
-  const OdString name = file.nameInPackage.empty() ? file.name() : file.nameInPackage;
+  const OdString name = file.nameInPackage.empty() ? file.name() : fileName(file.nameInPackage);
   if (file.kind == PackageFile::kFontMap) return name;
   if (file.kind == PackageFile::kPlotStyle || file.kind == PackageFile::kPlotter) return L"PlotCfgs/" + name;
   const OdString folder = fileName(folderOf(file.path));
