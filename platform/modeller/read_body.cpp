@@ -89,6 +89,13 @@ struct Words {  // of one record, read in order; whoever reads past the end fail
   }
 };
 
+constexpr const char* materialRecord = "material-tolvex-attrib";
+uint64_t handleIn(const std::string& word) {
+  uint64_t handle = 0;
+  std::from_chars(word.data(), word.data() + word.size(), handle, 16);
+  return handle;
+}
+
 class Reader {
  public:
   Reader(int version, const BodyRecords& records) : version_(version), records_(records) {
@@ -196,9 +203,8 @@ class Reader {
         const gp_XYZ parts = words.triple() * 255;
         const auto part = [&](int i) { return uint8_t(std::clamp(std::lround(parts.Coord(i)), 0L, 255L)); };
         look.color = OdCmEntityColor(part(1), part(2), part(3));
-      } else if (type == "material-tolvex-attrib") {
-        const std::string& handle = words.next();
-        std::from_chars(handle.data(), handle.data() + handle.size(), look.material, 16);
+      } else if (type == materialRecord) {
+        look.material = handleIn(words.next());
       }
     }
     return look;
@@ -240,12 +246,31 @@ class Reader {
       std::string letters;
       for (int parts = words.count(); parts > 0; --parts) letters += words.next();
       const TopoDS_Shape exact = fromExactForm(letters);
-      return requireWhole(exact), exact;
+      return requireWhole(exact), withNamedMaterials(exact);
     } catch (const Standard_Failure&) {
       return {};
     } catch (const std::exception&) {
       return {};
     }
+  }
+
+  // Handles that only the exact form names aren't kept for this body: something else may have got them.
+  TopoDS_Shape withNamedMaterials(const TopoDS_Shape& exact) const {
+    const BodyShape body = unpacked(exact);
+    if (!isPainted(*body)) return exact;
+    std::set<uint64_t> named;
+    for (const Record& record : records_) {
+      if (record.empty() || record[0] != materialRecord) continue;
+      for (const std::string& word : record) named.insert(handleIn(word));
+    }
+    std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
+    for (size_t i = 0; i < body->faces.size(); ++i) {
+      const PartLook& look = body->parts->faces[i].look;
+      looks.push_back({body->faces[i], {look.color, named.contains(look.material) ? look.material : 0}});
+    }
+    for (size_t i = 0; i < body->edges.size(); ++i)
+      looks.push_back({body->edges[i], {body->parts->edges[i].look.color}});
+    return packed(body->shape, looks);
   }
 
   TopoDS_Shape placed(const TopoDS_Shape& shape, int index) {

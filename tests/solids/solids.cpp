@@ -157,18 +157,36 @@ TEST_F(Solids, FacesKeepTheirLooks) {
 // Others may name what their file doesn't have: the user's next block would go along with the part.
 TEST_F(Solids, OnlyMaterialsAreMaterialsOfFaces) {
   const auto solid = box(2, 2, 2);
+  OdDb3dSolid bite;  // such a body also brings along its exact form
+  bite.createSphere(1);
+  bite.transformBy(OdGeMatrix3d::translation({1, 1, 1}));
+  solid->booleanOper(OdDb::kBoolSubtract, bite);
   const auto name = [&](uint64_t handle) {
     solid->setShape(modeller().withLooks(solid->shape(), std::vector{PartLook{.material = handle}}, {}));
   };
   const uint64_t named = uint64_t(drawing.handseed()) + 50;
   name(named);
-  for (OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2018}) {
-    const OdString path = visiblePath(testing::TempDir() + "named.dxf");
-    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+  const OdString path = visiblePath(testing::TempDir() + "named.dxf");
+  const auto expectBack = [&](uint64_t material, const char* what) {
     OdDbDatabase back(false);
     ASSERT_EQ(back.dxfIn(path), eOk);
-    EXPECT_EQ(uint64_t(back.handseed()), named + 1) << version;
+    const auto same = open<OdDb3dSolid>(back.getOdDbObjectId(solid->objectId().handle()));
+    EXPECT_EQ(modeller().parts(same->shape()).faces[0].look.material, material) << what;
+    EXPECT_GT(uint64_t(back.handseed()), material) << what;
+  };
+  for (OdDb::DwgVersion version : {OdDb::k2018, OdDb::k2000}) {
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    expectBack(named, version == OdDb::k2018 ? "binary" : "text");
   }
+  std::string text;
+  ASSERT_TRUE(readFile(path, text));
+  const auto coded = [](std::string word) {
+    for (char& c : word) c = char(159 - c);
+    return word;
+  };
+  for (size_t at; (at = text.find(coded("material"))) != text.npos;) text.replace(at, 8, coded("whatever"));
+  ASSERT_TRUE(writeFile(path, text));
+  expectBack(0, "only the exact form names it");
 
   const OdDbObjectId line = add(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
   name(uint64_t(line.handle()));
