@@ -33,8 +33,10 @@ class LastingIds final : OdDbDatabaseReactor {
     for (OdDbDatabase* drawing : drawings_) drawing->removeReactor(this);
   }
 
-  void insert(OdDbObjectId id) {
-    if (id && ids_.insert(id).second && drawings_.insert(id.database()).second) id.database()->addReactor(this);
+  bool insert(OdDbObjectId id) {  // false: it is there already
+    const bool isNew = id && ids_.insert(id).second;
+    if (isNew && drawings_.insert(id.database()).second) id.database()->addReactor(this);
+    return isNew;
   }
   void erase(OdDbObjectId id) { ids_.erase(id); }
   bool empty() const { return ids_.empty(); }

@@ -1,11 +1,13 @@
 #include "editor/current_ucs.h"
 
 #include "core/translation.h"
+#include "database/lasting_id.h"
 #include "database/own_change.h"
 #include "database/styles/shown_view.h"
 #include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/current_space.h"
+#include "editor/prompt.h"
 #include "editor/session.h"
 #include "editor/views.h"
 
@@ -153,6 +155,8 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   return view;
 }
 
+static LastingIds& told = *new LastingIds;  // of viewports with a system of their own
+
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
   if (!database) return;
@@ -166,8 +170,7 @@ void takeUcsOfViewport() {
   const OdGeMatrix3d before = kvedGetCurrentUCS();
   set(*database, {ucsOf(view), view.ucsId, view.ucsView});
   followWithViews({});
-  if (kvedGetCurrentUCS() != before) {
-    kvutPrintf(
-        Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
-  }
+  if (kvedGetCurrentUCS() == before || !told.insert(database->activeViewportId())) return;
+  kvutPrintf(Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
+  showWaitingPrompt();  // after a click
 }

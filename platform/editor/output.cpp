@@ -120,8 +120,8 @@ static OdString lastPrompt, standing;
 const OdString& shownPrompt() { return lastPrompt; }
 void showPrompt(const OdString& text) {
   if (isSilent()) return;
-  lastPrompt = text;
   if (!text.empty()) {  // a drag asks without words while the mouse moves
+    lastPrompt = text;
     const bool stands = text == std::exchange(standing, text) && cursor == kBehindClick && unlessOthersSpeak.empty();
     if (stands) return void(cursor = kBehindQuestion);
   }

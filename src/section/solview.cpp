@@ -68,7 +68,7 @@ class CKvSolViewCmd final : public RxCommand {
 
   bool enterModelViewport(const Text& reason);
   void readSource(OdDbObjectId viewport);
-  void lookAcross(const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
+  void lookAcross(OdDbObjectId viewport, const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
   Status place();
   void aimAtModel(const SheetArea& sheet);
   void show(const OdGePoint3d& frameCenter, double width, double height);
@@ -128,7 +128,7 @@ int CKvSolViewCmd::execute() {
     if (status == kAskAgain) continue;
     const bool isNamed = status == kPlaced && nameView(name) == RTNORM;
     if (status == kPlaced) keep(isNamed ? name : OdString());
-    if (start < 2 || kvedMspace() != RTNORM || kvedSetCurrentVPort(start) != RTNORM) toSheet();
+    if (start < 2 || kvedSetCurrentVPort(start) != RTNORM) toSheet();
     if (isNamed) continue;
     if (status == kGaveUp && viewport_) {  // it was never framed
       if (auto unfinished = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer)) unfinished->erase();
@@ -148,7 +148,7 @@ bool CKvSolViewCmd::enterModelViewport(const Text& reason) {
     if (open<OdDbViewport>(id)->isOn()) last = id;
   });
   if (!last) return kvedRefuse(noViewports), kvutPrintf(reason), kvutPrintf(L"\n"), false;
-  return kvedMspace() == RTNORM && kvedSetCurrentVPort(open<OdDbViewport>(last)->number()) == RTNORM;
+  return kvedSetCurrentVPort(open<OdDbViewport>(last)->number()) == RTNORM;
 }
 
 void CKvSolViewCmd::readSource(OdDbObjectId id) {
@@ -161,13 +161,14 @@ void CKvSolViewCmd::readSource(OdDbObjectId id) {
 }
 
 // Along the source's own picture, onto the line, from the side that was given. What was near the line stays near it.
-void CKvSolViewCmd::lookAcross(const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned) {
+void CKvSolViewCmd::lookAcross(OdDbObjectId viewport, const OdGeVector3d& line, const OdGeVector3d& toSide,
+                               bool isAligned) {
   const OdGeVector3d across = line.crossProduct(source_.direction).normalize();
   view_.direction = across.dotProduct(toSide) >= 0 ? across : -across;
   view_.yAxis = -source_.direction.normalize();
   view_.xAxis = view_.yAxis.crossProduct(view_.direction);
   if (isAligned) {  // on the sheet it stands as it is seen over the line
-    const auto [right, up] = screenAxes(*open<OdDbViewport>(kvedGetCurViewportObjectId()));
+    const auto [right, up] = screenAxes(*open<OdDbViewport>(viewport));
     const double angle = std::atan2(view_.xAxis.dotProduct(up), view_.xAxis.dotProduct(right));
     const OdGeMatrix3d turn = OdGeMatrix3d::rotation(-angle, view_.direction);
     view_.xAxis.transformBy(turn), view_.yAxis.transformBy(turn);
@@ -293,14 +294,12 @@ Status CKvSolViewCmd::byEdge() {
   middles.reset();
   type_ = side->type, base_ = kvdbUcs2Wcs(point);
   readSource(picked);
-  kvedMspace();
-  kvedSetCurrentVPort(open<OdDbViewport>(picked)->number());
   const auto [right, up] = screenAxes(*open<OdDbViewport>(picked));
   // What the source shows at the point comes to stand beside it.
   const OdGeVector3d along = side->x ? up : right;
   const OdGePoint3d shown = open<OdDbViewport>(picked)->modelToPaper().inverse() * *base_;
   view_.target = (along * shown.asVector().dotProduct(along)).asPoint();
-  lookAcross(along, right * side->x + up * side->y, true);
+  lookAcross(picked, along, right * side->x + up * side->y, true);
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   return place();
 }
@@ -349,7 +348,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   kvedRedraw();
   a = kvdbUcs2Wcs(a), b = kvdbUcs2Wcs(b), side = kvdbUcs2Wcs(side);
   readSource(viewport);
-  if (!(a == b)) lookAcross(b - a, side - a, isAligned);
+  if (!(a == b)) lookAcross(viewport, b - a, side - a, isAligned);
   cut_[0] = a, cut_[1] = b, cut_[2] = b + source_.direction.normalize();
   view_.target = a + (b - a) / 2;
   const OdGeMatrix3d toPaper = open<OdDbViewport>(viewport)->modelToPaper();
