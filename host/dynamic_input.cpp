@@ -237,7 +237,7 @@ bool DynamicInput::takeClick() {
   if (!rules.distances) return true;
   const bool isCorner = rules.base && !rules.ortho;  // else the number leads toward the mouse
   if (isCorner && !Form(rules, typed).isPolar) goToOtherField();
-  return rules.base;
+  return rules.base.has_value();
 }
 
 bool DynamicInput::isOption() const {

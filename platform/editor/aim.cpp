@@ -31,10 +31,10 @@ bool isSeenFromAbove() {
 
 // What the mouse points at may lie anywhere along the line of sight: here as high as something else. Where the plane is
 // seen from its edge, the mouse shows the height itself.
-static OdGePoint3d atHeight(const OdGePoint3d& hand, double height) {
-  if (hand.z == height) return hand;
+static OdGePoint3d atHeight(const OdGePoint3d& hand, const OdGePoint3d& other) {
+  if (hand.z == other.z) return hand;
   const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
-  return std::abs(sight.z) < 1e-6 ? hand : hand + sight * ((height - hand.z) / sight.z);
+  return std::abs(sight.z) < 1e-6 ? hand : hand + sight * ((other.z - hand.z) / sight.z);
 }
 
 // There one draws as far away as the base lies.
@@ -161,7 +161,7 @@ static std::vector<Way> raysFrom(const OdGePoint3d& point, Way::Kind kind) {
 }
 
 // Those that the marks offer.
-static std::vector<Way> markedWays(const PointQuestion& question, const OdGePoint3d* base) {
+static std::vector<Way> markedWays(const PointQuestion& question, const std::optional<UcsPoint>& base) {
   enum { kAllPolarAngles = 2 };  // of POLARMODE
   std::vector<Way> ways;
   for (const PointQuestion::Mark& mark : question.marks) {
@@ -185,32 +185,34 @@ static std::vector<Way> markedWays(const PointQuestion& question, const OdGePoin
 }
 
 // What has been filled in already holds, the rest follows the hand.
-static OdGePoint3d withFields(const PointQuestion::Fields& fields, const OdGePoint3d* base, OdGePoint3d point) {
+static OdGePoint3d withFields(const PointQuestion::Fields& fields, const std::optional<UcsPoint>& from,
+                              OdGePoint3d point) {
   if (fields.x) point.x = *fields.x;
   if (fields.y) point.y = *fields.y;
-  if (!base || !(fields.length || fields.angle)) return point;
-  const OdGeVector2d offset = (point - *base).convert2d();
+  if (!from || !(fields.length || fields.angle)) return point;
+  const OdGePoint3d base = *from;
+  const OdGeVector2d offset = (point - base).convert2d();
   const OdGeVector2d direction = fields.angle            ? directionOf(*fields.angle)
                                  : offset.isZeroLength() ? OdGeVector2d(1, 0)
                                                          : offset.normal();
   const double length = fields.length ? *fields.length : offset.length();
-  return {base->x + direction.x * length, base->y + direction.y * length, base->z};
+  return {base.x + direction.x * length, base.y + direction.y * length, base.z};
 }
 
 // Ways lie as high as what they come from: there the mouse points elsewhere in a view from aside.
-static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) { return atHeight(hand, way.from.z); }
+static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) { return atHeight(hand, way.from); }
 static bool isFromMark(const Way& way) { return way.kind == Way::kTracking || way.kind == Way::kExtension; }
 
 static Aim aimInSpace(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
   const PointQuestion* question = session.question;
-  Aim aim{rules.base && rules.isLevel ? atHeight(hand, rules.base->z) : hand, {}};
+  Aim aim{rules.base && rules.isLevel ? atHeight(hand, *rules.base) : hand, {}};
   if (question && question->angle && rules.base) {
     const Way held{Way::kHeld, *rules.base, directionOf(*question->angle), 0, true};
     const OdGePoint3d seen = inPlaneOf(held, hand);
     return {OdGePoint3d(held.nearest(seen.convert2d()), seen.z), {held}};
   }
   const bool isAligned = rules.base && rules.ortho, isOnAxes = isAligned && keepsToAxes();
-  if (isOnAxes) aim.point = alongAxes(*rules.base, atHeight(hand, rules.base->z), rules.orthoInZ);
+  if (isOnAxes) aim.point = alongAxes(*rules.base, atHeight(hand, *rules.base), rules.orthoInZ);
   const auto seenFrom = [at = isOnAxes ? aim.point : hand](const Way& way) { return inPlaneOf(way, at).convert2d(); };
   const auto beside = [&](const Way& way) { return way.nearest(seenFrom(way)).distanceTo(seenFrom(way)); };
   const double near = reach();
@@ -249,8 +251,9 @@ static Aim aimInSpace(const EditorSession& session, const PointRules& rules, con
 
 Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
   if (!rules.base) return aimInSpace(session, rules, hand);
-  Aim aim = aimInSpace(session, rules, asFarAs(*rules.base, hand));
-  if (!aim.ways.empty() && isSeenFromAbove()) aim.point.z = rules.base->z;  // marks tell a place there, but no height
+  const OdGePoint3d base = *rules.base;
+  Aim aim = aimInSpace(session, rules, asFarAs(base, hand));
+  if (!aim.ways.empty() && isSeenFromAbove()) aim.point.z = base.z;  // marks tell a place there, but no height
   return aim;
 }
 
@@ -286,7 +289,7 @@ OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
   if (question && question->fields.any()) {
     const PointQuestion::Fields& fields = question->fields;
     const bool isLevel = rules.base && !session.hand && (rules.isLevel || fields.length || fields.angle);
-    return withFields(fields, rules.base, isLevel ? atHeight(cursor, rules.base->z) : cursor);
+    return withFields(fields, rules.base, isLevel ? atHeight(cursor, *rules.base) : cursor);
   }
   return session.hand ? cursor : aimAlongWays(session, rules, cursor).point;
 }
@@ -298,7 +301,7 @@ static int modesNow(const EditorSession& session, const PointRules& rules) {
 // A snap that the mouse isn't at, as the middle of the line that it slides along, leaves it on the way from a mark.
 static Aim aimForDistance(const EditorSession& session, const PointRules& rules) {
   // One that is snapped to where the way begins tells none, but the hand does.
-  const bool tellsNoWay = rules.base && rules.base->isEqualTo(session.cursor);
+  const bool tellsNoWay = rules.base && OdGePoint3d(*rules.base).isEqualTo(session.cursor);
   if (!session.hand || tellsNoWay) return aimAlongWays(session, rules, session.handThere().value_or(session.cursor));
   const Aim snapped{session.cursor, {}};
   const OdGePoint3d hand = *session.hand;
@@ -326,8 +329,8 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
   if (!rules.base) return {};
   // Along the axes it goes as the hand points, whatever lies there.
   const bool isOnAxes = session.hand && keepsToAxes();
-  const OdGePoint3d& base = *rules.base;
-  const OdGePoint3d to = isOnAxes ? alongAxes(base, atHeight(asFarAs(base, *session.hand), base.z), true) : aim.point;
+  const OdGePoint3d base = *rules.base;
+  const OdGePoint3d to = isOnAxes ? alongAxes(base, atHeight(asFarAs(base, *session.hand), base), true) : aim.point;
   OdGeVector3d direction = to - base;
   if (!direction.convert2d().isZeroLength() && isSeenFromAbove()) direction.z = 0;
   return base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;

@@ -8,12 +8,11 @@
 #include <functional>
 #include <optional>
 
+#include "editor/session.h"
 #include "editor/snap.h"
 
-struct EditorSession;
-
 struct PointRules {
-  const OdGePoint3d* base = nullptr;  // UCS
+  std::optional<UcsPoint> base;
   bool snaps = true, ortho = true, limits = true, orthoInZ = true;
   bool isLevel = false;   // where nothing snaps: as high as the base
   bool distances = true;  // a number alone goes from the base toward the cursor

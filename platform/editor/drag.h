@@ -52,7 +52,7 @@ class Drag {
 
   // From the last sample
   Wanted wanted_ = Wanted::kPoint;
-  std::optional<OdGePoint3d> base_;
+  std::optional<UcsPoint> base_;
   bool acquired_ = false;
   const wchar_t* refused_ = nullptr;  // why the answer can't be used
 };

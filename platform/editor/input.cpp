@@ -27,8 +27,7 @@ struct Measured {
 HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* base, const OdString& reason,
                    const std::function<bool(const OdString&, double&)>& read,
                    const std::function<bool(const Measured&)>& accept) {
-  OdGePoint3d first;
-  bool hasFirst = false, isFirstFree = false;
+  bool isFirstFree = false;
   PointRules rules = rulesOf(prompt, base);
   rules.distances = false, rules.gives = gives, rules.isLevel = true;
   const RubberBand band(prompt.session(), rules);
@@ -50,14 +49,13 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
       if (!prompt.refuse(reason)) break;
       continue;
     }
-    if (!base && !hasFirst) {
-      first = point, hasFirst = true;
+    if (!rules.base) {
       isFirstFree = answer.isPoint() && prompt.session().snap.snap == Snap::kNone;
-      rules.base = &first;
+      rules.base.emplace() = point;
       prompt.goOnWith(Text{9300004, L"\nSecond point: "});
       continue;
     }
-    value.from = base ? *base : first;
+    value.from = *rules.base;
     value.to = point;
     if (isFirstFree && isSeenFromAbove()) value.from.z = point.z;  // the click told no height
     if (!accept(value)) continue;
@@ -290,7 +288,7 @@ HostStatus kvedDist2Point(const OdString& text, const OdGePoint3d& base, OdGePoi
   double distance;
   if (distanceFromText(text, distance)) {
     PointRules rules;
-    rules.base = &base;
+    rules.base.emplace() = base;
     point = *pointToward(session(), rules, distance);
     return RTNORM;
   }

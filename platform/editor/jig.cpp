@@ -127,7 +127,7 @@ void Drag::tellEnd(int status) {
 PointRules Drag::rules() const {
   const int controls = jig_.userInputControls();
   PointRules rules;
-  rules.base = base_ ? &*base_ : nullptr;
+  rules.base = base_;
   rules.ortho = controls & KvEdJig::kFollowOrtho;
   rules.limits = !(controls & KvEdJig::kNoLimitsCheck);
   rules.orthoInZ = !(controls & KvEdJig::kNoOrthoInZ);
@@ -153,7 +153,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   if (wanted == Wanted::kText && !first) return value;  // beside another value: what was typed for it
   wanted_ = wanted;
   base_.reset();
-  if (baseWcs) base_ = kvdbWcs2Ucs(*baseWcs);
+  if (baseWcs) base_.emplace() = kvdbWcs2Ucs(*baseWcs);
   value.base = base_ ? *base_ : session_.lastPoint;
   switch (event_) {
     case Event::kEscape:

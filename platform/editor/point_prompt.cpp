@@ -14,7 +14,7 @@
 
 PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   PointRules rules;
-  rules.base = base;
+  if (base) rules.base.emplace() = *base;
   rules.snaps = !prompt.has(kNoObjectSnap);
   rules.limits = !prompt.has(kNoLimits);
   rules.dashed = prompt.has(kDashedBand);
@@ -136,7 +136,7 @@ RubberBand::RubberBand(EditorSession& session, const PointRules& rules, Shape sh
           session, [&rules] { return rules; },
           [&session, &rules, shape] {
             if (!rules.base) return OdGePoint3dArray();
-            const OdGePoint3d &base = *rules.base, corner = underCursor(session, rules);
+            const OdGePoint3d base = *rules.base, corner = underCursor(session, rules);
             const OdGePoint3d from = kvdbUcs2Wcs(base), to = kvdbUcs2Wcs(corner);
             if (shape == kLine) return OdGePoint3dArray{from, to};
             const OdGePoint3d beside(corner.x, base.y, base.z), above(base.x, corner.y, base.z);

@@ -1,5 +1,8 @@
 #include "command_line.h"
+#include "editor/active_viewport.h"
 #include "editor/command_run.h"
+#include "editor/coordinates.h"
+#include "editor/current_ucs.h"
 #include "editor/prompt.h"
 
 using Prompts = CommandLine;
@@ -213,4 +216,24 @@ TEST_F(Prompts, StandBelowWhatIsSaidMeanwhile) {
   double length = 0;
   EXPECT_EQ(kvedGetDist(nullptr, L"\nLength: ", length), RTNORM);
   EXPECT_TRUE(shown.ends_with(L"\nThis takes a while.\nLength: ")) << utf8(shown);
+}
+
+// A click has led into a viewport with a coordinate system of its own.
+TEST_F(Prompts, GoOnFromTheSamePlaceInAnotherUcs) {
+  document->input().setSource([&] {
+    withActiveViewport(OdDb::kForWrite, [](auto& viewport) {
+      auto view = viewport.view();
+      view.ucsOrigin = {30, 40, 0};
+      viewport.setView(view);
+    });
+    takeUcsOfViewport();
+    document->input().move({30, 50, 0});
+    type(L"20\n");
+    return true;
+  });
+  const OdGePoint3d base(60, 40, 0);
+  OdGePoint3d point;
+  EXPECT_EQ(kvedGetPoint(&base, L"\nTo: ", point), RTNORM);
+  EXPECT_TRUE(wasShown(L"typed points lie elsewhere than before.\nTo: ")) << utf8(shown);
+  EXPECT_TRUE(kvdbUcs2Wcs(point).isEqualTo({60, 60, 0})) << point.x << "," << point.y;
 }
