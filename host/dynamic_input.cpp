@@ -117,8 +117,8 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
     return {field(0, rules.gives == PointRules::kAngle ? angle : length)};
   }
   if (form.isPolar) return {field(0, length), field(1, angle)};
-  // Alone it is a distance toward the mouse, or what the command makes of it.
-  if ((!isFirst || !rules.distances) && !typed.text.empty() && isPlainNumber(typed)) return wordField(typed);
+  // Alone it is a distance toward the mouse.
+  if (!isFirst && !typed.text.empty() && isPlainNumber(typed)) return wordField(typed);
   return {field(0, kvdbRToS(way.x)), field(1, kvdbRToS(way.y))};
 }
 
@@ -234,7 +234,7 @@ bool DynamicInput::takeClick() {
   if (typed.text.empty()) return !answer().meant.empty();
   if (!asked) return session().words && !session().picksObjects;  // a click itself is no answer
   const PointRules rules = asked->rules();
-  if (!rules.distances) return true;
+  if (rules.gives != PointRules::kPoint) return true;
   const bool isCorner = rules.base && !rules.ortho;  // else the number leads toward the mouse
   if (isCorner && !Form(rules, typed).isPolar) goToOtherField();
   return rules.base.has_value();

@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "editor/session.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -147,14 +148,13 @@ HostStatus ArrayDialogue::askSpacing() {
     jig.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAnyBlankEnds | KvEdJig::kAcceptOtherText |
                              KvEdJig::kBaseElevation);
     jig.setDispPrompt(askRowSpacing);
-    OdGePoint3d corner;
-    const int status = jig.acquirePoint(corner);
+    const int status = jig.acquireDist(rectangular_.rowSpacing);
     if (status == KvEdJig::kCancel) return RTCAN;
     OdString typed;
     jig.acquireString(typed);
     if (kvdbDisToF(typed, -1, rectangular_.rowSpacing) == RTNORM) break;
     if (status == KvEdJig::kNormal) {
-      const OdGePoint3d first = kvdbWcs2Ucs(corner);
+      const OdGePoint3d first = session().lastPoint;
       OdGePoint3d second;
       kvedInitGet(kNoEnter | kAnyText);
       if (HostStatus answer = getCornerByJig(first, askOppositeCorner, second); answer != RTNORM) return answer;

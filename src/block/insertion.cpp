@@ -188,9 +188,8 @@ int CKvInsertBlockRefJig::sampler() {
       return acquirePoint(point_);
     case kScale:
       if (!uniform_) {
-        status = acquirePoint(corner_);
-        if (status == kNormal) takeCorner({});
-        return status;
+        if (acquirePoint(corner_) == kNormal) takeCorner({});
+        return acquireDist(value);  // a number will do, too
       }
       status = acquireDistEx(value, point_, at, picked);
       if (status != kNormal) return status;
@@ -299,7 +298,7 @@ HostStatus CKvInsertBlockRefJig::askUniformScale() {
 }
 
 HostStatus CKvInsertBlockRefJig::askFreeScale() {
-  constexpr int controls = kAcceptEnter | kNoZeroAccepted | kAnyBlankEnds | kAcceptOtherText | kBaseElevation;
+  constexpr int controls = kAcceptEnter | kAnyBlankEnds | kAcceptOtherText | kBaseElevation;
   OdString prompt = questions().x, options = scaleOptions;
   bool allAxes = false, isCorner = false;
   for (;;) {

@@ -8,6 +8,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/box_prompt.h"
+#include "editor/session.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -83,17 +84,23 @@ bool CKvMInsertBlockRefJig::askCount(const OdString& prompt, int& count) {
 
 static bool hasTypedZ() {
   OdString typed;
-  return kvedGetInput(typed) == RTNORM && std::ranges::count(typed, L',') > 1;
+  return acquireStringByJig(typed) == RTNORM && std::ranges::count(typed, L',') > 1;
 }
 
 // Two corners give both spacings at once.
 bool CKvMInsertBlockRefJig::askSpacing() {
   while (rows_ > 1) {
-    OdGePoint3d first, second;
-    kvedInitGet(kNoEnter | kFlatDistance | kAnyText);
-    const HostStatus status = kvedGetPoint(nullptr, askRowSpacing, first);
-    if (status == RTCAN) return false;
-    if (status == RTNORM && !hasTypedZ()) {
+    KvEdJig jig;
+    jig.setUserInputControls(kAcceptOtherText);
+    jig.setDispPrompt(askRowSpacing);
+    const int status = jig.acquireDist(rowSpacing_);
+    if (status == kCancel) return false;
+    OdString typed;
+    jig.acquireString(typed);
+    if (kvdbDisToF(typed, -1, rowSpacing_) == RTNORM) break;
+    if (status == kNormal && !hasTypedZ()) {
+      const OdGePoint3d first = session().lastPoint;
+      OdGePoint3d second;
       kvedInitGet(kNoEnter);
       const HostStatus corner = getBoxCorner(first, askCorner, second);
       if (corner == RTCAN) return false;
@@ -104,8 +111,6 @@ bool CKvMInsertBlockRefJig::askSpacing() {
       rowSpacing_ = second.y - first.y, columnSpacing_ = second.x - first.x;
       return true;
     }
-    OdString typed;
-    if (status != RTNORM && kvedGetInput(typed) == RTNORM && kvdbDisToF(typed, -1, rowSpacing_) == RTNORM) break;
     printfTerminalLsp(badSpacing);
   }
   if (columns_ == 1) return true;

@@ -14,7 +14,8 @@ looksAsKept || { echo "The copy still shows"; exit 1; }
 settle; xdotool key F12; type "lin"; sleep 0.6; xdotool key Down; settle; xdotool click 3; settle
 type "0,0 "; settle; type "30"; xdotool key Tab
 type "90"; xdotool key Return Return
-settle; type "LINE 0,0 <90 30"; settle; click 700 300; xdotool key Return F12  # a click takes the field as it is
+settle; type "LINE 0,0 <90 30"; settle; click 700 300; xdotool key Return  # a click takes the field as it is
+settle; type "-ARRAY L  R 2 1 30"; settle; click 700 300; xdotool key F12  # or the number, where one is asked for
 # A click on an option answers with it. What consists of several objects can be undone.
 type "3DPOLY 0,0 10,10 20,0 "; settle; click 230 787; settle; xdotool key ctrl+z
 # A dialog steps aside for a pick and comes back, also beside a palette in a window of its own.
