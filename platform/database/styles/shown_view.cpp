@@ -15,9 +15,11 @@ void placeEye(ViewValues& view) {
 }
 
 OdString tiltOf(const ViewValues& view) {
-  for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis, view.ucsXAxis,
-                                   view.ucsYAxis, view.ucsXAxis.crossProduct(view.ucsYAxis)})
-    if (view.direction.isParallelTo(axis)) return {};
+  const OdGeVector3d& up = OdGeVector3d::kZAxis;
+  const OdGeTol asRead(1e-6);  // directions come rounded from files
+  if (view.direction.isPerpendicularTo(up, asRead)) return {};
+  for (const OdGeVector3d& axis : {up, view.ucsXAxis, view.ucsYAxis, view.ucsXAxis.crossProduct(view.ucsYAxis)})
+    if (view.direction.isParallelTo(axis, asRead)) return {};
   return Text{0, L", angled"};
 }
 

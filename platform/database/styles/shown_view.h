@@ -8,8 +8,8 @@ OdGsView shownView(const ViewValues& view, int width, int height);
 std::optional<FaceStyle> facesOf(OdDbObjectId visualStyle);  // none: wires
 double distanceOfEye(double lensLength, double height);
 
-// Stands behind the scale wherever that is told: ", angled", and nothing where the view is along an axis of the world or
-// of its own coordinate system, as plans, elevations and sections are.
+// Stands behind the scale wherever that is told: ", angled", and nothing for plans, for level views, which may be
+// elevations of any wall, and along an axis of the view's own coordinate system.
 OdString tiltOf(const ViewValues& view);
 
 // In perspective the direction reaches from the target to the eye. To be called after changes.
