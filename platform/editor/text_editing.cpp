@@ -215,8 +215,9 @@ static bool editTextOf(OdDbEntity& entity) {
 }
 
 bool editTextInPlace(OdDbEntity& entity) {
+  const FieldText before = textField(entity);
   if (!editTextOf(entity)) return false;
-  takeTypedField(entity);
+  takeTypedField(entity, before);
   return true;
 }
 

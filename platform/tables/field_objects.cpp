@@ -21,8 +21,22 @@ void addChunks(OdResBufList& groups, const OdString& text, int part, int last) {
   groups.emplace_back(last, OdString(text.substr(at)));
 }
 
+// What a code came to when it was stored.
+static FieldPart shownPart(OdDbObjectId id, const OdString& code) {
+  FieldPart part{code, {}};
+  const auto object = open<OdDbProxyObject>(id);
+  if (!object) return part;
+  const OdResBufList& groups = object->proxyContent().groups;
+  if (std::ranges::find(groups, 360, &OdResBuf::type) == groups.end()) part.stored = groups;
+  const auto name = std::ranges::find(groups, 7, &OdResBuf::type);
+  if (size_t at = size_t(name - groups.begin()) + 1; at < groups.size())
+    part.value = OdValue::read(groups, at, &part.text);
+  if (part.text.empty()) part.text = part.value.format();
+  return part;
+}
+
 // Each belongs to one other and stands there once, whatever a file says.
-static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int depth) {
+static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int depth, const OdString& text) {
   const auto object = open<OdDbProxyObject>(id);
   FieldText field;
   constexpr int deepest = 8;
@@ -36,8 +50,9 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
     if (group.type == 331) field.objects.push_back(idOf(group));
     if (group.type == 91) break;
   }
+  OdString shown = field.code;
   for (size_t i = 0; i < children.size(); ++i) {
-    FieldText child = storedField(children[i], known, depth + 1);
+    FieldText child = storedField(children[i], known, depth + 1, {});
     for (size_t at = child.code.rfind(placeMark); at != OdString::npos;
          at = at ? child.code.rfind(placeMark, at - 1) : OdString::npos) {
       const size_t from = at + placeMark.size(), end = std::min(child.code.find(L'>', from), child.code.size());
@@ -48,19 +63,21 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
       if (now == field.objects.size()) field.objects.push_back(named);
       child.code.replace(from, end - from, std::to_wstring(now));
     }
-    const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%";
-    if (const size_t at = field.code.find(mark); at != OdString::npos)
-      field.code.replace(at, mark.size(), L"%<" + child.code + L">%");
+    const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%", code = L"%<" + child.code + L">%";
+    const auto put = [&](OdString& in, const OdString& part) {
+      if (const size_t at = in.find(mark); at != OdString::npos) in.replace(at, mark.size(), part);
+    };
+    put(field.code, code);
+    if (depth) continue;
+    field.last.push_back(shownPart(children[i], code));
+    put(shown, field.last.back().text);
   }
+  if (shown != text) field.last.clear();
   return field;
 }
 
-FieldText storedField(OdDbObjectId id) {
-  std::set<OdDbObjectId> known;
-  return storedField(id, known, 0);
-}
-
-int momentsOfField(OdDbObjectId id) {
+// When all of its parts may change.
+static int momentsOfField(OdDbObjectId id) {
   int moments = kAnyMoment;
   std::vector<OdDbObjectId> fields{id};
   std::set<OdDbObjectId> known{id};
@@ -79,22 +96,11 @@ int momentsOfField(OdDbObjectId id) {
   return moments;
 }
 
-std::vector<FieldPart> shownParts(OdDbObjectId id) {
-  std::vector<FieldPart> parts;
-  const auto object = open<OdDbProxyObject>(id);
-  for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
-    if (group.type == 91) break;
-    const auto child = group.type == 360 ? open<OdDbProxyObject>(idOf(group)) : Opened<OdDbProxyObject>();
-    if (!child) continue;
-    FieldPart& part = parts.emplace_back();
-    const OdResBufList& groups = child->proxyContent().groups;
-    if (std::ranges::find(groups, 360, &OdResBuf::type) == groups.end()) part.stored = groups;
-    const auto name = std::ranges::find(groups, 7, &OdResBuf::type);
-    if (size_t at = size_t(name - groups.begin()) + 1; at < groups.size())
-      part.value = OdValue::read(groups, at, &part.text);
-    if (part.text.empty()) part.text = part.value.format();
-  }
-  return parts;
+FieldText storedField(OdDbObjectId id, const OdString& text) {
+  std::set<OdDbObjectId> known;
+  FieldText field = storedField(id, known, 0, text);
+  field.moments = momentsOfField(id);
+  return field;
 }
 
 double shownChecksum(OdDbObjectId id) {

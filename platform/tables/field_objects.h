@@ -6,13 +6,10 @@
 double checksum(const OdString& text);
 void addChunks(OdResBufList& groups, const OdString& text, int part, int last);
 
-FieldText storedField(OdDbObjectId id);  // with all that it owns; empty when there is none
+// With all that it owns; empty when there is none. What its codes showed is known where that makes up the text.
+FieldText storedField(OdDbObjectId id, const OdString& text);
 // Of the text that it showed when it was stored; 0 when nobody knows.
 double shownChecksum(OdDbObjectId id);
-// What its codes came to then, in their order.
-std::vector<FieldPart> shownParts(OdDbObjectId id);
 // Under a name of the object. The parts tell what the codes came to, so that programs without fields show it too.
 OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vector<FieldPart>& parts,
                         const std::vector<OdDbObjectId>& objects, int moments = kAnyMoment);
-// When all of its parts may change: a sum of FieldMoment.
-int momentsOfField(OdDbObjectId id);

@@ -349,7 +349,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
   } else if (isCalled(L"\\AcVar")) {
     value = variableValue(code, format, database, block, part);
-    part.isPlotDate = equalNoCase(code, L"PlotDate");
+    part.stays = equalNoCase(code, L"PlotDate");
   } else if (isCalled(L"\\AcObjProp")) {
     const size_t place = code.find(placeMark), dot = code.find(L").");
     const auto index = place == code.npos ? field.objects.size()
@@ -397,8 +397,10 @@ static bool hasItsObjects(const OdString& code, const std::vector<OdDbObjectId>&
   return true;
 }
 
-FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block) {
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block,
+                          bool isPlotted) {
   FieldResult result;
+  auto next = field.last.begin();  // most stand in the same order as before
   size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   while (true) {
@@ -410,14 +412,25 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (end == field.code.npos) break;
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
-    result.value = part.value = evaluateCode(inner, field, cells, database, block, part, letters);
+    part.value = evaluateCode(inner, field, cells, database, block, part, letters);
     part.isKnown &= hasItsObjects(inner, field.objects);
     part.text = part.value.format();
     if (part.text.size() > letters) {  // one may show what another shows twice, and so on
       part.problem = Text{0, L"The field is too long."};
-      result.value = part.value = OdValue(part.text = unknownField);
+      part.value = OdValue(part.text = unknownField);
+    }
+    const bool isNew = part.stays && isPlotted;
+    part.stays |= !part.isKnown || !(field.moments & ~kOnDemand);
+    if (part.stays && !isNew) {
+      auto shown = std::find_if(next, field.last.end(), [&](const FieldPart& one) { return one.code == part.code; });
+      if (shown == field.last.end()) shown = std::ranges::find(field.last, part.code, &FieldPart::code);
+      const bool wasThere = shown != field.last.end();
+      result.stays = true, result.isSure &= wasThere;
+      if (wasThere) part.text = shown->text, part.value = shown->value, part.stored = shown->stored, next = shown + 1;
+      if (part.text != unknownField) part.problem.clear();
     }
     letters -= std::min(letters, part.text.size());
+    result.value = part.value;
     result.text += part.text;
     result.isKnown &= part.isKnown;
     if (result.problem.empty()) result.problem = part.problem;
@@ -428,30 +441,6 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   }
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
-}
-
-bool keepLast(FieldResult& result, const std::vector<FieldPart>& last, const OdString& text, bool isPlotted) {
-  const auto stays = [&](const FieldPart& part) { return !part.isKnown || (part.isPlotDate && !isPlotted); };
-  if (std::ranges::none_of(result.parts, stays)) return true;
-  if (std::ranges::all_of(result.parts, [&](const FieldPart& part) { return part.code.empty() || stays(part); }))
-    return false;
-  FieldResult kept{{}, {}, {}, result.remark, result.parts, result.isKnown};
-  OdString before;
-  auto shown = last.begin();
-  for (FieldPart& part : kept.parts) {
-    const bool isCode = !part.code.empty();
-    if (isCode && shown == last.end()) return false;
-    before += isCode ? shown->text : part.text;
-    if (stays(part))
-      part.text = shown->text, part.value = shown->value, part.stored = shown->stored, part.problem.clear();
-    if (isCode) ++shown;
-    kept.text += part.text;
-    if (kept.problem.empty()) kept.problem = part.problem;
-  }
-  if (before != text) return false;
-  kept.value = OdValue(kept.text);
-  result = std::move(kept);
-  return true;
 }
 
 OdString withFormat(const OdString& code, const OdString& format) {
@@ -488,6 +477,11 @@ FieldText FieldText::fromNumbers(const OdString& code, const OdDbDatabase* datab
     at += reference.size();
   }
   return field;
+}
+
+void FieldText::goOnFrom(const FieldText& before) {
+  for (const FieldPart& part : before.last)
+    if (code.find(part.code) != code.npos) last.push_back(part), moments = before.moments;
 }
 
 // ---- Moved cells ----

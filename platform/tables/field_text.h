@@ -26,15 +26,27 @@ constexpr std::wstring_view asShown = L"%ct8[1]";
 constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // in front of an object's place in the list
 constexpr wchar_t unknownField[] = L"####";
 
+struct FieldPart {
+  OdString code;  // with its marks; empty: a text between the codes
+  OdString text;
+  OdValue value{};
+  OdString problem{}, remark{};  // a remark tells what the result doesn't cover
+  bool isKnown = true;           // false: a code that only other programs understand
+  bool stays = false;            // what it shows holds until the next plot, or for good
+  OdResBufList stored{};         // its object in the drawing, while it shows the same
+};
+
 struct FieldText {
   OdString code;
   std::vector<OdDbObjectId> objects;
+  std::vector<FieldPart> last{};  // what its codes showed, or those that stay
+  int moments = kAnyMoment;       // when it changes by itself
   bool isEmpty() const { return code.empty(); }
-  bool operator==(const FieldText&) const = default;
 
   // With the numbers of the objects in place of their places, and back.
   OdString withNumbers() const;
   static FieldText fromNumbers(const OdString& code, const OdDbDatabase* database);
+  void goOnFrom(const FieldText& before);  // codes that stood there show what they showed
 
   // Cells of a table have moved: formulas go on meaning them. Null table: the one that holds the formula. What the
   // function returns false for is gone, and shows as #REF. False: nothing has changed.
@@ -51,29 +63,18 @@ class FieldCells {
   virtual bool cell(OdDbObjectId table, int row, int column, OdValue& value, OdString& problem) = 0;
 };
 
-struct FieldPart {
-  OdString code;  // with its marks; empty: a text between the codes
-  OdString text;
-  OdValue value{};
-  OdString problem{}, remark{};  // a remark tells what the result doesn't cover
-  bool isKnown = true;           // false: a code that only other programs understand
-  bool isPlotDate = false;
-  OdResBufList stored{};  // its object in the drawing, while it stays as it is
-  bool operator==(const FieldPart&) const = default;
-};
 struct FieldResult {
   OdValue value;  // of a text that is one field; else the whole text
   OdString text, problem, remark{};
   std::vector<FieldPart> parts{};
-  bool isKnown = true;
+  bool isKnown = true, stays = false;
+  bool isSure = true;  // false: what a part showed that stays isn't known
 };
-// The block in which the text lies tells its sheet: `layoutOf`.
+// The block in which the text lies tells its sheet: `layoutOf`. Codes that only other programs understand go on to show
+// what they showed, also when another text is typed around them, and so do dates that change on demand only, and that
+// of the last plot until the next one.
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                          OdDbObjectId block = {});
-
-// Codes that only other programs understand keep their last text, as does the date of the last plot until the next one.
-// `last` is what the codes showed in `text`. False: nothing of it can be told anew, or `last` isn't what it showed.
-bool keepLast(FieldResult& result, const std::vector<FieldPart>& last, const OdString& text, bool isPlotted);
+                          OdDbObjectId block = {}, bool isPlotted = false);
 
 // The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
 extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);

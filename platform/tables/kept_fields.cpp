@@ -20,7 +20,8 @@ static std::pair<OdString, OdString> restOfNumber(const OdString& text, size_t b
 
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart) {
-  FieldText changed{{}, field.objects};
+  FieldText changed = field;
+  changed.code.clear();
   OdString codes, result;  // what they come to now
   size_t shownFrom = 0, copied = 0;
   const auto takeCodes = [&](size_t shownTo) {  // they show this part of the text

@@ -734,9 +734,9 @@ class OdDbTable::Formulas final : public FieldCells {
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
       if (!isMeant(table_.cell(row, column).contents[k])) continue;
       const TableContent content = table_.cell(row, column).contents[k];
-      FieldResult result = evaluateField(content.field, this, table_.database(), sheet_);
-      // As another program or the last plot left it.
-      if (!keepLast(result, content.last, content.shown, moment_ == kWhenPlotted) && !content.shown.empty()) continue;
+      FieldResult result = evaluateField(content.field, this, table_.database(), sheet_, moment_ == kWhenPlotted);
+      const bool isNew = content.shown.empty();
+      if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);
         result.value.setFormat(formatFor(result.value, look));
@@ -755,8 +755,9 @@ class OdDbTable::Formulas final : public FieldCells {
       isChanged = true;
       TableContent& now = table_.cell(row, column).contents[k];
       now.value = result.value, now.shown = result.text, now.problem = result.problem;
-      std::erase_if(result.parts, [](const FieldPart& part) { return part.code.empty(); });
-      now.last = std::move(result.parts);
+      if (result.parts.size() == 1) result.parts.front().text = result.text;
+      std::erase_if(result.parts, [](const FieldPart& part) { return !part.stays; });
+      now.field.last = std::move(result.parts);
       table_.cell(row, column).needs = -1;
     }
     state = kDone;
@@ -771,7 +772,8 @@ class OdDbTable::Formulas final : public FieldCells {
     size_t at = code.find(mark);
     while (at != code.npos && code.substr(at, formula.size()) == formula) at = code.find(mark, at + 1);
     if (at == code.npos) return !moment_;
-    return moment_ ? changesAt(*moment_, content.moments) : (content.moments & ~kOnDemand) != 0;
+    return moment_ ? changesAt(*moment_, content.field.moments)
+                   : content.shown.empty() || (content.field.moments & ~kOnDemand) != 0;
   }
 
   bool cell(OdDbObjectId id, int row, int column, OdValue& value, OdString& problem) override {

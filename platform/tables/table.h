@@ -39,9 +39,7 @@ struct TableContent {
   OdString shown;  // what the value shows, with format codes
   OdString whole;  // a text before its long words were broken to fit the cell; empty: it is as it shows
   FieldText field;
-  int moments = kAnyMoment;     // when the field changes by itself
-  std::vector<FieldPart> last;  // what its codes came to
-  OdString problem;             // what is wrong with the field
+  OdString problem;  // what is wrong with the field
   OdDbObjectId block;
   double scale = 1, rotation = 0;                             // of a block
   bool fitsCell = true;                                       // the scale follows the cell

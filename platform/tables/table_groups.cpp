@@ -15,7 +15,7 @@ namespace {
 
 constexpr wchar_t moreMarker[] = L"TableCells", breaksMarker[] = L"TableBreaks",
                   checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM", fieldKey[] = L"FIELD", wholeKey[] = L"WHOLE",
-                  momentsKey[] = L"TIMES", lastKey[] = L"SHOWN";
+                  momentsKey[] = L"TIMES", codeKey[] = L"CODES", lastKey[] = L"SHOWN";
 constexpr double tiny = 1e-6;
 constexpr int kNoFill = 257;
 
@@ -477,10 +477,11 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
     const FieldText& field = one.contents[k].field;
     if (field.isEmpty()) continue;
     map.push_back({fieldKey + std::to_wstring(k), OdValue(field.code)});
-    if (const int moments = one.contents[k].moments; moments != kAnyMoment)
-      map.push_back({momentsKey + std::to_wstring(k), OdValue(int64_t(moments))});
-    if (const auto& last = one.contents[k].last; last.size() > 1)
-      for (const FieldPart& part : last) map.push_back({lastKey + std::to_wstring(k), OdValue(part.text)});
+    if (field.moments != kAnyMoment) map.push_back({momentsKey + std::to_wstring(k), OdValue(int64_t(field.moments))});
+    for (const FieldPart& part : field.last) {
+      map.push_back({codeKey + std::to_wstring(k), OdValue(part.code)});
+      map.push_back({lastKey + std::to_wstring(k), OdValue(part.text)});
+    }
     for (OdDbObjectId id : field.objects) map.push_back({L"OBJECT" + std::to_wstring(k), OdValue(id)});
   }
   addMap(map);
@@ -706,15 +707,17 @@ void OdDbTable::ContentsReader::endCell() {
   for (const auto& [key, value] : now_.map) {
     const bool isField = key.starts_with(fieldKey), isObject = key.starts_with(L"OBJECT");
     const bool isWhole = key.starts_with(wholeKey), isMoments = key.starts_with(momentsKey),
-               isLast = key.starts_with(lastKey);
-    const size_t k = isField || isObject || isWhole || isMoments || isLast
+               isCode = key.starts_with(codeKey), isLast = key.starts_with(lastKey);
+    const size_t k = isField || isObject || isWhole || isMoments || isCode || isLast
                          ? size_t(std::wcstoul(key.c_str() + (isObject ? 6 : 5), nullptr, 10))
                          : contents.size();
     if (k >= contents.size()) continue;
     if (isWhole && withoutBreaks(value.text()) == withoutBreaks(contents[k].shown)) contents[k].whole = value.text();
     if (isField) contents[k].type = TableContent::kField, contents[k].field.code = value.text();
-    if (isMoments) contents[k].moments = int(value.integer());
-    if (isLast) contents[k].last.push_back({{}, value.text(), value});
+    if (isMoments) contents[k].field.moments = int(value.integer());
+    auto& last = contents[k].field.last;
+    if (isCode) last.push_back({value.text(), {}});
+    if (isLast && !last.empty()) last.back().text = value.text(), last.back().value = value;
     if (isObject) contents[k].field.objects.push_back(value.id());
   }
   const int row = int(heights_.size()), column = int(rowCells_.size());
@@ -825,7 +828,7 @@ OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
                     {{{}, code.substr(0, first), {}, {}},
                      {part, content.shown, content.value, content.problem},
                      {{}, code.substr(last + 2), {}, {}}},
-                    content.field.objects, content.moments);
+                    content.field.objects, content.field.moments);
 }
 
 }  // namespace
@@ -855,8 +858,7 @@ void OdDbTable::takeOtherForms() {
   for (Cell& one : cells_) {
     for (TableContent& content : one.contents) {
       if (content.type != TableContent::kField || !content.field.isEmpty()) continue;
-      content.field = storedField(content.block), content.moments = momentsOfField(content.block);
-      content.last = shownParts(content.block);
+      content.field = storedField(content.block, content.shown);
       content.block = {};
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }

@@ -54,16 +54,17 @@ static FieldText keptField(const OdDbEntity& text) {
   const OdDbObjectId id = text.getField(textKey);
   if (!id) return {};
   const double known = shownChecksum(id);
-  return known && known != checksum(contentsOf(text)) ? FieldText() : storedField(id);
+  const OdString shown = contentsOf(text);
+  return known && known != checksum(shown) ? FieldText() : storedField(id, shown);
 }
 
 FieldText textField(const OdDbEntity& text) {
   FieldText field = keptField(text);
-  FieldResult result = evaluateField(field, nullptr, text.database());
-  if (result.isKnown) return field;
-  if (!keepLast(result, shownParts(text.getField(textKey)), contentsOf(text), true)) return {};
+  const FieldResult result = evaluateField(field, nullptr, text.database());
+  const auto goesOn = [](const FieldPart& part) { return part.isKnown && !part.code.empty(); };
+  if (!result.isSure || std::ranges::none_of(result.parts, goesOn)) return {};
   field.code.clear();
-  for (const FieldPart& part : result.parts) field.code += part.code.empty() || !part.isKnown ? part.text : part.code;
+  for (const FieldPart& part : result.parts) field.code += goesOn(part) ? part.code : part.text;
   return field;
 }
 
@@ -74,16 +75,16 @@ static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
   return block && block->isLayout() ? block->objectId() : sheet;
 }
 
-static void setResult(OdDbEntity& text, const FieldText& field, const FieldResult& result, int moments) {
+static void setResult(OdDbEntity& text, const FieldText& field, const FieldResult& result) {
   text.removeField(textKey);
   setContents(text, result.text);
   const bool hasCodes = std::ranges::any_of(result.parts, [](const FieldPart& part) { return !part.code.empty(); });
-  if (hasCodes) storeField(text, textKey, result.parts, field.objects, moments);
+  if (hasCodes) storeField(text, textKey, result.parts, field.objects, field.moments);
 }
 
-void setTextField(OdDbEntity& text, const FieldText& field, int moments, OdDbObjectId sheet) {
+void setTextField(OdDbEntity& text, const FieldText& field) {
   if (field.isEmpty()) return text.removeField(textKey), void();
-  setResult(text, field, evaluateField(field, nullptr, text.database(), placeOf(text, sheet)), moments);
+  setResult(text, field, evaluateField(field, nullptr, text.database(), placeOf(text, {})));
 }
 
 static void tellNothing(FieldResult& result) {
@@ -92,27 +93,25 @@ static void tellNothing(FieldResult& result) {
     if (!part.code.empty()) part = {part.code, unknownField, OdValue(OdString(unknownField))};
     result.text += part.text;
   }
+  result.isSure = true;
 }
 
-void takeTypedField(OdDbEntity& text) {
+void takeTypedField(OdDbEntity& text, const FieldText& before) {
   const OdString typed = contentsOf(text);
   if (typed.find(L"%<\\") == typed.npos || !text.database()) return;
-  const FieldText field = FieldText::fromNumbers(typed, text.database());
+  FieldText field = FieldText::fromNumbers(typed, text.database());
+  field.goOnFrom(before);
   if (evaluateField(field, nullptr, text.database()).isKnown) setTextField(text, field);
 }
 
-TypedText::TypedText(OdDbEntity& text)
-    : text_(text),
-      field_(textField(text)),
-      moments_(field_.isEmpty() ? 0 : momentsOfField(text.getField(textKey))),
-      before_(contentsOf(text)) {}
+TypedText::TypedText(OdDbEntity& text) : text_(text), field_(textField(text)), before_(contentsOf(text)) {}
 
 TypedText::~TypedText() {
   const OdString now = contentsOf(text_);
   if (field_.isEmpty() || now == before_ || now.find(L"%<\\") != now.npos)
-    takeTypedField(text_);
+    takeTypedField(text_, field_);
   else
-    setTextField(text_, fieldAfterTyping(field_, text_.database(), before_, now), moments_);
+    setTextField(text_, fieldAfterTyping(field_, text_.database(), before_, now));
 }
 
 static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool repeatsItself = false) {
@@ -125,17 +124,13 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
   if (!text || !text->hasFields()) return;
-  const OdDbObjectId place = placeOf(*text, sheet), stored = text->getField(textKey);
-  const int moments = momentsOfField(stored);
-  if (!changesAt(moment, moments)) return;
   const FieldText field = keptField(*text);
-  if (field.isEmpty()) return;
-  FieldResult result = evaluateField(field, nullptr, id.database(), place);
-  const OdString before = contentsOf(*text);
+  if (field.isEmpty() || !changesAt(moment, field.moments)) return;
+  FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet), moment == kWhenPlotted);
   if (repeatsItself) tellNothing(result);
-  if (!keepLast(result, shownParts(stored), before, moment == kWhenPlotted) || result.text == before) return;
+  if (!result.isSure || result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (changed) setResult(*changed, field, result, moments);
+  if (changed) setResult(*changed, field, result);
 }
 
 // The objects whose text shows in the field.

@@ -9,9 +9,10 @@ class OdDbEntity;
 // the text that they show.
 FieldText textField(const OdDbEntity& text);
 // The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
-// In a block it tells of the sheet with this block; null: of the current one.
-void setTextField(OdDbEntity& text, const FieldText& field, int moments = kAnyMoment, OdDbObjectId sheet = {});
-void takeTypedField(OdDbEntity& text);  // codes that somebody typed into a stored text, open for write, become a field
+// In a block it tells of the current sheet.
+void setTextField(OdDbEntity& text, const FieldText& field);
+// Codes that somebody typed into a stored text, open for write, become a field. Those of the one before go on.
+void takeTypedField(OdDbEntity& text, const FieldText& before = {});
 
 // While it lives, somebody types another text: then its codes become a field, and the one before goes on in what is
 // left.
@@ -24,7 +25,6 @@ class TypedText {
  private:
   OdDbEntity& text_;
   const FieldText field_;
-  const int moments_;
   const OdString before_;
 };
 // Also those in tables. Only the date of the last plot stays until the next one.

@@ -97,8 +97,9 @@ void createAttributesFromDefinitions(OdDbBlockReference& reference) {
 
 // "?BlockRefId" in a code stands for the reference.
 void takeFieldOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition) {
-  FieldText field = textField(definition);
-  if (field.isEmpty()) return;
+  const FieldText stored = textField(definition);
+  if (stored.isEmpty()) return;
+  FieldText field{stored.code, stored.objects};  // it dates from today
   const OdString place = L"%<\\_ObjIdx " + std::to_wstring(field.objects.size()) + L">%";
   if (field.code.replace(L"?BlockRefId", place)) field.objects.push_back(attribute.ownerId());
   setTextField(attribute, field);

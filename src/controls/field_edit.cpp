@@ -32,7 +32,8 @@ void CKvAttributeEdit::setText(const OdString& text, const FieldText& field) {
     state.text.clear();
     for (const FieldPart& part : evaluateField(field, nullptr, curDatabase()).parts) {
       if (!part.code.empty()) {
-        state.pieces.push_back({state.text.getLength(), part.text.getLength(), {part.code, field.objects}});
+        state.pieces.push_back(
+            {state.text.getLength(), part.text.getLength(), {part.code, field.objects, {part}, field.moments}});
       }
       state.text += part.text;
     }
@@ -44,12 +45,17 @@ void CKvAttributeEdit::setText(const OdString& text, const FieldText& field) {
 FieldText CKvAttributeEdit::fieldText() const {
   if (pieces_.empty()) return {};
   OdString code;
+  FieldText shown;
   int at = 0;
   for (const Piece& piece : pieces_) {
+    shown.last.insert(shown.last.end(), piece.field.last.begin(), piece.field.last.end());
+    shown.moments &= piece.field.moments;
     code += shown_.mid(at, piece.start - at) + piece.field.withNumbers();
     at = piece.end();
   }
-  return FieldText::fromNumbers(code + shown_.mid(at), curDatabase());
+  FieldText field = FieldText::fromNumbers(code + shown_.mid(at), curDatabase());
+  field.goOnFrom(shown);
+  return field;
 }
 
 void CKvAttributeEdit::show(const State& state, int caret) {
@@ -194,7 +200,9 @@ void CKvAttributeEdit::editField() {
 void CKvAttributeEdit::updateField() {
   const Piece* piece = fieldAtSelection();
   if (!piece) return;
-  const FieldText field = piece->field;
+  FieldText field = piece->field;
+  field.last.clear();
+  field.last = evaluateField(field, nullptr, curDatabase()).parts;
   replace(piece->start, piece->end(), shownBy(field), field);
   tellDialog();
 }

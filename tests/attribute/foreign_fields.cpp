@@ -67,16 +67,17 @@ TEST(TextFields, ShowAtOnceWhatTheyRepeat) {
 // A title block keeps the day on which it was dated.
 TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   OdDbDatabase drawing;
-  const auto add = [&](int moments) {
+  const auto add = [&](const OdString& code, int moments) {
     const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
                         ->appendOdDbEntity(std::make_unique<OdDbText>())
                         ->objectId();
     const auto text = open<OdDbText>(id, OdDb::kForWrite);
     text->setTextString(L"21/04/2020");
-    storeField(*text, L"TEXT", {{L"%<\\AcVar Date \\f \"dd/MM/yyyy\">%", L"21/04/2020"}}, {}, moments);
+    storeField(*text, L"TEXT", {{L"%<\\AcVar " + code + L" \\f \"dd/MM/yyyy\">%", L"21/04/2020"}}, {}, moments);
     return id;
   };
-  const OdDbObjectId onDemand = add(32), whenSaved = add(kWhenSaved);
+  const OdDbObjectId onDemand = add(L"Date", kOnDemand), whenSaved = add(L"Date", kWhenSaved),
+                     whenPlotted = add(L"PlotDate", kAnyMoment);
   updateTextFields(drawing, kWhenOpened);
   EXPECT_EQ(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
   userBreak = 1;  // Esc
@@ -86,6 +87,25 @@ TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   updateTextFields(drawing, kWhenSaved);
   EXPECT_EQ(open<OdDbText>(onDemand)->textString(), L"21/04/2020");
   EXPECT_NE(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
+
+  // What is typed beside a date says nothing about the day.
+  for (OdDbObjectId id : {onDemand, whenPlotted}) {
+    if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+      const TypedText typing(*text);
+      text->setTextString(L"Day: 21/04/2020");
+    }
+    updateTextFields(drawing, kWhenSaved);
+    EXPECT_EQ(open<OdDbText>(id)->textString(), L"Day: 21/04/2020");
+    EXPECT_TRUE(open<OdDbText>(id)->hasFields());
+  }
+  if (const auto text = open<OdDbText>(whenPlotted, OdDb::kForWrite)) {
+    const TypedText typing(*text);
+    text->setTextString(L"Page of %<\\AcVar PlotDate \\f \"dd/MM/yyyy\">%");
+  }
+  EXPECT_EQ(open<OdDbText>(whenPlotted)->textString(), L"Page of 21/04/2020");
+  updateTextFields(drawing, kWhenPlotted);
+  EXPECT_EQ(open<OdDbText>(onDemand)->textString(), L"Day: 21/04/2020");
+  EXPECT_NE(open<OdDbText>(whenPlotted)->textString(), L"Page of 21/04/2020");
 }
 
 TEST(TextFields, NameEachObjectOnce) {
@@ -94,5 +114,6 @@ TEST(TextFields, NameEachObjectOnce) {
                         ->appendOdDbEntity(std::make_unique<OdDbText>());
   const OdString code = L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).Height>%";
   const OdDbObjectId field = storeField(*text, L"TEXT", {{code, L"1"}, {code, L"1"}}, {text->objectId()});
-  EXPECT_EQ(storedField(field), (FieldText{code + code, {text->objectId()}}));
+  EXPECT_EQ(storedField(field, {}).code, code + code);
+  EXPECT_EQ(storedField(field, {}).objects, std::vector{text->objectId()});
 }

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/summary_info.h"
 #include "entities/line.h"
 #include "table/cell_editing.h"
 #include "tables/table.h"
@@ -59,15 +60,32 @@ TEST(Tables, KeepTheDayOnWhichTheyWereDated) {
   OdDbDatabase drawing;
   auto made = grid(2, 1);
   TableContent date;
-  date.type = TableContent::kField, date.field.code = L"%<\\AcVar Date>%", date.moments = kOnDemand;
+  date.type = TableContent::kField, date.field.code = L"%<\\AcVar Date>%", date.field.moments = kOnDemand;
   date.shown = L"21/04/2020", date.value = OdValue(date.shown);
   made->setContents(0, 0, {date});
-  date.field.code = L"%<\\AcVar Title>%", date.moments = kAnyMoment;
+  date.field.code = L"%<\\AcVar Title>%", date.field.moments = kAnyMoment;
   made->setContents(1, 0, {date});
   const OdDbObjectId id = addTable(drawing, std::move(made));
   updateTextFields(drawing, kWhenSaved);
   EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"21/04/2020");
   EXPECT_EQ(open<OdDbTable>(id)->textString(1, 0), L"----");
+}
+
+TEST(Tables, KeepTheirSheetNumberWhenAnotherTextIsTypedBesideIt) {
+  OdDbDatabase drawing;
+  const OdString number = L"%<\\AcSm.16.2 Sheet.Number>%", title = L"%<\\AcVar Title>%";
+  FieldText theirs{L"Sheet " + number + L" " + title, {}}, typed{L"Page " + number + L" " + title, {}};
+  theirs.last = {{number, L"7"}, {title, L"Walls"}};
+  typed.goOnFrom(theirs);
+  auto made = grid(1, 1);
+  made->setField(0, 0, typed);
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Page 7 ----");
+  OdDbDatabaseSummaryInfo info;
+  info.title = L"Doors";
+  oddbPutSummaryInfo(info, &drawing);
+  updateTextFields(drawing, kWhenSaved);
+  EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Page 7 Doors");
 }
 
 // Title blocks are shared by all sheets.
