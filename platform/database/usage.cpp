@@ -77,14 +77,20 @@ bool needs(const OdDbObject& object, OdDbObjectId other) {
     while (owner && !is(*owner->object, type)) owner = owner->owner();
     return owner != nullptr;
   };
-  // These go along with each object that uses them, and show no block.
+  // These go along with each object that uses them, and show no block. Nor do most entities, whatever files make them
+  // point to.
   const wchar_t* const looks[] = {L"AcDbLayerTableRecord", L"AcDbLinetypeTableRecord", L"AcDbTextStyleTableRecord",
                                   L"AcDbMaterial"};
-  if (block && !block->isAnonymous()) return std::ranges::none_of(looks, belongsTo);
+  const wchar_t* const showing[] = {L"AcDbDimension", L"AcDbLeader", L"AcDbFcf",
+                                    L"AcDbMLeader", L"AcDbTable", L"AcDbProxyEntity"};
+  const auto isOne = [&](const wchar_t* type) { return is(object, type); };
+  const bool showsBlocks = std::ranges::any_of(showing, isOne);
+  if (block && !block->isAnonymous())
+    return (showsBlocks || !is(object, L"AcDbEntity")) && std::ranges::none_of(looks, belongsTo);
   // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
-  const wchar_t* const showing[] = {L"AcDbDimension", L"AcDbMLeader", L"AcDbProxyEntity", L"TarnAssocArrayActionBody"};
-  if (block && std::ranges::none_of(showing, [&](const wchar_t* type) { return is(object, type); }))
-    return object.ownerId() == object.database()->getNamedObjectsDictionaryId();
+  if (block && !is(object, L"TarnAssocArrayActionBody"))
+    return showsBlocks ? block->getBlockReferenceIds().isEmpty()  // else it is the picture of another one
+                       : object.ownerId() == object.database()->getNamedObjectsDictionaryId();
   return belongsTo(L"AcDbEntity");
 }
 
