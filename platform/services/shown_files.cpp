@@ -1,13 +1,18 @@
 #include "services/shown_files.h"
 
+#include "annotation/multileader.h"
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "core/path.h"
+#include "core/translation.h"
+#include "database/block_record.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
+#include "database/styles/dimension_settings.h"
 #include "database/styles/material.h"
 #include "entities/light.h"
 #include "images/raster_definition.h"
@@ -289,4 +294,21 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   if (refused.empty()) return;
   without_.emplace(drawing);
   for (const ShownFile& one : refused) leaveOut(one.id);
+}
+
+void tellUnseenBlocks(const OdDbDatabase& part) {
+  std::set<OdDbObjectId> ofNotes;
+  for (OdDbObjectId id : objectsOfClass(part, OdDbMLeader::desc()))
+    if (const auto note = open<OdDbMLeader>(id); note->look().content == MLeaderLook::kBlock)
+      ofNotes.insert(note->look().block);
+  OdString names;
+  for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const OdString& name = block->getName();
+    const bool isArrow = std::ranges::any_of(arrowheadBlocks, [&](const wchar_t* one) { return equalNoCase(name, one); });
+    const bool isSeen = block->isLayout() || block->isAnonymous() || isArrow || ofNotes.contains(id) ||
+                        !block->getBlockReferenceIds().isEmpty() || !shownByDynamicReferences(id).isEmpty();
+    if (!isSeen) names += (names.empty() ? L"" : L", ") + name;
+  }
+  if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along though they are not inserted: %s"}, names);
 }
