@@ -210,9 +210,8 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
 void removeAllScales(OdDbEntity& entity) {
   entity.assertWriteEnabled();
   if (entity.xData(annotativeData).size()) setMark(&entity, {{1001, annotativeData}});
-  if (const auto dictionary = open<OdDbDictionary>(entity.extensionDictionary(), OdDb::kForWrite)) {
-    if (const auto manager = dictionary->getAt<OdDbDictionary>(managerKey, OdDb::kForWrite)) manager->erase();
-  }
+  if (const auto dictionary = open<OdDbDictionary>(entity.extensionDictionary(), OdDb::kForWrite))
+    dictionary->eraseAt(managerKey);
   entity.releaseExtensionDictionary();
 }
 

@@ -128,9 +128,7 @@ void storeOutlines(OdDbDatabase& drawing) {
     filter->createExtensionDictionary();
     const auto extension = open<OdDbDictionary>(filter->extensionDictionary(), OdDb::kForWrite);
     if (!filter->isInverted()) {
-      const auto record = open<OdDbXrecord>(extension->getAt(recordKey), OdDb::kForWrite);
-      extension->remove(recordKey);
-      record->erase();
+      extension->eraseAt(recordKey);
       continue;
     }
     const OdGePoint2dArray inner = wholeOutline(filter->definition().points);

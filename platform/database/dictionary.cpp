@@ -104,10 +104,7 @@ OpenedObject OdDbDictionary::setObjectAt(const OdString& wanted, std::unique_ptr
   OdResult result;
   OdDbStub* slot = database()->state().place(object, objectId(), handle, result);
   if (!slot) return ObjectAccess::refused(result);
-  // In a damaged file an entry may lead to an object of somebody else, even to an owner of this dictionary.
-  if (OpenedObject old(getAt(name), OdDb::kForWrite); old.object() && old.object()->ownerId() == objectId()) {
-    old.object()->erase();
-  }
+  eraseAt(name);
   setEntry(name, OdDbObjectId(slot));
   ObjectAccess::extras(*slot->object).links.persistentReactors.add(objectId());
   return database()->state().tellAppended(slot);
@@ -123,6 +120,13 @@ OdResult OdDbDictionary::remove(std::wstring_view name) {
 OdResult OdDbDictionary::remove(OdDbObjectId id) {
   auto at = entries_->names.find(id);
   return at == entries_->names.end() ? eKeyNotFound : remove(OdString(at->second));
+}
+
+OdResult OdDbDictionary::eraseAt(std::wstring_view name) {
+  OpenedObject object(getAt(name), OdDb::kForWrite, kOpenOnLockedLayer);
+  remove(name);
+  if (!object.object()) return eKeyNotFound;
+  return object.object()->ownerId() == objectId() ? object.object()->erase() : eOk;
 }
 
 OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newName) {

@@ -38,6 +38,8 @@ class OdDbDictionary : public OdDbObject {
   // The entry leaves; the object is not erased.
   OdResult remove(std::wstring_view name);
   OdResult remove(OdDbObjectId id);
+  // The entry leaves, and its object is erased unless it belongs elsewhere: files may name a text or a block here.
+  OdResult eraseAt(std::wstring_view name);
   OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
 
   // for (auto& [name, id] : dictionary->entries()): a copy, the dictionary may change on the way.

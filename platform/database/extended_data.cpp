@@ -159,6 +159,6 @@ OdResult OdDbObject::setField(const OdString& name, std::unique_ptr<OdDbObject>&
 }
 
 OdResult OdDbObject::removeField(const OdString& name) {
-  OpenedObject field(getField(name), OdDb::kForWrite);
-  return field.object() ? field.object()->erase() : eKeyNotFound;
+  const auto all = fields(*this, OdDb::kForWrite);
+  return all ? all->eraseAt(name) : eKeyNotFound;
 }

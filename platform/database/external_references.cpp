@@ -524,14 +524,9 @@ std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase&
   return found;
 }
 
-void eraseDefinition(OdDbObjectId id, const OdString& name) {
-  const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
-  const auto definition = open<OdDbObject>(dictionary->getAt(name), OdDb::kForWrite);
-  dictionary->remove(name);
-  if (definition) definition->erase();  // it may have had two names
-}
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference) {
-  for (const auto& [id, name] : definitionsOf(drawing, reference)) eraseDefinition(id, name);
+  for (const auto& [id, name] : definitionsOf(drawing, reference))
+    open<OdDbDictionary>(id, OdDb::kForWrite)->eraseAt(name);
 }
 
 // The name itself, or one with a number behind it.
@@ -1011,7 +1006,8 @@ void findOwnContents(const OdDbDatabase& drawing) {
     if (id.isErased()) continue;  // it hung in a definition that went
     for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries())
       if (name.find(L'|') != name.npos && isFileDefinition(definition.objectClass()))
-        referenceBehind(drawing, name) ? eraseDefinition(id, name) : makeOwn(id, name);
+        referenceBehind(drawing, name) ? void(open<OdDbDictionary>(id, OdDb::kForWrite)->eraseAt(name))
+                                       : makeOwn(id, name);
   }
 }
 

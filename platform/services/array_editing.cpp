@@ -64,12 +64,7 @@ std::optional<Edited> editedIn(const OdDbDatabase& database) {
   return open<OdDbBlockReference>(edited.array) ? std::optional(edited) : std::nullopt;
 }
 
-void forget(OdDbDatabase& database) {
-  auto names = database.getNamedObjectsDictionary(OdDb::kForWrite);
-  const OdDbObjectId state = names->getAt(stateKey);
-  names->remove(stateKey);
-  if (auto record = open<OdDbXrecord>(state, OdDb::kForWrite)) record->erase();
-}
+void forget(OdDbDatabase& database) { database.getNamedObjectsDictionary(OdDb::kForWrite)->eraseAt(stateKey); }
 
 // Of these objects those beside the array, perhaps with all that was drawn there since the editing began.
 OdDbObjectIdArray besideArray(const OdDbDatabase& database, const Edited& edited, const OdDbObjectIdArray& known,

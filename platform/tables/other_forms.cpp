@@ -104,11 +104,8 @@ void storeEntry(OdDbObject& owner, const wchar_t* key, const wchar_t* dxfName, c
 }
 
 void eraseEntry(OdDbObject& owner, const wchar_t* key) {
-  const auto present = open<OdDbDictionary>(owner.extensionDictionary());
-  const OdDbObjectId entry = present ? present->getAt(key) : OdDbObjectId();
-  if (!entry) return;
-  open<OdDbDictionary>(owner.extensionDictionary(), OdDb::kForWrite)->remove(entry);
-  if (auto object = open<OdDbObject>(entry, OdDb::kForWrite)) object->erase();
+  if (const auto dictionary = open<OdDbDictionary>(owner.extensionDictionary(), OdDb::kForWrite))
+    dictionary->eraseAt(key);
 }
 
 static OdResBufList groupsOfRecord(const OdDbObject& table) {

@@ -51,10 +51,11 @@ void addStandard(OdDbDatabase* drawing) {
     id = styles->setAt(L"Standard", std::move(style))->objectId();
   }
   // Dialogs of other programs leave the style of their samples behind.
-  if (const OdDbObjectId left = styles->getAt(L"t6empasdafda")) {
+  constexpr const wchar_t* ofSamples = L"t6empasdafda";
+  if (const OdDbObjectId left = styles->getAt(ofSamples)) {
     const auto tables = objectsOfClass(*drawing, OdDbTable::desc());
     if (std::ranges::none_of(tables, [&](OdDbObjectId table) { return open<OdDbTable>(table)->tableStyle() == left; }))
-      open<OdDbObject>(left, OdDb::kForWrite)->erase();
+      styles->eraseAt(ofSamples);
   }
   if (!drawing->tablestyle().isResident()) drawing->setTablestyle(id);
 }

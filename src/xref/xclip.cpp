@@ -149,8 +149,7 @@ void CKvXClipCmd::removeClips() const {
   for (OdDbObjectId id : references_) {
     if (!clipOf(id)) continue;
     const auto extension = open<OdDbDictionary>(open<OdDbBlockReference>(id)->extensionDictionary(), OdDb::kForWrite);
-    const auto filters = extension->getAt<OdDbDictionary>(L"ACAD_FILTER", OdDb::kForWrite);
-    if (filters && !filters->erase()) kvdbEntUpd(id);
+    if (!extension->eraseAt(L"ACAD_FILTER")) kvdbEntUpd(id);
   }
 }
 

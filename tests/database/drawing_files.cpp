@@ -350,6 +350,27 @@ TEST_F(DrawingFiles, ObjectsBelongToWhoHoldsThem) {
   EXPECT_FALSE(drawing.getGroupDictionary()->has(L"AROUND"));
 }
 
+TEST_F(DrawingFiles, WhatDictionariesNameOfOthersIsNotErased) {
+  write(
+      "a.dxf",
+      groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|5 60|102 {ACAD_XDICTIONARY|360 32|102 }|2 Walls|70 0|"
+             "0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 TEXT|5 50|102 {ACAD_XDICTIONARY|360 30|102 }|10 0|40 1|1 Title|"
+             "0 TEXT|5 51|10 9|40 1|1 Price|0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|"
+             "0 DICTIONARY|5 30|3 ACAD_FIELD|360 31|0 DICTIONARY|5 31|3 TEXT|360 51|"
+             "0 DICTIONARY|5 32|3 OWN|360 33|3 PRICE|360 51|"
+             "0 XRECORD|5 33|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const auto id = [&](uint64_t handle) { return drawing.getOdDbObjectId(handle); };
+  const auto title = open<OdDbText>(id(0x50), OdDb::kForWrite);
+  ASSERT_TRUE(title->hasFields());
+  title->setTextString(L"Ground floor");
+  EXPECT_FALSE(title->hasFields());
+  open<OdDbLayerTableRecord>(id(0x60), OdDb::kForWrite)->forgetOthersData();
+  EXPECT_TRUE(id(0x33).isErased());
+  EXPECT_FALSE(id(0x51).isErased());
+}
+
 TEST_F(DrawingFiles, SheetsStayWhereAnotherListHasTheirs) {
   OdDbDatabase drawing, opened(false);
   open<OdDbLayout>(drawing.getLayoutDictionary()->getAt(L"Layout1"), OdDb::kForWrite)->setLayoutName(L"Plan");

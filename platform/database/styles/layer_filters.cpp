@@ -201,13 +201,7 @@ struct StoredFilters {
     if (isNeeded) holder.createExtensionDictionary();
     auto extension = open<OdDbDictionary>(holder.extensionDictionary(), OdDb::kForWrite);
     if (!extension) return;
-    if (!isNeeded) {
-      const auto old = open<OdDbDictionary>(extension->getAt(filterKey), OdDb::kForWrite);
-      if (!old) return;
-      extension->remove(old->objectId());
-      old->erase();
-      return;
-    }
+    if (!isNeeded) return void(extension->eraseAt(filterKey));
     auto records = extension->setAt(filterKey, std::make_unique<OdDbDictionary>());
     extension.close();
     for (const OdResBufList& data : parent.unknown_)

@@ -69,8 +69,7 @@ void OdDbLayerTableRecord::forgetOthersData() {
     if (item.type == 1001 && !equalNoCase(item.text(), descriptionData)) OdDbSymbolTableRecord::setXData({item});
   const auto dictionary = open<OdDbDictionary>(extensionDictionary(), OdDb::kForWrite);
   for (const auto& [name, id] : dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>())
-    if (const auto data = isLayerOverride(name) ? Opened<OdDbObject>() : open<OdDbObject>(id, OdDb::kForWrite))
-      data->erase();  // it may have had two names
+    if (!isLayerOverride(name)) dictionary->eraseAt(name);
 }
 
 // ---- Groups ----
