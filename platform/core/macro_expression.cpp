@@ -10,7 +10,10 @@
 
 namespace {
 
-using Values = std::vector<OdString>;  // the name of the function, then what it gets
+struct Value : OdString {
+  int unknown;  // how much in it can't be told
+};
+using Values = std::vector<Value>;  // the name of the function, then what it gets
 
 constexpr int deepest = 64;
 
@@ -135,7 +138,7 @@ class Evaluation {
   Evaluation(std::wstring_view text, const OdString& tab, size_t& letters, int depth = 0)
       : text_(text), tab_(tab), letters_(letters), depth_(depth) {}
 
-  bool isKnown() const { return isKnown_; }
+  bool isKnown() const { return unknown_ == 0; }
   // Up to the end, or within a function to its comma or bracket.
   OdString read(bool isArgument) {
     OdString out;
@@ -166,7 +169,9 @@ class Evaluation {
     size_t endOfName = 0;
     Values values;
     do {
-      values.push_back(read(true));
+      const int before = unknown_;
+      const OdString text = read(true);
+      values.push_back({text, unknown_ - before});
       if (!endOfName) endOfName = at_;
     } while (at_ < text_.size() && text_[at_] == L',' && (++at_, true));
     --depth_;
@@ -181,10 +186,10 @@ class Evaluation {
         letters_ = isShort ? letters_ - result->size() - 1 : 0;
         return isShort ? *result : L"$?";
       }
-      isKnown_ &= !isFixed(endOfName);
+      unknown_ += isFixed(endOfName);
       return L"$(" + name + L")?\?";
     } catch (const Misused&) {
-      isKnown_ &= !isFixed(at_);
+      unknown_ += isFixed(at_);
       return L"$(" + name + L",?\?)";
     }
   }
@@ -207,17 +212,17 @@ class Evaluation {
     if (name == L"or") return combine(v, [](int a, int b) { return a | b; });
     if (name == L"xor") return combine(v, [](int a, int b) { return a ^ b; });
     if (name == L"eq") return needs(2, 2), shown(v[1] == v[2]);
-    if (name == L"if") return needs(2, 3), number(v[1]) != 0 ? v[2] : v.size() > 3 ? v[3] : OdString();
+    if (name == L"if") return needs(2, 3), take(v, number(v[1]) != 0 ? 2 : 3);
     if (name == L"eval") return needs(1, 1), inner(v[1]);
     if (name == L"fix") return needs(1, 1), shown(std::trunc(number(v[1])));
     if (name == L"getvar") return needs(1, 1), variableText(OdString(v[1]).trim(), tab_);
-    if (name == L"getenv") return needs(1, 1), OdString();  // settings are none of the drawing's business
+    if (name == L"getenv") return needs(1, 1), ++unknown_, OdString();  // settings are none of the drawing's business
     if (name == L"index") return needs(2, 2), partOf(v[2], std::max(whole(v[1]), 0));
     if (name == L"nth") {
       needs(2, 9);
       const int n = whole(v[1]);
       if (n < 0 || size_t(n) + 2 >= v.size()) throw Misused();
-      return v[size_t(n) + 2];
+      return take(v, size_t(n) + 2);
     }
     if (name == L"strlen") return needs(1, 1), OdString(std::to_wstring(v[1].size()));
     if (name == L"substr") {
@@ -237,14 +242,23 @@ class Evaluation {
     return {};
   }
 
+  // What isn't taken needn't be known.
+  OdString take(const Values& v, size_t taken) {
+    for (size_t i = 2; i < v.size(); ++i) unknown_ -= i == taken ? 0 : v[i].unknown;
+    return taken < v.size() ? OdString(v[taken]) : OdString();
+  }
+
   OdString inner(const OdString& text) {
     if (depth_ + 1 > deepest) return L"$?";
-    return Evaluation(text, tab_, letters_, depth_ + 1).read(false);
+    Evaluation evaluation(text, tab_, letters_, depth_ + 1);
+    const OdString result = evaluation.read(false);
+    unknown_ += evaluation.unknown_;
+    return result;
   }
 
   const std::wstring_view text_;
   const OdString& tab_;
-  bool isKnown_ = true;
+  int unknown_ = 0;
   size_t at_ = 0;
   size_t& letters_;
   int depth_;

@@ -9,7 +9,8 @@
 #include "tables/text_fields.h"
 
 TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
-  for (const wchar_t* number : {L"%<\\AcSm.16.2 Sheet.Number>%", L"%<\\AcDiesel $(if,1,$(getvar,sheetnumber),)>%"}) {
+  for (const wchar_t* number : {L"%<\\AcSm.16.2 Sheet.Number>%", L"%<\\AcDiesel $(if,1,$(getvar,sheetnumber),)>%",
+                                L"%<\\AcDiesel $(getenv,sheet)>%"}) {
     OdDbDatabase drawing;
     const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
                         ->appendOdDbEntity(std::make_unique<OdDbText>())

@@ -27,6 +27,22 @@ TEST(MacroExpression, WorksOutItsFunctions) {
   for (const auto& [text, expected] : cases) EXPECT_EQ(evaluateMacro(text), expected) << utf8(OdString(text));
 }
 
+TEST(MacroExpression, KnowsWhatOnlyOthersCanTell) {
+  const std::pair<const wchar_t*, bool> cases[] = {
+      {L"$(if,$(=,$(getvar,luprec),99),$(getvar,nothing),$(nth,1,$(foo),$(strlen,ab)))", true},
+      {L"$(if,1,Scale)$(if,0,$(/,1,0))", true},
+      {L"$(if,$(getvar,nothing),a,b)", false},
+      {L"$(strlen,$(if,1,$(getvar,nothing),$(foo)))", false},
+      {L"$(eval,\"$(getvar,nothing)\")$(if,0,$(foo))", false},
+  };
+  for (const auto& [text, expected] : cases) {
+    size_t letters = mostResultLetters;
+    bool isKnown;
+    evaluateMacro(text, {}, letters, isKnown);
+    EXPECT_EQ(isKnown, expected) << utf8(OdString(text));
+  }
+}
+
 // A few letters would be worked out for years.
 TEST(MacroExpression, EndsWhateverItMakesOfItself) {
   const TemporaryVariable twice(
