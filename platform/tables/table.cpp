@@ -893,46 +893,45 @@ void OdDbTable::changed(bool isAll) {
 
 // Files have no place for the size of a table as a whole: its cells become larger or smaller themselves. Those of a
 // linked table would get their old size again from the workbook.
-static bool takeInScale(OdDbTable& table) {
-  const OdGeScale3d scale = table.scaleFactors();
+bool OdDbTable::takeInScale() {
+  const OdGeScale3d scale = scaleFactors();
   const double factor = scale.sx;
   if (!(factor > 0) || !scale.isProportional() || std::abs(factor - 1) < 1e-9) return false;
-  for (int row = 0; row < table.numRows(); ++row) {
-    for (int column = 0; column < table.numColumns(); ++column) {
-      if (table.isLinked(row, column)) return false;
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      if (isLinked(row, column)) return false;
     }
   }
   constexpr int sizes = CellFormat::kTextHeight | CellFormat::kLeftMargin | CellFormat::kTopMargin |
                         CellFormat::kRightMargin | CellFormat::kBottomMargin | CellFormat::kHorizontalSpacing |
                         CellFormat::kVerticalSpacing;
-  for (int row = 0; row < table.numRows(); ++row) {
-    for (int column = 0; column < table.numColumns(); ++column) {
-      const CellFormat look = table.format(row, column);
-      CellFormat own = table.ownFormat(row, column);
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      const CellFormat look = format(row, column);
+      CellFormat own = ownFormat(row, column);
       own.own |= sizes;
       own.textHeight = look.textHeight * factor;
       for (size_t i = 0; i < own.margins.size(); ++i) own.margins[i] = look.margins[i] * factor;
       for (GridLine& line : own.lines) line.spacing *= factor;
-      std::vector<TableContent> contents = table.contents(row, column);
-      for (TableContent& content : contents) {
+      for (TableContent& content : cell(row, column).contents) {
         content.scale *= factor;
         if (content.own) {
           auto format = std::make_shared<CellFormat>(*content.own);
           format->textHeight *= factor, format->blockScale *= factor;
           content.own = std::move(format);
         }
-        const bool isText = content.type == TableContent::kValue && content.value.dataType() == OdValue::kString;
-        if (isText) content.value = OdValue(withHeightsScaled(content.shown, factor));
+        if (content.type != TableContent::kValue) continue;
+        content.shown = withHeightsScaled(content.shown, factor);
+        if (content.value.dataType() == OdValue::kString) content.value = OdValue(content.shown);
       }
-      table.setOwnFormat(row, column, own);
-      if (!contents.empty()) table.setContents(row, column, std::move(contents));
+      setOwnFormat(row, column, own);
     }
   }
-  for (int row = 0; row < table.numRows(); ++row) table.setRowHeight(row, table.rowHeight(row) * factor);
-  for (int column = 0; column < table.numColumns(); ++column) {
-    table.setColumnWidth(column, table.columnWidth(column) * factor);
+  for (int row = 0; row < numRows(); ++row) setRowHeight(row, rowHeight(row) * factor);
+  for (int column = 0; column < numColumns(); ++column) {
+    setColumnWidth(column, columnWidth(column) * factor);
   }
-  table.setScaleFactors({1, 1, 1});
+  setScaleFactors({1, 1, 1});
   return true;
 }
 
@@ -942,7 +941,7 @@ void OdDbTable::update(OdDbObjectId sheet) {
   isStale_ = false;
   const double factor = scaleFactors().sx;
   std::vector<Growth> growths = growths_;
-  if (database() && takeInScale(*this)) {
+  if (database() && takeInScale()) {
     for (Growth& growth : growths) growth.from *= factor, growth.to *= factor;
     growths_ = std::move(growths);
     breaks_.height *= factor, breaks_.spacing *= factor;

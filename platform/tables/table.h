@@ -222,6 +222,7 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   void moveInFormulas(OdDbObjectId table, const FieldText::Mover& move);
   void cellChanged(int row, int column);
   void changed(bool isAll);  // the block has to follow
+  bool takeInScale();
   void update(OdDbObjectId sheet = {});
   void tellMisread(const OdDbBlockTableRecord& block) const;
   void updateBlock();
