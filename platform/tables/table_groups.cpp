@@ -381,9 +381,8 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
     if (turn != 0) own.own |= CellFormat::kRotation, own.rotation = turn;
     if (!content.value.isValid()) content.value = OdValue(text);
     if (field) content.type = TableContent::kField, content.block = field;  // until the field has been read as well
-    content.shown = content.value.dataType() == OdValue::kString ? content.value.text()
-                    : shown.empty()                              ? content.value.format()
-                                                                 : shown;
+    const bool isText = content.value.dataType() == OdValue::kString;
+    content.shown = isText || shown.empty() ? content.value.format() : shown;
     if (!content.value.isEmpty() || field) one.contents.push_back(std::move(content));
   }
   if (own.saysAnything()) one.own = std::make_shared<const CellFormat>(own);
@@ -686,7 +685,7 @@ void OdDbTable::ContentsReader::readContent() {
     content.value = OdValue::read(groups_, ++at_, &content.shown);
     --at_;
   }
-  if (content.value.dataType() == OdValue::kString) content.shown = content.value.text();
+  if (content.value.dataType() == OdValue::kString) content.shown = content.value.format();
   now_.cell.contents.push_back(std::move(content));
 }
 
