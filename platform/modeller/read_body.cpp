@@ -223,6 +223,7 @@ class Reader {
           (!BRep_Tool::Degenerated(edge) && BRep_Tool::Curve(edge, from, until).IsNull()))
         throw Standard_Failure("an edge without a curve or an end");
     }
+    unpacked(shape);  // throws where other things stand in the place of looks
   }
 
   // Only while nobody has changed the records since: then it would tell of the body as it was.

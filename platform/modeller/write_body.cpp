@@ -3,7 +3,9 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <GeomConvert.hxx>
+#include <GeomConvert_ApproxSurface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -11,6 +13,7 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_OffsetSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
@@ -342,7 +345,9 @@ class Writer {
       double u[2], v[2];
       BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);  // extruded and revolved ones can be infinite
       if (!surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface))) {
+        const bool isOffset = surface->IsKind(STANDARD_TYPE(Geom_OffsetSurface));
         surface = new Geom_RectangularTrimmedSurface(surface, u[0], u[1], v[0], v[1]);
+        if (isOffset) return splineSurface(splineAlong(surface));
       }
       return splineSurface(GeomConvert::SurfaceToBSplineSurface(surface));
     }
@@ -371,6 +376,18 @@ class Writer {
     return add("cone-surface",
                {place(base), direction(axis), direction(x * radius), number(1), unbounded(2), number(std::sin(angle)),
                 number(std::cos(angle)), number(radius), sense(false), unbounded(4)});
+  }
+
+  // To follow what runs beside a wavy surface takes minutes at times, while nothing else can be done.
+  static Handle(Geom_BSplineSurface) splineAlong(const Handle(Geom_Surface) & surface) {
+    constexpr int highestDegree = 14, mostPieces = 2500;
+    const GeomAdaptor_Surface form(surface);
+    if (form.NbUIntervals(GeomAbs_C2) * form.NbVIntervals(GeomAbs_C2) <= mostPieces) {
+      const GeomConvert_ApproxSurface spline(surface, 1e-4, GeomAbs_C1, GeomAbs_C1, highestDegree, highestDegree,
+                                             mostPieces, 1);
+      if (spline.IsDone()) return spline.Surface();
+    }
+    throw Standard_Failure("no spline runs along this surface");
   }
 
   int splineSurface(const Handle(Geom_BSplineSurface) & s) {

@@ -95,11 +95,11 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
   for (const OdDbEntity* entity : bodies) {
     const BodyShape body = shapeOf(*entity);
     BodyOutput out(false);
-    if (!body || !modeller().write(body, out)) {
+    const std::string text = body && modeller().write(body, out) ? out.finish() : std::string();
+    if (text.find("\nlump ") == text.npos) {  // other programs would find nothing in it
       ++faults.missing;
       continue;
     }
-    const std::string text = out.finish();
     if (head.empty())
       head =
           text.substr(text.find('\n'), text.find('\n', text.find('\n', text.find('\n') + 1) + 1) - text.find('\n') + 1);

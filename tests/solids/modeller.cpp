@@ -380,6 +380,7 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
         m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3})),
         m.combine(m.transformed(m.sphere(7), OdGeMatrix3d::scaling(OdGeScale3d{2, 0.7, 1})), {m.box(40, 4, 3)},
                   BodyOperation::kUnite),
+        m.thicken(waves(), 0.05, false),
         // With holes beside the poles, and beside the tip
         cut(m.sphere(5), {4, 0, 0}), cut(m.frustum(10, 5, 5, 0), {2.5, 0, 0})}) {
     ASSERT_TRUE(body) << m.error();
@@ -425,6 +426,10 @@ TEST(Modeller, TakesSoundExactFormsOnly) {
        R"(0000000001P]A5Ck8AU000010040000020000000000120000000000Z1@01004100012@00000000001`00000000001P0000000001)"
        R"(1`000000000Z1018[kbJl]Mj?P400000000000010@4000001@000000000Z0`010041000010000000000Z0P01000000000`000000)"
        R"(000Z0041000000000P000000000Z0040000000000)"},
+      {"bodies in the place of looks", 0,
+       R"(c`0008`50g\:Cg1UKR13@E=3@DA585A_L6m\KfMi85Hd;20XHbTPCg1UKR13HG=SHFAU2Ta_Hf5dJFm^Lb0`2T=eLWIU<VAc830:@gEb)"
+       R"(MVEc830:D6m\NFM_KS=4830:D6m\NFM_KTm^E79YHFiWMFaQM6U_KW<P<0YCMG9VHF=ULb0`2UAbJF5^IgE\HGAYKfic830:2UACJ65`)"
+       R"(IG<P<PX00040000002X00@40000000020000000000020000000000020000000002X00@0000000000)"},
       {"a face without a surface", 0,
        R"(c`0001`iGi<:Cg1UKR13@E=3@DA585A_L6m\KfMi85Hd;20XHbTPCg1UKR13HG=SHFAU2Ta_Hf5dJFm^Lb0`2T=eLWIU<VAc830:@gEb)"
        R"(MVEc830:D6m\NFM_KS=4830:D6m\NFM_KTm^E79YHFiWMFaQM6U_KW<P<0YCMG9VHF=ULb0`2UAbJF5^IgE\HGAYKfic830:2UACJ65`)"
