@@ -86,6 +86,9 @@ std::string exactForm(const TopoDS_Shape& packed);
 TopoDS_Shape fromExactForm(std::string_view letters);  // throws
 constexpr const char* exactFormRecord = "exact-tolvex-attrib";
 inline double weightOf(const gp_XYZ& point) { return point.X() + 2 * point.Y() + 3 * point.Z(); }
+inline double weightOf(const OdCmEntityColor& color) {
+  return color.isNone() ? 0 : 1 + (color.isByColor() ? double(color.color()) : color.colorIndex());
+}
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // packed; throws
 void writeBody(const ModelBody& body, BodyOutput& out);

@@ -236,9 +236,18 @@ class Reader {
       Words links = begin(body);
       links.link(), links.link();
       if (links.link() >= 0) return {};  // placed elsewhere
-      double sum = 0;
-      for (size_t i = at + 1; i < records_.size() && !isBody(records_[i]); ++i)  // the next one has its own
-        if (!records_[i].empty() && records_[i][0] == "point") sum += weightOf(begin(int(i), "point").triple());
+      double sum = 0, others = 0;
+      for (size_t i = at + 1; i < records_.size() && !isBody(records_[i]); ++i) {  // the next one has its own
+        if (records_[i].empty()) continue;
+        const std::string& type = records_[i][0];
+        if (type == "point") sum += weightOf(begin(int(i), "point").triple());
+        if (type == "face" || type == "edge") others += weightOf(lookOf(records_[i]).color);
+        if (type != "sphere-surface" && type != "torus-surface") continue;
+        Words surface = begin(records_[i]);
+        others += weightOf(surface.triple());
+        if (type == "torus-surface") others += weightOf(surface.triple()) + surface.number();
+        others += surface.number();
+      }
       Words words{&recordAt(first)};
       words.link();
       while (version_ >= 700 && words.at < words.record->size() && (*words.record)[words.at][0] != '$') ++words.at;
@@ -246,6 +255,8 @@ class Reader {
       if (std::abs(words.number() - sum) > 1e-6 * (1 + std::abs(sum))) return {};
       std::string letters;
       for (int parts = words.count(); parts > 0; --parts) letters += words.next();
+      const bool tellsOthers = words.at < words.record->size();  // older files don't
+      if (tellsOthers && std::abs(words.number() - others) > 1e-9 * (1 + std::abs(others))) return {};
       const TopoDS_Shape exact = fromExactForm(letters);
       return requireWhole(exact), withNamedMaterials(exact);
     } catch (const Standard_Failure&) {

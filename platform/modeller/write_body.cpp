@@ -131,6 +131,7 @@ class Writer {
   void addLook(const TopoDS_Shape& part, int owner) {
     const PartLook* look = looks_.Seek(part);
     if (!look) return;
+    sumOfOthers_ += weightOf(look->color);
     std::vector<std::pair<const char*, Item>> found;
     if (const OdCmEntityColor color = look->color; color.isByColor()) {
       found.push_back({"truecolor-adesk-attrib", whole(int(color.color()))});
@@ -173,6 +174,7 @@ class Writer {
       out.whole(int((form.size() + most - 1) / most));
       for (size_t at = 0; at < form.size(); at += most) out.text(form.substr(at, most)), out.endLine();
     });
+    records_[size_t(record)].items.push_back(number(sumOfOthers_));
     records_[size_t(record)].isAttribute = true;
     records_[size_t(body)].attribute = record;
   }
@@ -356,10 +358,12 @@ class Writer {
     isTurned = !frame.Direct();
     const Item forward = flag("forward_v");
     if (auto s = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+      sumOfOthers_ += weightOf(center) + s->Radius();
       return add("sphere-surface",
                  {place(center), number(s->Radius()), direction(x), direction(axis), forward, unbounded(4)});
     }
     if (auto s = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+      sumOfOthers_ += weightOf(center) + weightOf(axis) + s->MajorRadius() + s->MinorRadius();
       return add("torus-surface", {place(center), direction(axis), number(s->MajorRadius()), number(s->MinorRadius()),
                                    direction(x), forward, unbounded(4)});
     }
@@ -424,7 +428,7 @@ class Writer {
   std::vector<Coedge> coedges_;
   using Looks = NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher>;
   Looks looks_;
-  double sumOfPoints_ = 0;
+  double sumOfPoints_ = 0, sumOfOthers_ = 0;  // colours, and balls and rings, which have no points
   TopTools_DataMapOfShapeInteger known_;  // prisms use one edge at several places: its place counts too
 };
 

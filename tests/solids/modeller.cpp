@@ -405,6 +405,17 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
   }
 }
 
+TEST(Modeller, TakesBallsAsOthersHaveChangedThem) {
+  BodyOutput out(false);
+  ASSERT_TRUE(modeller().write(modeller().sphere(10), out));
+  int version = 0;
+  BodyRecords records;
+  ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
+  for (auto& record : records)
+    if (!record.empty() && record[0] == "sphere-surface") std::ranges::replace(record, "10", "20");
+  EXPECT_NEAR(volume(modeller().read(version, records)[0]), 4. / 3 * kPi * 8000, 1);
+}
+
 TEST(Modeller, TakesSoundExactFormsOnly) {
   Modeller& m = modeller();
   const struct {
