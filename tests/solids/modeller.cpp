@@ -413,7 +413,7 @@ TEST(Modeller, TakesBallsAsOthersHaveChangedThem) {
   ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
   for (auto& record : records)
     if (!record.empty() && record[0] == "sphere-surface") std::ranges::replace(record, "10", "20");
-  EXPECT_NEAR(volume(modeller().read(version, records)[0]), 4. / 3 * kPi * 8000, 1);
+  EXPECT_NEAR(volume(modeller().read(version, records)[0]), 33510.3, 1);
 }
 
 TEST(Modeller, TakesSoundExactFormsOnly) {
