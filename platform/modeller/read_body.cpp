@@ -54,10 +54,10 @@ struct Words {  // of one record, read in order; whoever reads past the end fail
     const std::string& word = next();
     double value = NAN;
     std::from_chars(word.data(), word.data() + word.size(), value);
-    if (!(std::abs(value) < 1e12)) throw Standard_Failure(("no number in " + record->front()).c_str());
+    if (!std::isfinite(value)) throw Standard_Failure(("no number in " + record->front()).c_str());
     return value;
   }
-  int whole() { return int(number()); }
+  int whole() { return int(std::clamp(number(), -2e9, 2e9)); }
   // Counts that nothing stands behind would take all memory.
   void expect(size_t words) const {
     if (words > record->size() - at) throw Standard_Failure(("short record: " + record->front()).c_str());
