@@ -85,11 +85,12 @@ bool needs(const OdDbObject& object, OdDbObjectId other) {
                                     L"AcDbMLeader", L"AcDbTable", L"AcDbProxyEntity"};
   const auto isOne = [&](const wchar_t* type) { return is(object, type); };
   const bool showsBlocks = std::ranges::any_of(showing, isOne);
+  const auto isTable = [](OdDbObjectId id) { return id.objectClass() == OdRxClass::find(L"AcDbTable"); };
   if (block && !block->isAnonymous())
     return (showsBlocks || !is(object, L"AcDbEntity")) && std::ranges::none_of(looks, belongsTo);
   // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
   if (block && !is(object, L"TarnAssocArrayActionBody"))
-    return showsBlocks ? block->getBlockReferenceIds().isEmpty()  // else it is the picture of another one
+    return showsBlocks ? std::ranges::none_of(block->getBlockReferenceIds(true), isTable)  // whose picture it is
                        : object.ownerId() == object.database()->getNamedObjectsDictionaryId();
   return belongsTo(L"AcDbEntity");
 }
