@@ -223,7 +223,6 @@ class Reader {
           (!BRep_Tool::Degenerated(edge) && BRep_Tool::Curve(edge, from, until).IsNull()))
         throw Standard_Failure("an edge without a curve or an end");
     }
-    unpacked(shape);  // throws where other things stand in the place of looks
   }
 
   // Only while nobody has changed the records since: then it would tell of the body as it was.
@@ -237,11 +236,15 @@ class Reader {
       links.link(), links.link();
       if (links.link() >= 0) return {};  // placed elsewhere
       double sum = 0, others = 0;
+      std::set<uint64_t> materials;
       for (size_t i = at + 1; i < records_.size() && !isBody(records_[i]); ++i) {  // the next one has its own
         if (records_[i].empty()) continue;
         const std::string& type = records_[i][0];
         if (type == "point") sum += weightOf(begin(int(i), "point").triple());
-        if (type == "face" || type == "edge") others += weightOf(lookOf(records_[i]).color);
+        if (type == "face" || type == "edge") {
+          const PartLook look = lookOf(records_[i]);
+          others += weightOf(look.color), materials.insert(look.material);
+        }
         if (type != "sphere-surface" && type != "torus-surface") continue;
         Words surface = begin(records_[i]);
         others += weightOf(surface.triple());
@@ -258,7 +261,7 @@ class Reader {
       const bool tellsOthers = words.at < words.record->size();  // older files don't
       if (tellsOthers && std::abs(words.number() - others) > 1e-9 * (1 + std::abs(others))) return {};
       const TopoDS_Shape exact = fromExactForm(letters);
-      return requireWhole(exact), withNamedMaterials(exact);
+      return requireWhole(exact), withMaterials(materials, exact);
     } catch (const Standard_Failure&) {
       return {};
     } catch (const std::exception&) {
@@ -267,14 +270,9 @@ class Reader {
   }
 
   // Handles that only the exact form names aren't kept for this body: something else may have got them.
-  TopoDS_Shape withNamedMaterials(const TopoDS_Shape& exact) const {
-    const BodyShape body = unpacked(exact);
+  static TopoDS_Shape withMaterials(const std::set<uint64_t>& named, const TopoDS_Shape& exact) {
+    const BodyShape body = unpacked(exact);  // throws where other things stand in the place of looks
     if (!isPainted(*body)) return exact;
-    std::set<uint64_t> named;
-    for (const Record& record : records_) {
-      if (record.empty() || record[0] != materialRecord) continue;
-      for (const std::string& word : record) named.insert(handleIn(word));
-    }
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
     for (size_t i = 0; i < body->faces.size(); ++i) {
       const PartLook& look = body->parts->faces[i].look;

@@ -1,5 +1,6 @@
 #include "services/shown_files.h"
 
+#include "annotation/leader.h"
 #include "annotation/multileader.h"
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
@@ -297,10 +298,14 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
 }
 
 void tellUnseenBlocks(const OdDbDatabase& part) {
-  std::set<OdDbObjectId> ofNotes;
-  for (OdDbObjectId id : objectsOfClass(part, OdDbMLeader::desc()))
-    if (const auto note = open<OdDbMLeader>(id); note->look().content == MLeaderLook::kBlock)
-      ofNotes.insert(note->look().block);
+  std::set<OdDbObjectId> ofNotes;  // these draw their arrows and callouts themselves
+  for (OdDbObjectId id : objectsOfClass(part, OdDbMLeader::desc())) {
+    const MLeaderLook& look = open<OdDbMLeader>(id)->look();
+    ofNotes.insert(look.arrow);
+    if (look.content == MLeaderLook::kBlock) ofNotes.insert(look.block);
+  }
+  for (OdDbObjectId id : objectsOfClass(part, OdDbLeader::desc()))
+    ofNotes.insert(std::get<OdDbObjectId>(open<OdDbLeader>(id)->value(Dim::DIMLDRBLK)));
   OdString names;
   for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
