@@ -567,7 +567,9 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
-  updateTextFields(*drawing, kWhenSaved);  // they may show the date and the name of the file
+  // They may show the date and the name of the file. Another file says at once what it will say when it is opened.
+  constexpr auto asOpened = FieldMoment(kWhenSaved | kWhenOpened | kWhenRegenerated);
+  updateTextFields(*drawing, isSameFile ? kWhenSaved : asOpened);
   if (!isDxf(path)) setThumbnailFromView(*drawing, shownFromElsewhere(*drawing));
   const int before = drawing->originalFileVersion(),
             dwgBefore = isSameFile && version == OdDb::kShared ? versionOfDwg(path) : 0;
