@@ -297,23 +297,45 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   for (const ShownFile& one : refused) leaveOut(one.id);
 }
 
+// Some blocks hide others on purpose, as dynamic ones do: they matter when the user has them before his eyes elsewhere.
+static bool isSeenBeside(const OdDbDatabase& part, const OdString& name) {
+  const auto block = open<OdDbBlockTableRecord>(workingDatabase()->getBlockTable()->getAt(name));
+  return block && std::ranges::any_of(block->getBlockReferenceIds(), [&](OdDbObjectId id) {
+    const auto insertion = open<OdDbBlockReference>(id);
+    const auto around = open<OdDbBlockTableRecord>(insertion->ownerId());
+    if (!around || around->isAnonymous() || insertion->visibility() != OdDb::kVisible) return false;
+    return around->isLayout() || !part.getBlockTable()->has(around->getName());
+  });
+}
+
 void tellUnseenBlocks(const OdDbDatabase& part) {
-  std::set<OdDbObjectId> ofNotes;  // these draw their arrows and callouts themselves
-  for (OdDbObjectId id : objectsOfClass(part, OdDbMLeader::desc())) {
+  IdSet seen;
+  for (OdDbObjectId id : objectsOfClass(part, OdDbMLeader::desc())) {  // notes draw their arrows and callouts themselves
     const MLeaderLook& look = open<OdDbMLeader>(id)->look();
-    ofNotes.insert(look.arrow);
-    if (look.content == MLeaderLook::kBlock) ofNotes.insert(look.block);
+    seen.add(look.arrow);
+    if (look.content == MLeaderLook::kBlock) seen.add(look.block);
   }
   for (OdDbObjectId id : objectsOfClass(part, OdDbLeader::desc()))
-    ofNotes.insert(std::get<OdDbObjectId>(open<OdDbLeader>(id)->value(Dim::DIMLDRBLK)));
+    seen.add(std::get<OdDbObjectId>(open<OdDbLeader>(id)->value(Dim::DIMLDRBLK)));
+  for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);  // or the picture of a dimension
+    if (block->isLayout() || (block->isAnonymous() && block->getBlockReferenceIds().isEmpty())) seen.add(id);
+  }
+  for (size_t i = 0; i < seen.all().size(); ++i) {
+    const auto block = open<OdDbBlockTableRecord>(seen.all()[i]);
+    if (!block) continue;
+    for (OdDbObjectId id : block->newIterator())
+      if (const auto insertion = open<OdDbBlockReference>(id); insertion && insertion->visibility() == OdDb::kVisible)
+        seen.add(insertion->blockTableRecord());
+  }
   OdString names;
   for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdString& name = block->getName();
     const bool isArrow = std::ranges::any_of(arrowheadBlocks, [&](const wchar_t* one) { return equalNoCase(name, one); });
-    const bool isSeen = block->isLayout() || block->isAnonymous() || isArrow || ofNotes.contains(id) ||
-                        !block->getBlockReferenceIds().isEmpty() || !shownByDynamicReferences(id).isEmpty();
-    if (!isSeen) names += (names.empty() ? L"" : L", ") + name;
+    const bool isSeen = seen.has(id) || block->isAnonymous() || isArrow || !shownByDynamicReferences(id).isEmpty();
+    if (!isSeen && (block->getBlockReferenceIds().isEmpty() || isSeenBeside(part, name)))
+      names += (names.empty() ? L"" : L", ") + name;
   }
-  if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along though they are not inserted: %s"}, names);
+  if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);
 }

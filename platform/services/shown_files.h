@@ -50,5 +50,6 @@ class WithoutRefusedFiles {
 // What is left out of pictures that a drawing keeps of itself: they are made with each saving, and nobody is asked.
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
 
-// Of a part that somebody else may get: blocks that only styles or data of other programs name go along unseen.
+// Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
+// go along unseen, and so do those whose insertions there are all invisible.
 void tellUnseenBlocks(const OdDbDatabase& part);
