@@ -466,6 +466,7 @@ void OdDbDimension::restoreState(const OdDbObject& kept) {
   const auto& other = static_cast<const OdDbDimension&>(kept);
   block_.id = other.block_.id;
   isStale_ = other.isStale_;
+  styleChanged_ = false;  // what was drawn by the old style is back with it
 }
 
 // Other programs may have drawn a number that isn't the measured one.

@@ -7,6 +7,7 @@
 #include "core/user_break.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/follow_up.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/lisp.h"
@@ -128,7 +129,8 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
   callSafely(command, [&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
-  if (step && session.running.empty()) callSafely(command, [&] { updateChangedFields(*database), runPostedRegens(); });
+  if (step && session.running.empty())
+    callSafely(command, [&] { updateChangedFields(*database), runPostedRegens(), followUpNow(database); });
   if (step) database->endStep();
   return end;
 }
