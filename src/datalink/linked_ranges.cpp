@@ -5,6 +5,8 @@
 #include "database/objects_of_class.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 #include "tables/data_link.h"
 
 namespace {
@@ -38,6 +40,15 @@ void clear(OdDbTable& table, int row, int column) {
 
 }  // namespace
 
+OdString shownText(const OdDbTable& table, int row, int column) {
+  OdString text;
+  for (const TableContent& content : table.contents(row, column)) {
+    if (content.type != TableContent::kBlock) text += plainText(content.whole.empty() ? content.shown : content.whole);
+  }
+  text.replace(L"\r\n", L"\n");
+  return withoutControlCodes(text);
+}
+
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
   std::vector<LinkedRange> found;
   forEachCell({0, 0, table.numRows() - 1, table.numColumns() - 1}, [&](int row, int column) {
@@ -49,11 +60,24 @@ std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
   return found;
 }
 
-void forEachLinkedRange(OdDbTable& table, const std::function<void(const LinkedRange&)>& take) {
+void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedRange&)>& refill) {
   std::vector<LinkedRange> ranges = collectTableDataLinkRanges(table);
   for (size_t i = ranges.size(); i-- > 0;) {
     const int rows = table.numRows(), columns = table.numColumns();
-    take(ranges[i]);
+    std::vector<OdString> typed;
+    forEachCell(ranges[i].range, [&](int row, int column) {
+      const bool isLocked = table.cellState(row, column) & OdDbTable::kContentLocked;
+      typed.push_back(isLocked ? OdString() : shownText(table, row, column));
+    });
+    refill(ranges[i]);
+    OdString replaced;
+    forEachCell(ranges[i].range, [&, text = typed.begin()](int row, int column) mutable {
+      if (!text->empty() && *text != shownText(table, row, column))
+        replaced += (replaced.empty() ? L"" : L", ") + *text;
+      ++text;
+    });
+    if (!replaced.empty())
+      kvutPrintf(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, replaced);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
     ranges = collectTableDataLinkRanges(table);  // in the same order still
     i = std::min(i, ranges.size());
@@ -204,7 +228,7 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh,
   for (OdDbObjectId id : collectTablesUsingDataLink(link)) {
     auto table = open<OdDbTable>(id, OdDb::kForWrite);
     if (!table) continue;
-    forEachLinkedRange(*table, [&](const LinkedRange& linked) {
+    refillLinkedRanges(*table, [&](const LinkedRange& linked) {
       if (linked.link != link) return;
       const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns);
       forEachCell(sized(range, rows, columns), [&](int row, int column) {
