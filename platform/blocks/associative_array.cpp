@@ -474,7 +474,7 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
 
   auto block = openForWrite<OdDbBlockTableRecord>(reference->blockTableRecord());
   if (!block) return block.status();
-  const OdGePoint3d base = openToShow(sourceBlock_)->origin();
+  const OdGePoint3d base = openToShow(sourceBlock_, block->objectId())->origin();
   OdDbObjectIdArray order;
   bool isInOrder = true;  // in which they were appended
   for (size_t i = 0; i < places.size(); ++i) {

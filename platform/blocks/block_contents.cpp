@@ -9,9 +9,10 @@
 #include "geometry/same_place.h"
 #include "graphics/view.h"
 
-Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId id) {
+Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId id, OdDbObjectId within) {
   auto block = open<OdDbBlockTableRecord>(id);
-  if (block && block->isLayout()) block.refuse(eInvalidInput);
+  const auto around = open<OdDbBlockTableRecord>(within);
+  if (block && (block->isLayout() || (around && usesBlock(id, around->getName())))) block.refuse(eInvalidInput);
   return block;
 }
 

@@ -198,8 +198,8 @@ std::unique_ptr<OdDbMText> OdDbTable::emptyText(int row, int column) const {
 }
 
 static std::unique_ptr<OdDbBlockReference> blockIn(const TableContent& content, double across, double down,
-                                                   OdDbDatabase* drawing) {
-  const auto block = openToShow(content.block);
+                                                   OdDbDatabase* drawing, OdDbObjectId picture) {
+  const auto block = openToShow(content.block, picture);
   if (!block) return nullptr;
   const auto scaled = [&](double scale) {
     auto reference = inBlock(std::make_unique<OdDbBlockReference>(OdGePoint3d(), content.block), drawing,
@@ -244,8 +244,9 @@ std::vector<OdDbTable::Placed> OdDbTable::place(int row, int column) const {
     if (all[k].type == TableContent::kBlock) {
       TableContent block = all[k];
       if (look.own & CellFormat::kRotation) block.rotation = look.rotation;
-      one.entity = blockIn(block, across / (look.layout == CellFormat::kSideBySide ? double(all.size()) : 1),
-                           down / (look.layout == CellFormat::kStacked ? double(all.size()) : 1), drawing);
+      one.entity =
+          blockIn(block, across / (look.layout == CellFormat::kSideBySide ? double(all.size()) : 1),
+                  down / (look.layout == CellFormat::kStacked ? double(all.size()) : 1), drawing, blockTableRecord());
     } else if (!all[k].shown.empty()) {
       auto text = cellText(row, column, int(k));
       if (all.size() > 1) text->setAttachment(OdDbMText::kTopLeft), text->setLocation({});

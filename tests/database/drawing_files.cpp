@@ -13,8 +13,8 @@
 #include "database/drawing_file.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
-#include "database/header_variables.h"
 #include "database/files/own_copy.h"
+#include "database/header_variables.h"
 #include "database/layout.h"
 #include "database/passing.h"
 #include "database/styles/layer_record.h"
@@ -500,6 +500,25 @@ TEST_F(DrawingFiles, DrawOrdersAreThoseOfTheirBlocks) {
   OdDbDatabase back(false);
   ASSERT_EQ(back.dxfIn(path("a.dxf")), eOk);
   EXPECT_EQ(entitiesInDrawOrder(back.getModelSpaceId()).length(), oddbEntCountInBlockTable(space));
+}
+
+// What somebody has drawn around a partner's block, or at the bottom of it, stays.
+TEST_F(DrawingFiles, BlocksNestedTooDeeplyAreCutInTheMiddle) {
+  constexpr int count = 150;
+  std::string text = "0\nSECTION\n2\nBLOCKS\n";
+  for (int i = 0; i < count; ++i)
+    text += "0\nBLOCK\n2\nB" + std::to_string(i) + "\n0\nINSERT\n2\nB" + std::to_string(i + 1) + "\n0\nENDBLK\n";
+  write("deep.dxf", text + "0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nB0\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("deep.dxf")), eOk);
+  int missing = 0;
+  for (int i = 0; i <= count; ++i) {
+    const auto block = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(formatText(L"B%d", i)));
+    if (!block->getBlockReferenceIds().isEmpty()) continue;
+    ++missing;
+    EXPECT_TRUE(i > 50 && i < 100) << i;
+  }
+  EXPECT_EQ(missing, 1);
 }
 
 // Missing ends, parts with their owner's handle, wrong things under known names: what is there is read, and no more.

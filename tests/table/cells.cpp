@@ -284,6 +284,19 @@ TEST(Tables, GripsSizeColumnsAndRows) {
   EXPECT_NEAR(table->rowHeight(1), 20, 1e-9);
 }
 
+TEST(Tables, ShowNoBlockThatTheyLieIn) {
+  OdDbDatabase drawing;
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"Plan");
+  auto block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record));
+  const OdDbObjectId plan = block->objectId(), table = block->appendOdDbEntity(grid(1, 1))->objectId();
+  block.close();
+  TableContent content;
+  content.type = TableContent::kBlock, content.block = plan;
+  open<OdDbTable>(table, OdDb::kForWrite)->setContents(0, 0, {content});
+  EXPECT_TRUE(open<OdDbBlockTableRecord>(plan)->getBlockReferenceIds().isEmpty());
+}
+
 // Everything that cells say comes back, from a file of ours and through the forms that other programs know.
 TEST(Tables, AreStoredWhole) {
   const std::string folder = std::filesystem::temp_directory_path();

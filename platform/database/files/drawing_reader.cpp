@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <deque>
+#include <ranges>
 
 #include "core/code_page.h"
 #include "core/translation.h"
@@ -63,16 +64,6 @@ int64_t integerOf(std::span<const DxfItem> items, int group) {
   const DxfItem* item = itemOf(items, group);
   return item && item->kind == DxfItem::kInteger ? item->integer : 0;
 }
-
-class BlocksInUse final : public OdDbDwgFiler {
- public:
-  std::vector<OdDbObjectId> blocks;
-
- private:
-  void wrHardPointerId(OdDbObjectId id) override {
-    if (id.objectClass() == OdDbBlockTableRecord::desc()) blocks.push_back(id);
-  }
-};
 
 class DrawingReader {
  public:
@@ -877,81 +868,66 @@ void DrawingReader::findOwners() {
   }
 }
 
-// Most entities never show a block.
-static bool mayShowBlock(const OdRxClass* type) {
-  static const std::set<const OdRxClass*> plain = [] {
-    std::set<const OdRxClass*> all;
-    for (const wchar_t* name : {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbPolyline", L"AcDbPoint", L"AcDbText",
-                                L"AcDbMText", L"AcDbSolid", L"AcDbHatch"}) {
-      all.insert(OdRxClass::find(name));
-    }
-    return all;
-  }();
-  return !plain.contains(type);
-}
-
-// Nothing inserts the model or a sheet, and a block inside itself or below hundreds of others could never be drawn to
-// its end: such references are left out.
+// Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such insertions are
+// left out. So is the middle of what lies in one another too deeply: either end may be somebody else's work.
 void DrawingReader::breakRings() {
-  struct Reference {
-    OdDbObjectId block, entity;
+  struct Insertion {
+    OdDbObjectId id, block;
+  };
+  struct Block {
+    std::vector<Insertion> inside;
+    size_t next = 0;  // of them, on the way in
+    bool isOpen = false;
+    int levels = 0, outerLevels = 0;
   };
   std::set<OdString> wrong;
-  const auto leaveOutReference = [&](const Reference& reference) {
-    wrong.insert(nameOfObject(reference.block));
-    OpenedObject entity(reference.entity, OdDb::kForWrite, kOpenOnLockedLayer);
+  const auto leaveOutInsertion = [&](const Insertion& insertion) {
+    wrong.insert(nameOfObject(insertion.block));
+    OpenedObject entity(insertion.id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (entity.object()) entity.object()->erase();
   };
-  std::unordered_map<OdDbObjectId, std::vector<Reference>> inner;
-  const auto table = database_.getBlockTable();
-  for (OdDbObjectId id : table->newIterator()) {
+  std::vector<OdDbObjectId> outermostFirst{database_.getModelSpaceId()};
+  std::unordered_map<OdDbObjectId, Block> blocks;
+  for (OdDbObjectId id : database_.getBlockTable()->newIterator()) {
+    outermostFirst.push_back(id);
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isLayout()) {
-      for (OdDbObjectId insertion : block->getBlockReferenceIds()) leaveOutReference({id, insertion});
-      continue;
-    }
-    std::vector<Reference> references;
-    for (OdDbObjectId entity : block->newIterator()) {
-      if (!mayShowBlock(entity.objectClass())) continue;
-      BlocksInUse used;
-      if (const auto object = open<OdDbObject>(entity)) object->dxfOutFields(used);
-      for (OdDbObjectId inside : used.blocks) references.push_back({inside, entity});
-    }
-    if (!references.empty()) inner[id] = std::move(references);
-  }
-  constexpr int mostLevels = 100;  // far more than anybody draws: what looks into blocks goes down level by level
-  struct State {
-    enum { kNew, kOpen, kDone } is = kNew;
-    int levels = 1;
-  };
-  std::unordered_map<OdDbObjectId, State> states;
-  struct Step {
-    OdDbObjectId block;
-    size_t next = 0;
-  };
-  for (const auto& [first, unused] : inner) {
-    std::vector<Step> way;
-    if (states[first].is == State::kNew) way.push_back({first}), states[first].is = State::kOpen;
-    while (!way.empty()) {
-      Step& step = way.back();
-      State& outer = states[step.block];
-      const auto found = inner.find(step.block);
-      if (found == inner.end() || step.next == found->second.size()) {
-        outer.is = State::kDone;
-        way.pop_back();
-        continue;
-      }
-      const Reference& reference = found->second[step.next];
-      State& state = states[reference.block];
-      if (state.is == State::kNew) {
-        state.is = State::kOpen, way.push_back({reference.block});
-        continue;
-      }
-      ++step.next;
-      if (state.is == State::kOpen || state.levels == mostLevels)
-        leaveOutReference(reference);
+    for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
+      if (block->isLayout())
+        leaveOutInsertion({insertion, id});
       else
-        outer.levels = std::max(outer.levels, state.levels + 1);
+        blocks[OdDbObjectId(insertion.stub()->owner())].inside.push_back({insertion, id});
+    }
+  }
+  std::vector<Block*> way, innermostFirst;
+  const auto enter = [&](Block& block) {
+    if (block.levels) return false;
+    block.levels = 1, block.isOpen = true;
+    return way.push_back(&block), true;
+  };
+  for (OdDbObjectId id : outermostFirst) {
+    enter(blocks[id]);
+    while (!way.empty()) {
+      Block& outer = *way.back();
+      if (outer.next == outer.inside.size()) {
+        outer.isOpen = false;
+        innermostFirst.push_back(&outer), way.pop_back();
+        continue;
+      }
+      const Insertion& insertion = outer.inside[outer.next];
+      Block& inner = blocks[insertion.block];
+      if (enter(inner)) continue;
+      ++outer.next;
+      inner.isOpen ? leaveOutInsertion(insertion) : void(outer.levels = std::max(outer.levels, inner.levels + 1));
+    }
+  }
+  constexpr int mostLevels = 128;  // twice as many as show: what looks into blocks goes down level by level
+  for (const Block* outer : innermostFirst | std::views::reverse) {
+    for (const Insertion& insertion : outer->inside) {
+      Block& inner = blocks[insertion.block];
+      if (outer->outerLevels >= mostLevels / 2 && outer->outerLevels + inner.levels > mostLevels)
+        leaveOutInsertion(insertion);
+      else
+        inner.outerLevels = std::max(inner.outerLevels, outer->outerLevels + 1);
     }
   }
   for (const OdString& name : wrong)
