@@ -18,7 +18,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/drawing_text.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/point_prompt.h"
@@ -115,18 +115,18 @@ HostStatus askStyle(Writing& writing) {
   }
 }
 
-HostStatus askHeight(Writing& writing, const OdGePoint3d* base) {
+HostStatus askHeight(Writing& writing, const OdGePoint3d& base) {
   kvedInitGet(kNoZero | kNoNegative);
   const wchar_t* prompt = writing.annotative ? Text{9300067, L"\nSpecify height on paper <%s>: "}
                                              : Text{9300068, L"\nSpecify height <%s>: "};
-  const HostStatus status = kvedGetDist(base, formatText(prompt, heightText(writing.height)), writing.height);
+  const HostStatus status = kvedGetDist(&base, formatText(prompt, heightText(writing.height)), writing.height);
   if (status == RTNORM && !writing.fixedHeight) lmutads::setVar(L"TEXTSIZE", writing.height);
   return status == RTNONE ? RTNORM : status;
 }
 
-HostStatus askRotation(Writing& writing, const OdGePoint3d* base) {
+HostStatus askRotation(Writing& writing, const OdGePoint3d& base) {
   const HostStatus status = kvedGetOrient(
-      base, formatText(Text{9300069, L"\nSpecify rotation angle of text <%s>: "}, kvdbAngToS(writing.rotation)),
+      &base, formatText(Text{9300069, L"\nSpecify rotation angle of text <%s>: "}, kvdbAngToS(writing.rotation)),
       writing.rotation);
   return status == RTNONE ? RTNORM : status;
 }
@@ -155,7 +155,7 @@ class Lines {
 
   Writing writing_;
   const TextJustification* justification_ = findJustification(L"Left");
-  OdGePoint3d start_, end_;  // UCS; the end only for aligned and fit text
+  UcsPoint start_, end_;  // the end only for aligned and fit text
 };
 
 HostStatus Lines::askPlace() {
@@ -222,7 +222,7 @@ void Lines::write(const OdString& line) {
   const bool runsDown = measureText(style, L"x").end.y < 0;
   const OdGeVector3d next = (runsDown ? OdGeVector3d::kXAxis : -OdGeVector3d::kYAxis) * (height * lineDistance);
   const OdGeVector3d way = OdGeVector3d(next).rotateBy(writing_.rotation, OdGeVector3d::kZAxis);
-  start_ += way, end_ += way;
+  start_ = start_ + way, end_ = end_ + way;
 }
 
 // Each line shows in the drawing as it is typed. A click ends it and begins the next one there.
@@ -244,8 +244,10 @@ void Lines::writeLines() {
       write(prompt.answer().text);
       continue;
     }
-    const OdGePoint3d before = start_;
-    if (readPoint(prompt, rulesOf(prompt, nullptr), start_) == PointAnswer::kPoint) end_ += start_ - before;
+    OdGePoint3d there;
+    if (readPoint(prompt, rulesOf(prompt, nullptr), there) == PointAnswer::kPoint) {
+      end_ = end_ + (there - start_), start_ = there;
+    }
   }
 }
 
@@ -253,10 +255,10 @@ void Lines::run() {
   kvutPrintf(Text{9300076, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style,
              heightText(writing_.height));
   if (askPlace() != RTNORM) return;
-  if (justification_->needsTwoPoints()) writing_.rotation = std::atan2(end_.y - start_.y, end_.x - start_.x);
+  if (justification_->needsTwoPoints()) writing_.rotation = (end_ - start_).convert2d().angle();
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
-  if (!heightFollows && !writing_.fixedHeight && askHeight(writing_, &start_) != RTNORM) return;
-  if (!justification_->needsTwoPoints() && askRotation(writing_, &start_) != RTNORM) return;
+  if (!heightFollows && !writing_.fixedHeight && askHeight(writing_, start_) != RTNORM) return;
+  if (!justification_->needsTwoPoints() && askRotation(writing_, start_) != RTNORM) return;
   if (!heightFollows) writing_.tellUnfitSize();
   writeLines();
 }
@@ -267,7 +269,7 @@ class Paragraphs {
   void run();
 
  private:
-  HostStatus askOptions(const OdGePoint3d& corner);
+  HostStatus askOptions(const UcsPoint& first);
   HostStatus askOption(const OdString& option, const OdGePoint3d& corner);
   HostStatus askSpacing();
 
@@ -300,8 +302,8 @@ HostStatus Paragraphs::askSpacing() {
 }
 
 HostStatus Paragraphs::askOption(const OdString& option, const OdGePoint3d& corner) {
-  if (option == L"Height") return askHeight(writing_, &corner);
-  if (option == L"Rotation") return askRotation(writing_, &corner);
+  if (option == L"Height") return askHeight(writing_, corner);
+  if (option == L"Rotation") return askRotation(writing_, corner);
   if (option == L"Style") return askStyle(writing_);
   if (option == L"Line") return askSpacing();
   if (option == L"Justify") {
@@ -315,13 +317,14 @@ HostStatus Paragraphs::askOption(const OdString& option, const OdGePoint3d& corn
   return status == RTNONE ? RTNORM : status;
 }
 
-HostStatus Paragraphs::askOptions(const OdGePoint3d& corner) {
+HostStatus Paragraphs::askOptions(const UcsPoint& first) {
   for (;;) {
     OdGePoint3d other;
     kvedInitGet(kNoEnter, L"Height Justify Line Rotation Style Width");
     HostStatus status = getBoxCorner(
-        corner, Text{9300082, L"\nSpecify opposite corner or [Height/Justify/Line spacing/Rotation/Style/Width]: "},
+        first, Text{9300082, L"\nSpecify opposite corner or [Height/Justify/Line spacing/Rotation/Style/Width]: "},
         other);
+    const OdGePoint3d corner = first;
     if (status == RTNORM) {  // the point of the box that the text hangs on
       const int attachment = justification_->attachment - 1;
       const OdGePoint3d low(std::min(corner.x, other.x), std::min(corner.y, other.y), corner.z);
@@ -334,14 +337,14 @@ HostStatus Paragraphs::askOptions(const OdGePoint3d& corner) {
     OdString option;
     kvedGetInput(option);
     if ((status = askOption(option, corner)) != RTNORM) return status;
-    if (hasWidth_) return place_ = corner, RTNORM;
+    if (hasWidth_) return place_ = first, RTNORM;
   }
 }
 
 void Paragraphs::run() {
   kvutPrintf(Text{9300076, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style,
              heightText(writing_.height));
-  OdGePoint3d corner;
+  UcsPoint corner;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, Text{9300083, L"\nSpecify first corner: "}, corner) != RTNORM ||
       askOptions(corner) != RTNORM)

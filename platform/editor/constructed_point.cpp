@@ -4,23 +4,24 @@
 #include "core/variables.h"
 #include "editor/aim.h"
 #include "editor/command_run.h"
-#include "editor/input.h"
+#include "editor/coordinates.h"
+#include "editor/kept_point.h"
 
 namespace {
 
-bool ask(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
+bool ask(const UcsPoint* base, const OdString& prompt, UcsPoint& point) {
   kvedInitGet(kNoEnter);
   return kvedGetPoint(base, prompt, point) == RTNORM;
 }
 
-bool fromBase(OdGePoint3d& point) {
-  OdGePoint3d base;
+bool fromBase(UcsPoint& point) {
+  UcsPoint base;
   return ask(nullptr, Text{9300001, L"\nBase point: "}, base) &&
          ask(&base, Text{9300002, L"\nOffset from it, such as @5,2 or @5<30: "}, point);
 }
 
-bool halfway(OdGePoint3d& point) {
-  OdGePoint3d first, second;
+bool halfway(UcsPoint& point) {
+  UcsPoint first, second;
   if (!ask(nullptr, Text{9300003, L"\nFirst point of the middle: "}, first) ||
       !ask(nullptr, Text{9300004, L"\nSecond point: "}, second))
     return false;
@@ -28,12 +29,12 @@ bool halfway(OdGePoint3d& point) {
   return true;
 }
 
-bool marked(OdGePoint3d& point) { return ask(nullptr, Text{0, L"\nPoint to align with: "}, point); }
+bool marked(UcsPoint& point) { return ask(nullptr, Text{0, L"\nPoint to align with: "}, point); }
 
-bool byTracking(OdGePoint3d& point) {
+bool byTracking(UcsPoint& point) {
   if (!ask(nullptr, Text{0, L"\nFirst tracking point: "}, point)) return false;
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
-  for (OdGePoint3d next;;) {
+  for (UcsPoint next;;) {
     const HostStatus status = kvedGetPoint(&point, Text{7113044, L"\nNext tracking point, Enter ends: "}, next);
     if (status != RTNORM) return status == RTNONE;
     point = alongAxes(point, next);
@@ -48,8 +49,8 @@ struct Level {
 };
 
 // One or two of the letters X, Y, Z.
-bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
-  OdGePoint3d first, rest;
+bool byCoordinates(std::wstring_view axes, UcsPoint& point) {
+  UcsPoint first, rest;
   OdString missing;
   for (wchar_t axis : {L'X', L'Y', L'Z'}) {
     if (axes.find(axis) == axes.npos) missing += axis;
@@ -57,14 +58,14 @@ bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
   if (!ask(nullptr, Text{0, L" of "}, first) ||
       !ask(nullptr, formatText(Text{0, L"\nPoint with the %s: "}, missing), rest))
     return false;
-  auto taken = [&](wchar_t axis) -> const OdGePoint3d& { return axes.find(axis) != axes.npos ? first : rest; };
+  auto taken = [&](wchar_t axis) -> OdGePoint3d { return axes.find(axis) != axes.npos ? first : rest; };
   point = {taken(L'X').x, taken(L'Y').y, taken(L'Z').z};
   return true;
 }
 
 constexpr struct PointWord {
   std::wstring_view word;
-  bool (*ask)(OdGePoint3d&) = nullptr;  // null: some of the coordinates
+  bool (*ask)(UcsPoint&) = nullptr;  // null: some of the coordinates
   Constructed gives = Constructed::kPoint;
 } ways[] = {{L"FROM", fromBase},
             {L"M2P", halfway},
@@ -98,5 +99,8 @@ Constructed constructPoint(std::wstring_view word, OdGePoint3d& point) {
     showRefusal(Text{0, L"\nThis point hangs on too many others."}, {});
     return Constructed::kGivenUp;
   }
-  return (way->ask ? way->ask(point) : byCoordinates(way->word, point)) ? way->gives : Constructed::kGivenUp;
+  UcsPoint found;
+  if (!(way->ask ? way->ask(found) : byCoordinates(way->word, found))) return Constructed::kGivenUp;
+  point = found;
+  return way->gives;
 }

@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "editor/box_prompt.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/level_point.h"
 #include "editor/point_prompt.h"
 #include "editor/shown_options.h"
@@ -132,6 +133,13 @@ HostStatus kvedInitGet(int bits, const OdString& keywords) {
 
 HostStatus kvedGetPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
   return getPoint(base, prompt, RubberBand::kLine, point);
+}
+HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& point) {
+  const OdGePoint3d from = base ? *base : OdGePoint3d();
+  OdGePoint3d answer;
+  const HostStatus status = kvedGetPoint(base ? &from : nullptr, prompt, answer);
+  if (status == RTNORM) point = answer;
+  return status;
 }
 HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point) {
   return getPoint(&base, prompt, RubberBand::kLine, point, true);

@@ -17,7 +17,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/groups.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/places_too.h"
@@ -385,26 +385,24 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
 bool SelectionRun::askPoints(SelectBy method, OdArray<OdGePoint3d>& points) {
   const bool window = method == SelectBy::kWindow || method == SelectBy::kCrossing;
   const int needed = window || method == SelectBy::kFence ? 2 : 3;
-  OdGePoint3d point;
+  UcsPoint point;
   kvedInitGet(kWindowCorner);
   if (kvedGetPoint(nullptr, window ? Text{9300028, L"\nFirst corner: "} : Text{9300029, L"\nFirst point: "}, point) !=
       RTNORM)
     return false;
-  points.append(point);
   if (window) {
-    UcsPoint first;
-    first = point;
+    OdGePoint3d other;
     kvedInitGet(kWindowCorner);
-    if (kvedGetCorner(points[0], Text{9300030, L"\nOpposite corner: "}, point) != RTNORM) return false;
-    points = {first, point};
+    if (kvedGetCorner(point, Text{9300030, L"\nOpposite corner: "}, other) != RTNORM) return false;
+    points = {point, other};
     return true;
   }
-  for (;;) {
+  for (std::vector<UcsPoint> given{point};;) {
     kvedInitGet(0, L"Undo");
-    const HostStatus status = kvedGetPoint(&points.last(), Text{9300031, L"\nNext point or [Undo]: "}, point);
-    if (status == RTNORM) points.append(point);
-    if (status == RTKWORD && points.length() > 1) points.removeAt(size_t(points.length() - 1));
-    if (status == RTNONE) return points.length() >= needed;
+    const HostStatus status = kvedGetPoint(&given.back(), Text{9300031, L"\nNext point or [Undo]: "}, point);
+    if (status == RTNORM) given.push_back(point);
+    if (status == RTKWORD && given.size() > 1) given.pop_back();
+    if (status == RTNONE) return points.assign(given.begin(), given.end()), points.length() >= needed;
     if (status == RTCAN) return false;
   }
 }

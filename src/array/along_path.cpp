@@ -4,7 +4,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/coordinates.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
@@ -189,7 +189,7 @@ HostStatus promptPathTangentDirection(ArrayRun& run, OdDbObjectId id, PathArrayD
   };
   show(OdDb::kInvisible);
   kvedInitGet(kNoEnter, normalOption);
-  OdGePoint3d start, end;
+  UcsPoint start, end;
   HostStatus status = kvedGetPoint(nullptr, askTangentStart, start);
   if (status == RTKWORD) {
     alignPathSourceToTangent(run, id);
@@ -201,7 +201,7 @@ HostStatus promptPathTangentDirection(ArrayRun& run, OdDbObjectId id, PathArrayD
     status = kvedGetPoint(&start, askTangentEnd, end);
     if (status == RTNORM) {
       alignPathSourceToTangent(run, id);
-      const OdGeVector3d tangent(end.x - start.x, end.y - start.y, 0);
+      const OdGeVector3d tangent((end - start).convert2d());
       data.orientation = kByTwoPoints;
       data.tangentOrientationAngle = -tangent.angleTo(OdGeVector3d::kXAxis, OdGeVector3d::kZAxis);
       applyPathArrayData(id, data);

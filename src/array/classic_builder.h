@@ -1,7 +1,7 @@
 // Lays out plain copies of objects in rows and columns, or around a centre. Points and directions are in the UCS.
 #pragma once
 #include "core/result.h"
-#include "geometry/point.h"
+#include "editor/kept_point.h"
 
 class RxSelectSet;
 
@@ -13,7 +13,7 @@ struct RectangularArray {
 };
 
 struct PolarArray {
-  OdGePoint3d center, basePoint;
+  UcsPoint center, basePoint;
   int itemCount = 0;     // with the objects themselves
   double itemAngle = 0;  // degrees, counter-clockwise
   bool rotateItems = true;

@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "drag/corner_jig.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/session.h"
@@ -154,11 +155,12 @@ HostStatus ArrayDialogue::askSpacing() {
     jig.acquireString(typed);
     if (kvdbDisToF(typed, -1, rectangular_.rowSpacing) == RTNORM) break;
     if (status == KvEdJig::kNormal) {
-      const OdGePoint3d first = session().lastPoint;
+      const UcsPoint first = session().lastPoint;
       OdGePoint3d second;
       kvedInitGet(kNoEnter | kAnyText);
       if (HostStatus answer = getCornerByJig(first, askOppositeCorner, second); answer != RTNORM) return answer;
-      rectangular_.rowSpacing = second.y - first.y, rectangular_.columnSpacing = second.x - first.x;
+      const OdGeVector3d cell = second - first;
+      rectangular_.rowSpacing = cell.y, rectangular_.columnSpacing = cell.x;
       return RTNORM;
     }
     if (status != KvEdJig::kOther) printfTerminalLsp(numberOrCornersNeeded);
@@ -217,8 +219,9 @@ HostStatus ArrayDialogue::askItemsOrFill() {
 
 HostStatus ArrayDialogue::askFillAngle(double& degrees) {
   const int unit = shortVariable(L"AUNITS");
+  const OdGePoint3d center = polar_.center;
   double angle = 0;
-  const HostStatus status = getTurn(&polar_.center,
+  const HostStatus status = getTurn(&center,
                                     askFill[shortVariable(L"ANGDIR") == 1][unit == kRadians ? 2
                                                                            : unit == kGrads ? 1
                                                                                             : 0],
@@ -235,8 +238,9 @@ HostStatus ArrayDialogue::askAngles() {
   } while (fill == 0);
   double between = 0;
   while (between == 0) {
+    const OdGePoint3d center = polar_.center;
     double angle = 0;
-    const HostStatus status = kvedGetRawAngle(&polar_.center, askBetweenItems, angle);
+    const HostStatus status = kvedGetRawAngle(&center, askBetweenItems, angle);
     if (status == RTCAN) return status;
     if (status != RTNORM) {
       printfTerminalLsp(angleNeeded);
@@ -265,8 +269,9 @@ HostStatus ArrayDialogue::askFillForItems() {
 
 HostStatus ArrayDialogue::askAngleFromCenter(double& degrees) {
   for (;;) {
+    const OdGePoint3d center = polar_.center;
     double angle = 0;
-    const HostStatus status = kvedGetRawAngle(&polar_.center, askSignedBetweenItems[0], angle);
+    const HostStatus status = kvedGetRawAngle(&center, askSignedBetweenItems[0], angle);
     if (status == RTCAN) return status;
     if (status != RTNORM) {
       printfTerminalLsp(angleNeeded);
@@ -281,8 +286,9 @@ HostStatus ArrayDialogue::askAngleFromCenter(double& degrees) {
 
 HostStatus ArrayDialogue::askItemAngle() {
   for (;;) {
+    const OdGePoint3d center = polar_.center;
     double angle = 0;
-    const HostStatus status = getTurn(&polar_.center, askSignedBetweenItems[shortVariable(L"ANGDIR") == 1], angle);
+    const HostStatus status = getTurn(&center, askSignedBetweenItems[shortVariable(L"ANGDIR") == 1], angle);
     if (status == RTCAN) return status;
     polar_.itemAngle = std::round(angle / degree);
     if (status == RTNORM && polar_.itemAngle != 0) return RTNORM;

@@ -86,7 +86,7 @@ void ArrayPreview::drawPolarPreview(CDC& dc) const {
   dc.SelectObject(CPen{});
   // The first item lies where the objects are, seen from the centre.
   const OdGePoint3d base = polar_.basePointFromObjects ? OdGePoint3d() : polar_.basePoint;
-  const double start = std::atan2(base.y - polar_.center.y, base.x - polar_.center.x);
+  const double start = (base - polar_.center).convert2d().angle();
   const Place first = Place{polarRadius, 0}.turned(start);
   for (int i = 0; i < std::min(polar_.itemCount, 360); ++i) {
     const double turn = i * polar_.itemAngle * degree;

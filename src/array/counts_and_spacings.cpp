@@ -4,7 +4,7 @@
 #include "core/units.h"
 #include "editor/box_prompt.h"
 #include "editor/coordinates.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 
 namespace {
@@ -28,7 +28,8 @@ constexpr int kHighestCount = 32767;
 
 HostStatus promptUnitCell(OdDbObjectId body, RectArrayData& data) {
   kvedInitGet(kAnyText);
-  OdGePoint3d first, second;
+  UcsPoint first;
+  OdGePoint3d second;
   HostStatus status = kvedGetPoint(nullptr, askUnitCell, first);
   if (status == RTNORM) {
     status = getBoxCorner(first, askOppositeCorner, second);

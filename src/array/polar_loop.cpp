@@ -2,7 +2,7 @@
 #include "array/array_options.h"
 #include "array/grip_loop.h"
 #include "editor/coordinates.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/level_point.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -70,12 +70,12 @@ bool Center::ask() {
 }
 
 HostStatus Center::askAxis() {
-  OdGePoint3d first, second;
-  const OdGePoint3d baseInUcs = kvdbWcs2Ucs(base);
+  UcsPoint first;
+  OdGePoint3d second;
   for (;;) {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAxisStart, first); status != RTNORM) return status;
-    if (!hasBase || !baseInUcs.isEqualTo(first)) break;
+    if (!hasBase || !kvdbWcs2Ucs(base).isEqualTo(first)) break;
     kvedRefuse(baseOnAxis);
   }
   for (;;) {
@@ -83,7 +83,7 @@ HostStatus Center::askAxis() {
     if (HostStatus status = getLevelPoint(first, askAxisEnd, second); status != RTNORM) return status;
     if (second.isEqualTo(first)) {
       kvedRefuse(samePoints);
-    } else if (hasBase && OdGeLine3d(first, second).isOn(baseInUcs)) {
+    } else if (hasBase && OdGeLine3d(first, second).isOn(kvdbWcs2Ucs(base))) {
       kvedRefuse(baseOnAxis);
     } else {
       point = kvdbUcs2Wcs(first);

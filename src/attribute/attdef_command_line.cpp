@@ -17,6 +17,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/drawing_text.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "entities/text_justification.h"
 #include "prompts/prompts.h"
@@ -115,7 +116,7 @@ class CKvSubAttdefCmd final : public RxCommand {
 
   HostStatus askStartPoint();
   HostStatus askJustified(int option);
-  HostStatus askHeightAndRotation(const OdGePoint3d& ucsPoint);
+  HostStatus askHeightAndRotation(const UcsPoint& point);
   HostStatus askTextHeight(const OdGePoint3d& ucsPoint);
   HostStatus askAnyHeight(const OdGePoint3d& ucsPoint);
   double drawnHeight() const;  // an annotative text has its height on paper
@@ -251,7 +252,7 @@ HostStatus CKvSubAttdefCmd::askTextStyle() {
 
 HostStatus CKvSubAttdefCmd::askStartPoint() {
   for (;;) {
-    OdGePoint3d point;
+    UcsPoint point;
     printCurrentStyle();
     kvedInitGet(0, startOptions);
     const HostStatus status = kvedGetPoint(nullptr, askStart, point);
@@ -295,7 +296,7 @@ HostStatus CKvSubAttdefCmd::askJustified(int option) {
     if (row.horizontal == OdDbText::kFit && askTextHeight(first) == RTCAN) return RTCAN;
     return made_->setHeight(height_), RTNORM;
   }
-  OdGePoint3d point;
+  UcsPoint point;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, row.ask, point) != RTNORM) return RTCAN;
   made_->setHorizontalMode(row.horizontal), made_->setVerticalMode(row.vertical);
@@ -318,11 +319,12 @@ HostStatus CKvSubAttdefCmd::askAnyHeight(const OdGePoint3d& ucsPoint) {
       &ucsPoint, formatText(styleIsAnnotative_ ? askPaperHeight : askHeight, formatDistanceValue(height_)), height_);
 }
 
-HostStatus CKvSubAttdefCmd::askHeightAndRotation(const OdGePoint3d& ucsPoint) {
-  if (askTextHeight(ucsPoint) == RTCAN) return RTCAN;
+HostStatus CKvSubAttdefCmd::askHeightAndRotation(const UcsPoint& point) {
+  if (askTextHeight(point) == RTCAN) return RTCAN;
+  const OdGePoint3d from = point;
   double angle = lastRotation.get(realVariable(L"ANGBASE"));
   kvedInitGet(0);
-  const HostStatus status = kvedGetOrient(&ucsPoint, formatText(askRotation, kvdbAngToS(angle)), angle);
+  const HostStatus status = kvedGetOrient(&from, formatText(askRotation, kvdbAngToS(angle)), angle);
   if (status == RTCAN) return RTCAN;
   if (status == RTNORM) lastRotation.set(angle);
   made_->setHeight(drawnHeight());

@@ -8,6 +8,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/box_prompt.h"
+#include "editor/kept_point.h"
 #include "editor/session.h"
 #include "prompts/prompts.h"
 
@@ -99,7 +100,7 @@ bool CKvMInsertBlockRefJig::askSpacing() {
     jig.acquireString(typed);
     if (kvdbDisToF(typed, -1, rowSpacing_) == RTNORM) break;
     if (status == kNormal && !hasTypedZ()) {
-      const OdGePoint3d first = session().lastPoint;
+      const UcsPoint first = session().lastPoint;
       OdGePoint3d second;
       kvedInitGet(kNoEnter);
       const HostStatus corner = getBoxCorner(first, askCorner, second);
@@ -108,7 +109,8 @@ bool CKvMInsertBlockRefJig::askSpacing() {
         printfTerminalLsp(badSpacing);
         continue;
       }
-      rowSpacing_ = second.y - first.y, columnSpacing_ = second.x - first.x;
+      const OdGeVector3d cell = second - first;
+      rowSpacing_ = cell.y, columnSpacing_ = cell.x;
       return true;
     }
     printfTerminalLsp(badSpacing);

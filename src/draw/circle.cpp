@@ -11,7 +11,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -232,29 +232,34 @@ HostStatus CKvCircleCmd::drawThroughThree() {
   const int dynamic = shortVariable(L"DYNMODE");
   const bool rubberBand = dynamic == 2 || dynamic == 3;
   CirclePick picks[3];
-  OdGePoint3d points[3];
+  UcsPoint points[3];
+  DeferredSnap snaps[3];
   for (int i = 0; i < 3; ++i) {
-    DeferredSnap snap;
+    OdGePoint3d point;
     if (i == 2 && picks[0].how == CirclePick::kThrough && picks[1].how == CirclePick::kThrough) {
-      points[1].z = points[0].z;
-      CKvCircle3PCmdJig jig(kvdbUcs2Wcs(points[0]), kvdbUcs2Wcs(points[1]));
+      const OdGePoint3d first = points[0];
+      CKvCircle3PCmdJig jig(kvdbUcs2Wcs(first), kvdbUcs2Wcs(OdGePoint3d(picks[1].point, first.z)));
       jig.setDispPrompt(askPointOn[2]);
       kvedBeginOsnapEx(Deferred::kBoth);
       const int status = jig.drag();
-      points[2] = kvdbWcs2Ucs(jig.thirdPoint());
-      snap = kvedGetOsnapEx(points[2]);
+      point = kvdbWcs2Ucs(jig.thirdPoint());
+      snaps[i] = kvedGetOsnapEx(point);
       kvedEndOsnapEx();
       if (status != KvEdJig::kNormal) return RTCAN;
     } else {
       kvedInitGet(kNoEnter);
-      const OdGePoint3d* base = i > 0 && rubberBand ? &points[i - 1] : nullptr;
-      const HostStatus status = kvedGetPointEx(Deferred::kBoth, base, askPointOn[i], points[i], snap);
+      const OdGePoint3d before = points[std::max(i - 1, 0)];
+      const OdGePoint3d* base = i > 0 && rubberBand ? &before : nullptr;
+      const HostStatus status = kvedGetPointEx(Deferred::kBoth, base, askPointOn[i], point, snaps[i]);
       if (status != RTNORM) return status;
     }
-    if (!take(snap, points[i], picks[i])) return RTERROR;
+    points[i] = point;
+    for (int j = 0; j <= i; ++j) {  // in the UCS of the last one
+      if (!take(snaps[j], points[j], picks[j])) return RTERROR;
+    }
   }
   if (const auto circle = circleMeeting(picks)) {
-    return add(kvdbUcs2Wcs(OdGePoint3d(circle->center, points[0].z)), circle->radius) ? RTNORM : RTERROR;
+    return add(kvdbUcs2Wcs(OdGePoint3d(circle->center, OdGePoint3d(points[0]).z)), circle->radius) ? RTNORM : RTERROR;
   }
   kvedRefuse(rubberBand ? noCircle : invalid);
   if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();

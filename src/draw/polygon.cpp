@@ -3,8 +3,8 @@
 #include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/translation.h"
-#include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "entities/polyline.h"
 
@@ -69,8 +69,7 @@ class CKvPolygonJig : public KvEdJig {
 
 class RadiusJig final : public CKvPolygonJig {
  public:
-  RadiusJig(int sides, const OdGePoint3d& center, bool inscribed)
-      : sides_(sides), center_(center), inscribed_(inscribed) {
+  RadiusJig(int sides, const UcsPoint& center, bool inscribed) : sides_(sides), center_(center), inscribed_(inscribed) {
     setDispPrompt(askRadius);
     setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ | kNoNegativeAccepted | kNoZeroAccepted |
                          kKeepLastPoint);
@@ -91,37 +90,37 @@ class RadiusJig final : public CKvPolygonJig {
   }
 
   int sides_;
-  OdGePoint3d center_, point_;  // UCS, WCS
+  UcsPoint center_;
+  OdGePoint3d point_;  // WCS
   bool inscribed_, picked_ = false;
   double distance_ = 0;
 };
 
 class EdgeJig final : public CKvPolygonJig {
  public:
-  EdgeJig(int sides, const OdGePoint3d& start) : sides_(sides), start_(start), end_(start) {
+  EdgeJig(int sides, const UcsPoint& start) : sides_(sides), start_(start), end_(start) {
     setDispPrompt(askEdgeEnd);
     setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ);
   }
-  bool hasEdge() const { return end_.distanceTo(start_) > OdGeContext::gTol.equalPoint(); }
+  bool hasEdge() const { return (end_ - start_).convert2d().length() > OdGeContext::gTol.equalPoint(); }
 
  private:
   int sampler() override {
     OdGePoint3d point;
     if (int status = acquirePoint(point, kvdbUcs2Wcs(start_))) return status;
     end_ = kvdbWcs2Ucs(point);
-    end_.z = start_.z;
     return kNormal;
   }
   RegularPolygon polygon() const override { return RegularPolygon::onEdge(sides_, start_, end_); }
 
   int sides_;
-  OdGePoint3d start_, end_;  // UCS
+  UcsPoint start_, end_;
 };
 
 class CKvPolygonCmd final : public RxCommand {
   int execute() override;
   HostStatus drawOnEdge(int sides);
-  HostStatus drawAround(int sides, const OdGePoint3d& center);
+  HostStatus drawAround(int sides, const UcsPoint& center);
 };
 
 HostStatus askNumberOfSides(int& sides) {
@@ -152,7 +151,7 @@ int CKvPolygonCmd::execute() {
   int sides = 0;
   if (HostStatus status = askNumberOfSides(sides); status != RTNORM) return status;
   lmutads::setVar(L"POLYSIDES", sides);
-  OdGePoint3d center;
+  UcsPoint center;
   kvedInitGet(kNoEnter | kNoZero | kNoNegative, edgeOption);
   switch (HostStatus status = kvedGetPoint(nullptr, askCenter, center)) {
     case RTNORM:
@@ -165,7 +164,7 @@ int CKvPolygonCmd::execute() {
 }
 
 HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
-  OdGePoint3d start;
+  UcsPoint start;
   kvedInitGet(kNoEnter);
   if (HostStatus status = kvedGetPoint(nullptr, askEdgeStart, start); status != RTNORM) return status;
   EdgeJig jig(sides, start);
@@ -176,7 +175,7 @@ HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
   return RTCAN;
 }
 
-HostStatus CKvPolygonCmd::drawAround(int sides, const OdGePoint3d& center) {
+HostStatus CKvPolygonCmd::drawAround(int sides, const UcsPoint& center) {
   bool inscribed = lastInscribed.get();
   kvedInitGet(kNoZero | kNoNegative, circleOptions);
   OdString option;

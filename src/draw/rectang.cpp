@@ -7,6 +7,7 @@
 #include "draw/line.h"
 #include "draw/rectangle.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "geometry/measure.h"
@@ -396,7 +397,7 @@ HostStatus CKvRectCmd::askAngle(const Rectangle& shown) {
   if (status == KvEdJig::kCancel) return RTCAN;
   if (status == KvEdJig::kNormal) modes().angle = jig.angle;
   if (status != 1) return RTNORM;
-  OdGePoint3d from, to;
+  UcsPoint from, to;
   if (kvedGetPoint(nullptr, askFirstPoint, from) != RTNORM) return RTNORM;
   if (kvedGetPoint(&from, askSecondPoint, to) != RTNORM) return RTNORM;
   modes().angle = kvutAngle(from, to);

@@ -6,8 +6,8 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
-#include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/kept_point.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -137,7 +137,7 @@ class SPlineCmd final : public RxCommand {
 };
 
 int SPlineCmd::execute() {
-  OdGePoint3d first, second;
+  UcsPoint first, second;
   kvedInitGet(0, objectOption);
   const HostStatus status = kvedGetPoint(nullptr, askFirst, first);
   status == RTKWORD ? convertPolylines() : clearPickfirst();

@@ -26,13 +26,14 @@ OdGeVector3d sideOf(const OdGeVector3d& direction) {
 
 // A chain of wide segments with mitred joints and square ends.
 struct TraceChain {
-  OdGePoint3dArray points;  // UCS
+  OdGePoint3dArray points;  // WCS
   double width = 0;
 
-  OdGeVector3d direction(size_t segment) const { return (points[segment + 1] - points[segment]).normal(); }
+  OdGePoint3d at(size_t point) const { return kvdbWcs2Ucs(points[point]); }
+  OdGeVector3d direction(size_t segment) const { return (at(segment + 1) - at(segment)).normal(); }
   TraceEnd squareEnd(size_t point, size_t segment) const {
     const OdGeVector3d side = sideOf(direction(segment)) * (width / 2);
-    return {points[point] + side, points[point] - side};
+    return {at(point) + side, at(point) - side};
   }
   // Between the segments before and after the point.
   TraceEnd joint(size_t point) const {
@@ -48,7 +49,7 @@ struct TraceChain {
       along = (sharp ? after + before : after - before).normal();
       half /= std::abs(before.crossProduct(along).z);
     }
-    return {points[point] + along * half, points[point] - along * half};
+    return {at(point) + along * half, at(point) - along * half};
   }
   TraceEnd start(size_t segment) const { return segment == 0 ? squareEnd(0, 0) : joint(segment); }
   TraceEnd end(size_t segment) const {
@@ -87,8 +88,7 @@ class CKvTraceCmdJig final : public KvEdJig {
  private:
   int sampler() override {
     OdGePoint3d point;
-    if (int status = acquirePoint(point, kvdbUcs2Wcs(chain_.points[chain_.points.size() - 2]))) return status;
-    point = kvdbWcs2Ucs(point);
+    if (int status = acquirePoint(point, chain_.points[chain_.points.size() - 2])) return status;
     if (sampled_ && point == chain_.points.last()) return kNoChange;
     chain_.points.last() = point;
     sampled_ = true;
@@ -136,7 +136,7 @@ int CKvTraceCmd::execute() {
   OdGePoint3d start;
   if (HostStatus status = kvedGetPoint(nullptr, askStart, start); status != RTNORM) return status;
   lmutads::setVar(L"ELEVATION", start.z);
-  chain_.points.append(start);
+  chain_.points.append(kvdbUcs2Wcs(start));
   for (;;) {
     CKvTraceCmdJig jig(chain_);
     const int status = jig.drag();

@@ -9,7 +9,7 @@
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -149,12 +149,13 @@ void CKvWipeoutCmd::drawBoundary(const OdGePoint3d& first) {
 }
 
 void CKvWipeoutCmd::drawCircle() {
-  OdGePoint3d center;
+  UcsPoint center;
   double radius = 0;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, askCenter, center) != RTNORM) return;
+  const OdGePoint3d from = center;
   kvedInitGet(kNoEnter | kNoZero | kNoNegative);
-  if (kvedGetDist(&center, askRadius, radius) != RTNORM) return;
+  if (kvedGetDist(&from, askRadius, radius) != RTNORM) return;
   OdGePoint3dArray points;
   addSamples(OdGeCircArc3d(kvdbUcs2Wcs(center), ucsNormalVector(), radius), chords(), points);
   createWipeout(points);

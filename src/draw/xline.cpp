@@ -10,6 +10,7 @@
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/kept_point.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -281,13 +282,13 @@ HostStatus CKvXlineCmd::askDirection(LinearObject& reference, OdGeVector3d& dire
 }
 
 HostStatus CKvXlineCmd::bisect() {
-  OdGePoint3d vertex, start;
+  UcsPoint vertex, start;
   kvedInitGet(kNoEnter);
   if (HostStatus status = kvedGetPoint(nullptr, askVertex, vertex); status != RTNORM) return status;
   for (;;) {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAngleStart, start); status != RTNORM) return status;
-    if (start.distanceTo(vertex) >= leastDistance) break;
+    if ((start - vertex).length() >= leastDistance) break;
     kvedRefuse(startIsVertex);
   }
   BisectJig jig(kvdbUcs2Wcs(vertex), kvdbUcs2Wcs(start));

@@ -137,7 +137,7 @@ HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGe
   if (lmutads::isObjLocked(id)) return printfTerminalLsp(question.onLockedLayer), RTERROR;
   if (refuseOutsideWorkset(id)) return RTERROR;
   if (!hasLength(id)) return printfTerminalLsp(question.hasNoLength), RTERROR;
-  return RTNORM;
+  return point = kvdbUcs2Wcs(point), RTNORM;
 }
 
 HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned) {

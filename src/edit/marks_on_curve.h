@@ -11,7 +11,7 @@ class OdDbCurve;
 struct CurveQuestion {
   Text ask, noAnswer, onLockedLayer, hasNoLength;
 };
-// A curve with two ends or none, no ray, and where it was picked (UCS). What can't be marked ends the command.
+// A curve with two ends or none, no ray, and where it was picked (WCS). What can't be marked ends the command.
 HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGePoint3d& point);
 
 struct BlockQuestions {

@@ -1,7 +1,6 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "edit/marks_on_curve.h"
-#include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
@@ -78,7 +77,7 @@ int CKvMeasureCmdImpl::execute() {
   }
   if (status != RTNORM) return status;
   auto curve = open<OdDbCurve>(id);
-  const OdArray<double> distances = measuredDistances(*curve, step, kvdbUcs2Wcs(point));
+  const OdArray<double> distances = measuredDistances(*curve, step, point);
   if (distances.isEmpty()) return RTNORM;
   lmutads::kvedSSSetPrevious(block ? markWithBlocks(*curve, distances, block, aligned)
                                    : markWithPoints(*curve, distances));

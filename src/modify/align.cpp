@@ -1,7 +1,6 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "editor/coordinates.h"
-#include "editor/level_point.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "modify/alignment_points.h"
@@ -37,7 +36,7 @@ class CKvAlignCmd final : public RxCommand {
   void turnPlane();
 
   RxSelectSet objects_;
-  OdGePoint3dArray sources_, destinations_;  // UCS while they are asked for, then WCS
+  OdGePoint3dArray sources_, destinations_;  // WCS
   OdGeMatrix3d whole_;                       // all steps in one, so that texts turn no more than they have to
 };
 
@@ -47,7 +46,7 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
   for (;;) {
     OdGePoint3d point;
     kvedInitGet(kAnyText | (mayEnd ? 0 : kNoEnter));
-    const HostStatus status = base ? getLevelPoint(*base, prompt, point) : kvedGetPoint(nullptr, prompt, point);
+    const HostStatus status = base ? ::askPoint(*base, prompt, point) : ::askPoint(prompt, point);
     if (status == RTKWORD) {
       kvedRefuse(invalidInput);
     } else if (status != RTNORM) {
@@ -77,7 +76,7 @@ HostStatus CKvAlignCmd::askPairs() {
         answer != RTNORM) {
       return answer;
     }
-    kvedGrDraw(base, destinations_.last(), -1, false);
+    kvedGrDraw(kvdbWcs2Ucs(base), kvdbWcs2Ucs(destinations_.last()), -1, false);
   }
   return RTNORM;
 }
@@ -114,9 +113,6 @@ int CKvAlignCmd::execute() {
   const size_t pairs = destinations_.size();
   bool scale = false;
   if (pairs == 2 && lmutads::kvedGetYesOrNoString(askScale, scale) == RTCAN) return RTCAN;
-  for (OdGePoint3dArray* points : {&sources_, &destinations_}) {
-    for (OdGePoint3d& point : *points) point = kvdbUcs2Wcs(point);
-  }
   apply(OdGeMatrix3d::translation(destinations_[0] - sources_[0]));
   if (pairs > 1) turnFirstDirection();
   if (scale) {

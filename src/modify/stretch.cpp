@@ -10,8 +10,6 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_ucs.h"
-#include "editor/input.h"
-#include "editor/jig.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"
@@ -19,6 +17,8 @@
 #include "geometry/linear2d.h"
 #include "geometry/polygon.h"
 #include "geometry/same_place.h"
+#include "prompts/prompts.h"
+#include "prompts/ucs_points.h"
 
 namespace {
 
@@ -110,7 +110,7 @@ class Stretched final : public OdGiDrawable {
   const OdGeVector3d& offset_;  // WCS
 };
 
-// The stretched objects follow the cursor; the drawing stays as it is until the end.
+// The stretched objects follow the cursor; the drawing stays as it is until the end. WCS.
 class StretchJig final : public KvEdJig {
  public:
   StretchJig(const OdArray<StretchRecord>& records, const OdGePoint3d& base) : base_(base), current_(base) {
@@ -128,27 +128,26 @@ class StretchJig final : public KvEdJig {
     setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints | kBaseElevation);
     setSpecialCursorType(kRubberBand);
   }
-  OdGeVector3d displacement() const { return current_ - base_; }  // UCS
+  OdGeVector3d displacement() const { return current_ - base_; }
 
  private:
   int sampler() override {
     OdGePoint3d point;
-    const int status = acquirePoint(point, kvdbUcs2Wcs(base_));
+    const int status = acquirePoint(point, base_);
     if (status != kNormal) return status;
-    point = kvdbWcs2Ucs(point);
     if (point == current_) return kNoChange;
     current_ = point;
     return kNormal;
   }
   bool update() override {
-    const OdGeVector3d before = std::exchange(offset_, kvdbUcs2Wcs(displacement()));
+    const OdGeVector3d before = std::exchange(offset_, displacement());
     preview_.transformBy(OdGeMatrix3d::translation(offset_ - before));
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
 
-  OdGePoint3d base_, current_;  // UCS
-  OdGeVector3d offset_;         // WCS
+  OdGePoint3d base_, current_;
+  OdGeVector3d offset_;  // as it is shown
   std::vector<Stretched> stretched_;
   DrawnPreview others_{[this](OdGiGeometry& geometry) {
     for (const Stretched& one : stretched_) geometry.draw(&one);
@@ -163,7 +162,7 @@ class kvrxStretchCmd final : public RxCommand {
   HostStatus askHowFar();
   HostStatus dragFrom(const OdGePoint3d& base);
   HostStatus askVector();
-  void stretch(const OdGeVector3d& displacement);
+  void stretch(const OdGeVector3d& offset);
 
   OdArray<StretchRecord> records_;
 };
@@ -228,7 +227,7 @@ int kvrxStretchCmd::execute() {
 HostStatus kvrxStretchCmd::askHowFar() {
   OdGePoint3d base;
   kvedInitGet(kNoLimits, displacementOption);
-  const HostStatus status = kvedGetPoint(nullptr, lmutads::isCalledLispOrArx() ? askBase : askBaseOrEnter, base);
+  const HostStatus status = askPoint(lmutads::isCalledLispOrArx() ? askBase : askBaseOrEnter, base);
   if (status == RTCAN) return status;
   return status == RTNORM ? dragFrom(base) : askVector();
 }
@@ -237,7 +236,7 @@ HostStatus kvrxStretchCmd::dragFrom(const OdGePoint3d& base) {
   StretchJig jig(records_, base);
   const int status = jig.drag();
   if (status == KvEdJig::kCancel) return RTCAN;
-  stretch(status == KvEdJig::kNull ? base.asVector() : jig.displacement());
+  stretch(status == KvEdJig::kNull ? asDisplacement(base) : jig.displacement());
   return RTNORM;
 }
 
@@ -255,15 +254,14 @@ HostStatus kvrxStretchCmd::askVector() {
   kvedInitGet(kNoLimits, displacementOption);
   const HostStatus status = kvedGetPoint(nullptr, prompt, displacement);
   if (status == RTCAN) return status;
-  if (status == RTKWORD) return dragFrom(before);
+  if (status == RTKWORD) return dragFrom(kvdbUcs2Wcs(before));
   if (status != RTNORM) displacement = before;
-  stretch(displacement.asVector());
+  stretch(kvdbUcs2Wcs(displacement.asVector()));
   store.setPoint(previousDisplacement, displacement);
   return RTNORM;
 }
 
-void kvrxStretchCmd::stretch(const OdGeVector3d& displacement) {
-  const OdGeVector3d offset = kvdbUcs2Wcs(displacement);
+void kvrxStretchCmd::stretch(const OdGeVector3d& offset) {
   UnchangedObjects unchanged;
   for (const StretchRecord& record : records_) {
     if (!record.faces.isEmpty()) RxSelectSet(record.faces).transformBy(OdGeMatrix3d::translation(offset));

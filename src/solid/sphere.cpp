@@ -1,5 +1,6 @@
 // SPHERE, and its halves DISH and DOME.
 #include "app/command.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
@@ -66,7 +67,7 @@ class HalfSphereCommand : public RxCommand {
 };
 
 int HalfSphereCommand::execute() {
-  OdGePoint3d center;  // UCS
+  UcsPoint center;
   double radius = 0;
   kvedInitGet(kNoEnter);
   if (const HostStatus status = kvedGetPoint(nullptr, askHalfCenter[isUpper_], center); status != RTNORM) return status;
