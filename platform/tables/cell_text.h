@@ -28,8 +28,9 @@ struct AmountText {
 bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
 bool parseQuantityText(const OdString& text, AmountText& amount);  // a number, also with a currency or one word: 3.5 m²
-bool isUnitText(const OdString& text);           // a currency, or a measure of length, area or volume: m, m2, m²
-bool isForeignAmountText(const OdString& text);  // digits, signs and a unit at most, but no date: 1.234,50 €
+bool showsNumber(const OdString& text, double value);  // rounded perhaps, and as any country writes it: 1.234,50 €
+bool isUnitText(const OdString& text);                 // a currency, or a measure of length, area or volume: m, m2, m²
+bool isForeignAmountText(const OdString& text);        // digits, signs and a unit at most, but no date: 1.234,50 €
 
 // Dates have a year of four digits, first or last. The order of the numbers and what there is of a time, as a number:
 // 1 year first, 2 month first, 3 day first; 4 hours and minutes, 5 with seconds; 6 to 8 dates with hours and minutes,

@@ -15,6 +15,7 @@
 #include "graphics/text_heights.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
+#include "tables/cell_text.h"
 #include "tables/other_forms.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
@@ -810,10 +811,9 @@ class OdDbTable::Formulas final : public FieldCells {
         return false;
       }
       // Files keep a text beside each number. Which of the two is meant can't be known.
-      double read;
       const OdString shown =
           value.isNumber() && content.shown != value.format() ? plainText(content.shown) : OdString();
-      if (!shown.empty() && !(numberFromCellText(shown, read) && read == value.real()))
+      if (!shown.empty() && !showsNumber(shown, value.real()))
         problem = formatText(Text{0, L"The cell %s%d shows %s, but counts as %s."}, columnLetters(column), row + 1,
                              shown, value.editText());
       break;
