@@ -58,9 +58,7 @@ HostStatus selectMeasured(ExtensionOrigins& origins) {
 // The first point slides along its object until the second one is known.
 HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touched) {
   if (KvSpecialLineJig::canTouch(touched)) {
-    kvutPrintf(askSecond);
-    KvSpecialLineJig jig(origins.first, touched);
-    jig.askAgainWith(askSecond);
+    KvSpecialLineJig jig(askSecond, origins.first, touched);
     if (jig.run() != KvEdJig::kNormal) return RTCAN;
     origins.first = jig.startPoint(), origins.second = jig.endPoint();
     return RTNORM;

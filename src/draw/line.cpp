@@ -145,9 +145,8 @@ LineCmd::Next LineCmd::askPoint() {
 }
 
 LineCmd::Next LineCmd::dragTouchingLine(const OdGePoint3d& picked) {
-  kvutPrintf(askTouching);
   touching_ = false;
-  KvSpecialLineJig jig(picked, touched_);
+  KvSpecialLineJig jig(askTouching, picked, touched_);
   const int status = jig.run();
   if (status == KvEdJig::kNormal) {
     points_ = {jig.startPoint()};

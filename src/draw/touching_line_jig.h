@@ -37,8 +37,8 @@ class KvSpecialLineJig final : public KvEdJig {
  public:
   static bool canTouch(const DeferredSnap& snap);
 
-  KvSpecialLineJig(const OdGePoint3d& picked, const DeferredSnap& first);  // WCS; canTouch holds
-  void askAgainWith(const OdString& question) { question_ = question; }  // after a refusal; else for the next point
+  // WCS; canTouch holds.
+  KvSpecialLineJig(const OdString& question, const OdGePoint3d& picked, const DeferredSnap& first);
   int run();  // kNormal with both points, the number of a keyword, kNull or kCancel
   const OdGePoint3d& startPoint() const { return preview_.startPoint(); }
   const OdGePoint3d& endPoint() const { return preview_.endPoint(); }
@@ -54,11 +54,10 @@ class KvSpecialLineJig final : public KvEdJig {
   bool takeCommonTangent(const TouchedCurve& second);
   bool take(std::optional<OdGePoint3d> start, std::optional<OdGePoint3d> end);
   void refuse() const;
-  void refuse(const OdString& reason) const;
 
   OdGePoint3d picked_, end_;
   TouchedCurve first_;
   bool possible_ = false;  // the last end point has a start
-  OdString typed_, question_;
+  OdString typed_;
   mutable OdDbLine preview_;
 };
