@@ -258,13 +258,10 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
 
   const bool isContainer = source->isKindOf(OdDbDictionary::desc()) || source->isKindOf(OdDbBlockTableRecord::desc());
   if (isContainer) jobs_.push_back(job);
-  const auto* block = castTo<OdDbBlockTableRecord>(source);
-  // Within others it may have been refused until now: then its layers wait for it.
-  const bool isOwnReference = prefix_.empty() && block && block->isFromExternalReference();
-  if (isOwnReference && !equal) makePartsOwn(to_, job.name);  // what the drawing itself has called like some
   // Under another name a reference is loaded anew: what it shows here is named like the contents of the one that has
   // its name there.
-  const bool isRenamed = isOwnReference && job.name != block->getName();
+  const auto* block = castTo<OdDbBlockTableRecord>(source);
+  const bool isRenamed = prefix_.empty() && block && block->isFromExternalReference() && job.name != block->getName();
   if (const OdDbObjectId outer = block && from_ != &to_ ? referenceBehind(*from_, block->getName()) : OdDbObjectId())
     co_yield before(bring(outer));  // which fills it whenever the drawing is opened
   if (withContents && isContainer && !isRenamed)

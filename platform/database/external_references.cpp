@@ -241,6 +241,7 @@ struct Loading {
   std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
   IdSet blocks;  // that have their new contents
   int count = 0, circles = 0;
+  OdDbObjectId attached;  // only now: no layers of the drawing wait for what it shows
 };
 
 OdResult load(OdDbObjectId id, Way way, Loading& loading);
@@ -442,6 +443,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   const LoadedFile last{changeSinceNoted(*block, *file), block->blockInsertUnits()};
   block->setBlockInsertUnits(file->insunits());
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
+  if (id == loading.attached) makeWayFor(ids, host);
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
   cloner.setPrefix(block->getName() + L"|");
@@ -651,6 +653,10 @@ void makeOwn(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& recor
   const RenamedTogether atOnce(drawing);
   for (OdDbObjectId id : records) makeOwn(id, last);
 }
+void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference) {
+  makeOwn(drawing, dependents(drawing, reference));
+  renameDefinitions(drawing, reference, reference + L"$0$");
+}
 
 std::vector<OdDbObjectId>* goingTogether = nullptr;
 
@@ -678,9 +684,17 @@ DetachedTogether::~DetachedTogether() {
   eraseOrMakeOwn(drawing_, std::move(left_));
 }
 
-void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference) {
-  makeOwn(drawing, dependents(drawing, reference));
-  renameDefinitions(drawing, reference, reference + L"$0$");
+void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
+  const auto first = open<OdDbObject>(ids.isEmpty() ? OdDbObjectId() : ids.first());
+  if (!first || first->database() == &drawing) return;
+  for (OdDbObjectId id : referencesOf(*first->database())) {
+    const auto reference = open<OdDbBlockTableRecord>(id);
+    const OdString name = nameOfReferenceIn(drawing, *reference);
+    const bool comes = std::ranges::any_of(reference->getBlockReferenceIds(false), [&](OdDbObjectId insertion) {
+      return open<OdDbObject>(insertion)->ownerId() == first->ownerId();
+    });
+    if (comes && !drawing.getBlockTable()->has(name)) makePartsOwn(drawing, name);
+  }
 }
 
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
@@ -706,7 +720,9 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   if (!block) return block.status();
   const OdDbObjectId added = block->objectId();
   block.close();
-  if (OdResult result = OdDbXRefMan::load(added)) return result;
+  Loading loading;
+  loading.attached = added;
+  if (OdResult result = load(added, wayTo(drawing), loading)) return result;
   transaction.end();
   id = added;
   return eOk;

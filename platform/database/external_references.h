@@ -69,8 +69,9 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
 // That "plan|Walls" came with: "plan". Null when the drawing has no such reference: then the name is its own.
 OdDbObjectId referenceBehind(const OdDbDatabase& drawing, std::wstring_view name);
-// "plan|Walls" → "plan$0$Walls": before a reference "plan" comes, or when it becomes a block.
-void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
+// Before objects of another drawing come: where they show a reference "plan" that isn't here yet, what this drawing
+// itself has called "plan|Walls" becomes "plan$0$Walls".
+void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing);
 // For a drawing that was just read. What has the name of one of its references there stands in the file of that one
 // alone. All else that blocks and definitions hold is the drawing's own, also where its name has a bar: "x$0$chair".
 void findOwnContents(const OdDbDatabase& drawing);

@@ -26,6 +26,7 @@ OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObject
 OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                                           OdDb::DuplicateRecordCloning duplicates) {
   Transaction transaction(this);
+  makeWayFor(ids, *this);
   OdResult result = Cloner(*this, mapping, duplicates).clone(ids, owner);
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   const auto block = open<OdDbBlockTableRecord>(owner);
