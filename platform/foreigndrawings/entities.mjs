@@ -1,7 +1,7 @@
 // Most of a drawing are lines, arcs and the like, and the package takes long to write them: here they are written from
 // its memory. Those that have more to tell than usual are left to it.
 import { forEachObject, hexadecimal, typeAt } from "./objects.mjs";
-import { objects, ownerOf, valueOf } from "./groups.mjs";
+import { objects, ownerOf, startOf, valueOf } from "./groups.mjs";
 import { hidden } from "./strings.mjs";
 
 const group = (number, value) => `${number}\r\n${value}\r\n`;
@@ -208,8 +208,7 @@ export function putBack(reader, { taken }) {
 
 function namesIn(text) {
   const names = { BLOCK: new Map(), LAYER: new Map(), LTYPE: new Map(), STYLE: new Map() };
-  const before = (section) => text.subarray(0, text.indexOf(`\r\n${section}\r\n`));
-  const tables = before("BLOCKS"), blocks = before("ENTITIES");
+  const [tables, blocks] = ["BLOCKS", "ENTITIES"].map((section) => text.subarray(0, startOf(text, section)));
   for (const [type, ofType] of Object.entries(names)) {
     for (const { groups } of objects(type === "BLOCK" ? blocks : tables, type)) {
       ofType.set(parseInt(type === "BLOCK" ? ownerOf(groups) : valueOf(groups, 5), 16), valueOf(groups, 2));
@@ -265,7 +264,7 @@ export function writeEntities(text, { reader, common, taken, places }, edit) {
     if (last > first) edit(at, at, write);
   };
   const mark = "\r\n  0\r\n";
-  let owner, at = text.indexOf("\r\nBLOCKS\r\n");
+  let owner, at = startOf(text, "BLOCKS");
   while ((at = text.indexOf(mark, at + 1)) >= 0) {
     const begin = at + 2, head = text.toString("latin1", begin, begin + 80), [, type, , handle] = head.split("\r\n");
     const isLast = type === "ENDSEC" && owner === 0;

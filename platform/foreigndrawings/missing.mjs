@@ -1,7 +1,7 @@
 // The package writes no entity whose class it doesn't know, and in older releases nothing of classes that were loaded
 // apart. All that the file holds is counted here, so that nothing vanishes unsaid.
 import { forEachObject, hexadecimal } from "./objects.mjs";
-import { binaryBody, group, inGroups, objects, valueOf } from "./groups.mjs";
+import { binaryBody, group, inGroups, objects, startOf, valueOf } from "./groups.mjs";
 
 const mark = "\r\n  0\r\n";
 
@@ -12,7 +12,7 @@ function handleAt(text, at) {
 }
 
 function* marksFrom(text, section) {
-  for (let at = text.indexOf(section); (at = text.indexOf(mark, at + 1)) >= 0;) yield at;
+  for (let at = startOf(text, section); (at = text.indexOf(mark, at + 1)) >= 0;) yield at;
 }
 
 // Of a color that has more than its number.
@@ -29,7 +29,7 @@ export const hasNoOutline = (groups) => !(valueOf(groups, 91) > 0);
 // Those that the text lacks, with their handles.
 export function missingObjects(reader, data, types, text, { taken }) {
   const written = new Set(), known = new Set(taken.map(({ object }) => object)), missing = [];
-  for (const at of marksFrom(text, "\r\nTABLES\r\n")) written.add(handleAt(text, at));
+  for (const at of marksFrom(text, "TABLES")) written.add(handleAt(text, at));
   for (const { groups } of objects(text, "MPOLYGON")) if (hasNoOutline(groups)) written.delete(valueOf(groups, 5));
   const isMark = /^(BLOCK|ENDBLK|SEQEND)$/, isPart = /^(VERTEX.*|ATTRIB)$/; // of something else
   const ownerOf = (object) =>
@@ -50,7 +50,7 @@ export function missingObjects(reader, data, types, text, { taken }) {
 // What another text of the same drawing says of them. It is one of a newer release, whose line weights the file lacks.
 function wholeIn(text, missing) {
   const wanted = new Set(missing.map(({ handle }) => handle)), found = new Map();
-  for (const at of text ? marksFrom(text, "\r\nBLOCKS\r\n") : []) {
+  for (const at of text ? marksFrom(text, "BLOCKS") : []) {
     const handle = handleAt(text, at);
     if (!wanted.has(handle)) continue;
     const groups = text.toString("latin1", at + 2, text.indexOf(mark, at + 1) + 2);

@@ -17,11 +17,14 @@
 #include "entities/line.h"
 
 // The reader's package takes long for lines and the like, so they are written from its memory. A new release of it may
-// keep them elsewhere: then everything still comes, but slowly.
+// keep them elsewhere: then everything still comes, but slowly. The name of the current layer stands before all others,
+// and may read like that of a section.
 TEST(ForeignDrawing, LinesComeFromMemory) {
   const std::string folder = std::filesystem::temp_directory_path(), path = folder + "/line.dwg";
   std::ofstream(folder + "/line.dxf")
-      << "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n0\nENDSEC\n0\nEOF\n";
+      << "0\nSECTION\n2\nHEADER\n9\n$CLAYER\n8\nBLOCKS\n0\nENDSEC\n"
+         "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n2\nBLOCKS\n0\nENDTAB\n0\nENDSEC\n"
+         "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nBLOCKS\n10\n1\n20\n2\n11\n3\n21\n4\n0\nENDSEC\n0\nEOF\n";
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(fromUtf8(folder + "/line.dxf")), eOk);
   ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
@@ -33,7 +36,7 @@ TEST(ForeignDrawing, LinesComeFromMemory) {
   EXPECT_TRUE(read->problem.empty()) << utf8(read->problem);
   const std::string ofPackage = "\r\n  0\r\nLINE\r\n", ours = "\n0\r\nLINE\r\n";
   EXPECT_EQ(read->dxf.find(ofPackage), read->dxf.npos);
-  EXPECT_NE(read->dxf.find(ours), read->dxf.npos);
+  EXPECT_NE(read->dxf.find(ours, read->dxf.find("\r\nENTITIES\r\n")), read->dxf.npos);
 }
 
 // The reader's package takes a damaged page as it is, whatever gets lost by it.
