@@ -30,6 +30,7 @@
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 #include <charconv>
+#include <numeric>
 
 #include "modeller/shapes.h"
 #include "solids/body_output.h"
@@ -347,9 +348,9 @@ class Writer {
       double u[2], v[2];
       BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);  // extruded and revolved ones can be infinite
       if (!surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface))) {
-        const bool isOffset = surface->IsKind(STANDARD_TYPE(Geom_OffsetSurface));
+        if (auto offset = Handle(Geom_OffsetSurface)::DownCast(surface))
+          return splineSurface(splineAlong(offset, u, v));
         surface = new Geom_RectangularTrimmedSurface(surface, u[0], u[1], v[0], v[1]);
-        if (isOffset) return splineSurface(splineAlong(surface));
       }
       return splineSurface(GeomConvert::SurfaceToBSplineSurface(surface));
     }
@@ -382,16 +383,35 @@ class Writer {
                 number(std::cos(angle)), number(radius), sense(false), unbounded(4)});
   }
 
-  // To follow what runs beside a wavy surface takes minutes at times, while nothing else can be done.
-  static Handle(Geom_BSplineSurface) splineAlong(const Handle(Geom_Surface) & surface) {
-    constexpr int highestDegree = 14, mostPieces = 2500;
+  // To follow closely what runs beside a wavy surface takes minutes at times, while nothing else can be done. Then it
+  // is that surface, its poles moved until it passes through the points beside them.
+  static Handle(Geom_BSplineSurface)
+      splineAlong(const Handle(Geom_OffsetSurface) & offset, const double (&u)[2], const double (&v)[2]) {
+    constexpr int highestDegree = 14, mostPieces = 2500, rounds = 5;
+    const Handle(Geom_Surface) surface = new Geom_RectangularTrimmedSurface(offset, u[0], u[1], v[0], v[1]);
     const GeomAdaptor_Surface form(surface);
     if (form.NbUIntervals(GeomAbs_C2) * form.NbVIntervals(GeomAbs_C2) <= mostPieces) {
       const GeomConvert_ApproxSurface spline(surface, 1e-4, GeomAbs_C1, GeomAbs_C1, highestDegree, highestDegree,
                                              mostPieces, 1);
       if (spline.IsDone()) return spline.Surface();
     }
-    throw Standard_Failure("no spline runs along this surface");
+    const Handle(Geom_BSplineSurface) spline = GeomConvert::SurfaceToBSplineSurface(
+        new Geom_RectangularTrimmedSurface(offset->BasisSurface(), u[0], u[1], v[0], v[1]));
+    spline->IncreaseDegree(std::max(3, spline->UDegree()), std::max(3, spline->VDegree()));
+    const auto middleOf = [](const TColStd_Array1OfReal& knots, int pole, int degree) {
+      return std::accumulate(&knots(pole + 1), &knots(pole + 1) + degree, 0.0) / degree;
+    };
+    for (int round = 0; round < rounds; ++round) {
+      for (int i = 1; i <= spline->NbUPoles(); ++i) {
+        const double across = middleOf(spline->UKnotSequence(), i, spline->UDegree());
+        for (int j = 1; j <= spline->NbVPoles(); ++j) {
+          const double along = middleOf(spline->VKnotSequence(), j, spline->VDegree());
+          const gp_Vec step(spline->Value(across, along), offset->Value(across, along));
+          spline->SetPole(i, j, spline->Pole(i, j).Translated(step));
+        }
+      }
+    }
+    return spline;
   }
 
   int splineSurface(const Handle(Geom_BSplineSurface) & s) {

@@ -102,9 +102,8 @@ TEST(Modeller, LeavesNoCracksWhereTrianglesGetTooMany) {
 }
 
 double waveHeight(double x, double y) { return std::sin(Oda2PI * x / 10) * std::sin(OdaPI * y / 10); }
-BodyShape waves() {
+BodyShape waves(int side = 21) {
   OdGePoint3dArray net;
-  constexpr int side = 21;
   for (int i = 0; i < side * side; ++i) {
     const double x = 10.0 * (i % side) / (side - 1), y = 10.0 * (i / side) / (side - 1);
     net.append({x, y, waveHeight(x, y)});
@@ -403,6 +402,22 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
       EXPECT_NEAR(shown.finish().size(), stored.size(), 10) << "triangles of pictures don't belong into files";
     }
   }
+}
+
+// They don't know the exact form that stands beside the records.
+TEST(Modeller, OthersSeeWhatRunsBesideFineWaves) {
+  const BodyShape wall = modeller().thicken(waves(61), 0.2, false);
+  ASSERT_TRUE(wall) << modeller().error();
+  BodyOutput out(false);
+  ASSERT_TRUE(modeller().write(wall, out));
+  int version = 0;
+  BodyRecords records;
+  ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
+  for (auto& record : records)
+    if (!record.empty() && record[0].starts_with("exact-")) record[0] = "unknown-attrib";
+  const std::vector<BodyShape> seen = modeller().read(version, records);
+  ASSERT_EQ(seen.size(), 1u) << modeller().error();
+  EXPECT_NEAR(volume(seen[0]) / volume(wall), 1, 1e-3);
 }
 
 TEST(Modeller, TakesBallsAsOthersHaveChangedThem) {
