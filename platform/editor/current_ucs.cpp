@@ -155,7 +155,12 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   return view;
 }
 
-static LastingIds& told = *new LastingIds;  // of viewports with a system of their own
+void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before) {
+  static LastingIds& told = *new LastingIds;
+  if (kvedGetCurrentUCS() == before || !told.insert(view)) return;
+  kvutPrintf(Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
+  showWaitingPrompt();  // after a click
+}
 
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
@@ -170,7 +175,5 @@ void takeUcsOfViewport() {
   const OdGeMatrix3d before = kvedGetCurrentUCS();
   set(*database, {ucsOf(view), view.ucsId, view.ucsView});
   followWithViews({});
-  if (kvedGetCurrentUCS() == before || !told.insert(database->activeViewportId())) return;
-  kvutPrintf(Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
-  showWaitingPrompt();  // after a click
+  tellOwnUcs(database->activeViewportId(), before);
 }

@@ -16,6 +16,7 @@
 #include "editor/refusal.h"
 #include "editor/session.h"
 #include "editor/typed_point.h"
+#include "entities/facts.h"
 #include "geometry/enlargement.h"
 #include "prompts/block_names.h"
 #include "prompts/number_text.h"
@@ -113,6 +114,11 @@ OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint)
   auto reference = std::make_unique<OdDbBlockReference>();
   setUpBlockReference(*reference, block, kvdbUcs2Wcs(ucsPoint));
   return appendBlockReference(std::move(reference));
+}
+
+void tellBasePoint(OdDbObjectId block) {
+  const OdGePoint3d base = open<OdDbBlockTableRecord>(block)->origin();
+  if (base != OdGePoint3d()) kvutPrintf(Text{0, L"\nBase point of the drawing: %s"}, pointText(base));
 }
 
 // ---- Placing

@@ -86,13 +86,16 @@ std::vector<std::unique_ptr<OdDbHatch>> hatchesOf(const DrawingView& view) {
   return hatches;
 }
 
+// A file may name or mark anything as such: texts and blocks are never erased for it.
+bool canBeDrawn(const OdDbEntity& entity) { return castTo<OdDbCurve>(&entity) || castTo<OdDbHatch>(&entity); }
+
 // What SOLDRAW drew before and is still where it was put.
 OdDbObjectIdArray drawnBefore(const DrawingView& view) {
   OdDbObjectIdArray found;
   for (const OdDbObjectId id : view.drawn) {
     const auto old = open<OdDbEntity>(id);
     const auto isOn = [&](const wchar_t* suffix) { return old->layerId() == layerOfView(view.name, suffix); };
-    if (old && (isOn(L"-VIS") || isOn(L"-HID") || isOn(L"-HAT"))) found.append(id);
+    if (old && canBeDrawn(*old) && (isOn(L"-VIS") || isOn(L"-HID") || isOn(L"-HAT"))) found.append(id);
   }
   return found;
 }
@@ -108,7 +111,8 @@ OdDbObjectIdArray copiesOfDrawn(const DrawingView& view) {
   OdDbObjectIdArray found;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
-    if (entity && layers.contains(entity->layerId()) && !drawn.contains(id) && isMarkedAsDrawn(*entity))
+    if (entity && canBeDrawn(*entity) && layers.contains(entity->layerId()) && !drawn.contains(id) &&
+        isMarkedAsDrawn(*entity))
       found.append(id);
   }
   return found;

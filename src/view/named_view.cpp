@@ -248,7 +248,9 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
     return status;
   }
   showView(record);
+  const OdGeMatrix3d before = kvedGetCurrentUCS();
   takeUcsOfView(record);
+  tellOwnUcs(record.objectId(), before);
   takeScaleAndLayers(record);
   return RTNORM;
 }

@@ -127,6 +127,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
     const OdString stored = storedReferencePath(request.path, request.pathType);
     if (!stored.empty()) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored);
   }
+  tellBasePoint(id);
   CKvXAttachJig insertion;
   insertion.suppressUnitsMessage();
   if (request.pointGiven) insertion.setInsertionPoint(kvdbUcs2Wcs(request.point));
