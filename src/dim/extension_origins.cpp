@@ -90,10 +90,10 @@ HostStatus getExtLineOrigins(ExtensionOrigins& origins) {
   HostStatus status = getDimPoint(nullptr, askFirst, origins.first, &touched);
   if (status == RTNONE) return selectMeasured(origins);
   if (status != RTNORM) return status;
-  const bool isOnObject = recordPickedPointRef(origins.references, 0), isTouching = touched.snap != Snap::kNone;
+  recordPickedPointRef(origins.references, 0);
+  const bool isTouching = touched.snap != Snap::kNone;
   status = isTouching ? askWhileTouching(origins, touched) : getDimPoint(&origins.first, askSecond, origins.second);
   if (status != RTNORM) return status;
-  if (isOnObject) origins.references.first().point = origins.first;
   recordPickedPointRef(origins.references, 1);
   origins.factor = computeTransSpatialDimLfac(origins.references);
   return RTNORM;
