@@ -430,7 +430,7 @@ bool Arrangement::closeGaps(double gap) {
     vertices.push_back(int(v));
   }
   auto tagOf = [&](int edge) { return sources_[edges_[edge].source].tag; };
-  const size_t before = sources_.size();
+  firstGap_ = int(sources_.size());
   auto join = [&](OdGePoint2d from, OdGePoint2d to, OdDbObjectId tag, OdDbObjectId other) {
     addSource(OdGeLineSeg2d(from, to), tag.isNull() ? other : tag);
   };
@@ -450,7 +450,7 @@ bool Arrangement::closeGaps(double gap) {
         join(ends[i].point, curveOf(edges_[wall])->closestPointTo(ends[i].point), tagOf(ends[i].edge), tagOf(wall));
     }
   }
-  return sources_.size() > before;
+  return int(sources_.size()) > firstGap_;
 }
 
 // The edge that a free end almost reaches; -1: none, or the end lies just behind a wall that it crossed.
@@ -855,7 +855,11 @@ OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
   }
 
   OdGeHatchLoop loop;
-  for (const Piece& piece : merged) loop.edges.append(curveOf(piece)), loop.tags.append(sources_[piece.source].tag);
+  for (const Piece& piece : merged) {
+    const Source& source = sources_[piece.source];
+    loop.edges.append(curveOf(piece)), loop.tags.append(source.tag);
+    if (piece.source >= firstGap_) loop.widestGap = std::max(loop.widestGap, source.ends[0].distanceTo(source.ends[1]));
+  }
   return loop;
 }
 

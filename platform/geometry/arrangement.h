@@ -131,6 +131,7 @@ class Arrangement {
   double weld_;
   InterruptPoll poll_;
   std::vector<Source> sources_;
+  int firstGap_ = std::numeric_limits<int>::max();  // the sources from here on close gaps
   std::vector<Curve> curves_;
   std::vector<Cut> cuts_;
   OdArray<OdGeMeeting2d> meetings_;

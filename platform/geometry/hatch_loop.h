@@ -12,6 +12,7 @@ struct OdGeHatchLoop {
   OdArray<OdDbObjectId> tags;  // what each edge came from
   int level = 0;               // 0 outer, 1 an island in it, 2 and more deeper
   bool closed = true;
+  double widestGap = 0;  // that a cell runs across; chains don't tell
 
   void reverse();
   // Gives each closed loop one form, whichever way it was found: counter-clockwise, the edge with the lowest start

@@ -36,6 +36,7 @@ struct HatchLoopInfo {
   OdGePoint2d seedPoint;          // the internal point that it was found from
   bool isShown = true;
   bool isClosed = true;
+  double widestGap = 0;  // that it runs across
 };
 using HatchLoopList = std::vector<std::unique_ptr<HatchLoopInfo>>;
 

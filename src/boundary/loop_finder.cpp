@@ -310,7 +310,7 @@ std::unique_ptr<HatchLoopInfo> recordOf(OdGeHatchLoop loop) {
   for (OdDbObjectId tag : loop.tags) {
     if (!info->boundaryIds.contains(tag)) info->boundaryIds.append(tag);
   }
-  info->isClosed = loop.closed;
+  info->isClosed = loop.closed, info->widestGap = loop.widestGap;
   return info;
 }
 

@@ -25,6 +25,7 @@
 #include "geometry/linear2d.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
+#include "prompts/number_text.h"
 
 namespace {
 
@@ -40,6 +41,8 @@ constexpr Text noBoundary{43106, L"\nNo valid hatch boundary found."};
 constexpr Text tooMany{
     7105009,
     L"\nThe drawing holds so many objects that only those on the screen count. Islands beyond it are left out."};
+
+constexpr Text acrossGap{0, L"\nThe boundary runs across a gap of %s (HPGAPTOL)."};
 
 constexpr double nowhere = 1.7e308;
 constexpr int mostBeyondScreen = 200000;  // objects: where there are more, only those on the screen count
@@ -459,6 +462,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
   }
   LoopRecord record;
   bool nothingNew = true;
+  double widestGap = 0;
   for (int i = 0; i < int(found.size()); ++i) {
     if (!byType && i != reference) continue;
     if (islandsOnly && found[i]->loopType == OdDbHatch::kExternal) {
@@ -470,6 +474,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     found[i]->seedPoint = inPlane;
     if (!isNewLoop(*found[i], shown, nothingNew)) continue;
     nothingNew = false;
+    widestGap = std::max(widestGap, found[i]->widestGap);
     const OdDbObjectIdArray outline = createLoopBoundaryEntities(*found[i], normal, elevation, false);
     highlightObjectIds(outline, true);
     outlines.append(outline);
@@ -478,6 +483,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     if (byType && i == reference) addTextBoxLoops(loop, record.loops);
   }
   added_.push_back(std::move(record));
+  if (widestGap > 0) kvutPrintf(acrossGap, formatLinearDistance(widestGap));
   if (!nothingNew) return HatchPick::kDone;
   if (report) kvedPrompt(duplicate);
   return HatchPick::kNothingNew;
