@@ -199,15 +199,6 @@ OdString ValueFormat::text(const OdGePoint3d& value) const {
   return prefix + out + suffix;
 }
 
-OdString ValueFormat::text(const OdString& value) const {
-  if (letterCase == 1) return value.upper();
-  if (letterCase == 2) return value.lower();
-  OdString out = value;
-  for (size_t i = 0; i < out.size() && (letterCase == 4 || (letterCase == 3 && i == 0)); ++i)
-    if (i == 0 || out[i - 1] == L' ') out[i] = OdString(1, out[i]).upper()[0];
-  return out;
-}
-
 OdString ValueFormat::angleText(double radians) const {
   radians *= factor;
   if (angleUnits < 0) return prefix + withSigns(::distanceText(radians, linearStyle(kDecimal, 6)), false) + suffix;

@@ -23,7 +23,6 @@ struct ValueFormat {
   OdString text(double value) const;
   OdString text(int64_t value) const;
   OdString text(const OdGePoint3d& value) const;
-  OdString text(const OdString& value) const;
   OdString angleText(double radians) const;
   OdString dateText(OdDbDate date) const;
 

@@ -922,7 +922,10 @@ bool OdDbTable::takeInScale() {
         }
         if (content.type != TableContent::kValue) continue;
         content.shown = withHeightsScaled(content.shown, factor);
-        if (content.value.dataType() == OdValue::kString) content.value = OdValue(content.shown);
+        if (content.value.dataType() != OdValue::kString) continue;
+        const OdString format = content.value.getFormat();  // "Door" may show as "DOOR"
+        content.value = OdValue(withHeightsScaled(content.value.text(), factor));
+        content.value.setFormat(format);
       }
       setOwnFormat(row, column, own);
     }

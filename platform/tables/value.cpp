@@ -1,6 +1,7 @@
 #include "tables/value.h"
 
 #include <cmath>
+#include <cwctype>
 
 #include "core/calendar.h"
 #include "core/units.h"
@@ -41,6 +42,21 @@ OdString plain(double value) {
   return formatText(L"%.17g", value);
 }
 
+// Format codes keep their letters.
+OdString inLetterCase(int letterCase, const OdString& text) {
+  enum { kCapitals = 1, kSmall, kFirstLetter, kEachWord };
+  OdString out;
+  size_t copied = 0;
+  bool isFirst = letterCase == kFirstLetter || letterCase == kEachWord;
+  for (const VisibleLetter& letter : visibleLetters(text)) {
+    const OdString as(1, letter.letter);
+    const OdString changed = letterCase == kSmall ? as.lower() : letterCase == kCapitals || isFirst ? as.upper() : as;
+    if (changed != as) out += text.substr(copied, letter.begin - copied) + changed, copied = letter.end;
+    isFirst = letterCase == kEachWord && std::iswspace(wint_t(letter.letter));
+  }
+  return out + text.substr(copied);
+}
+
 }  // namespace
 
 bool numberFromCellText(const OdString& text, double& value) {
@@ -64,7 +80,7 @@ OdString OdValue::format() const {
       if (unit_ == kAngle) return how.angleText(real());
       return format_.empty() ? OdString(formatText(L"%.10g", real())) : how.text(real());
     case kString:
-      return how.letterCase ? how.text(text()) : text();
+      return how.letterCase ? inLetterCase(how.letterCase, text()) : text();
     case kDate:
       return how.dateText(date());
     case kPoint:
@@ -105,7 +121,7 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
   std::ranges::replace(typed, L'#', L'/');                             // a fraction with a slanted line
   switch (type) {
     case kString:
-      other = OdValue(format());
+      other = type_ == kString ? *this : OdValue(format());
       break;
     case kLong:
     case kDouble:

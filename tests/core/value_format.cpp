@@ -20,7 +20,6 @@ TEST(ValueFormat, ShowsNumbers) {
   EXPECT_EQ(ValueFormat(L"%th44").text(int64_t(1234567)), L"1,234,567");
   EXPECT_EQ(ValueFormat(L"%lu2%pr1%pt5%ls59").text(OdGePoint3d(1, 2, 3)), L"1.0; 3.0");
   EXPECT_EQ(ValueFormat(L"%au0%pr1").angleText(OdaPI / 4), L"45.0");
-  EXPECT_EQ(ValueFormat(L"%tc4").text(OdString(L"two words")), L"Two Words");
 }
 
 TEST(ValueFormat, ReadsWhatItWrites) {

@@ -89,6 +89,26 @@ TEST(Tables, KeepTheirSheetNumberWhenAnotherTextIsTypedBesideIt) {
   EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Page 7 Doors");
 }
 
+// What was typed stays behind capital letters, also when the table is scaled, and codes keep theirs.
+TEST(Tables, ShowTextsInOtherLetters) {
+  OdDbDatabase drawing;
+  auto made = grid(1, 1);
+  made->setTextString(0, 0, L"steel Door\\P{\\fArial|b1;wide} {\\H6;900 mm} \\U+00e9");
+  made->setDataFormat(0, 0, OdValue::kString, OdValue::kUnitless, L"%tc1");
+  made->setScaleFactors({2, 2, 2});
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"STEEL DOOR\\P{\\fArial|b1;WIDE} {\\H12;900 MM} \u00c9");
+  const std::pair<const wchar_t*, const wchar_t*> cases[] = {
+      {L"%tc2", L"steel door\\P{\\fArial|b1;wide} {\\H12;900 mm} \\U+00e9"},
+      {L"%tc3", L"Steel Door\\P{\\fArial|b1;wide} {\\H12;900 mm} \\U+00e9"},
+      {L"%tc4", L"Steel Door\\P{\\fArial|b1;Wide} {\\H12;900 Mm} \u00c9"},
+      {L"", L"steel Door\\P{\\fArial|b1;wide} {\\H12;900 mm} \\U+00e9"}};
+  for (const auto& [format, shown] : cases) {
+    open<OdDbTable>(id, OdDb::kForWrite)->setDataFormat(0, 0, OdValue::kString, OdValue::kUnitless, format);
+    EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), shown);
+  }
+}
+
 // Title blocks are shared by all sheets.
 TEST(Tables, TellOfTheSheetOnThePage) {
   OdDbDatabase drawing;
