@@ -136,9 +136,13 @@ static void tellShortened(const DimAssocPointRefs& references) {
   OdDbObjectId shownIn;
   computeTransSpatialDimLfac(references, &shownIn);
   const auto viewport = open<OdDbViewport>(shownIn);
-  if (!viewport || references.length() < 2 || tiltOf(viewport->view()).empty()) return;
+  if (!viewport || references.length() < 2 || isAlongAxis(viewport->view())) return;
   const OdGeVector3d way = references[1].point - references[0].point;  // also into the depth of the view
-  if (!way.isPerpendicularTo(OdGeVector3d::kZAxis, OdGeTol(1e-6)))
+  const bool isShortened = way.convert2d().length() < way.length() * (1 - 1e-6);
+  // A level view may be the elevation of any wall, with the ridge behind it, but not of one that runs away from it.
+  const bool isWall =
+      references[0].path == references[1].path && way.isPerpendicularTo(OdGeVector3d::kYAxis, OdGeTol(1e-6));
+  if (isShortened && (isWall || !tiltOf(viewport->view()).empty()))
     kvutPrintf(Text{0, L"\nThe viewport looks at an angle: the points lie farther apart than the sheet shows."});
 }
 

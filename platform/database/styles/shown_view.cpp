@@ -14,13 +14,18 @@ void placeEye(ViewValues& view) {
   view.direction = view.direction.normal() * distanceOfEye(view.lensLength, view.height);
 }
 
+static const OdGeTol asRead(1e-6);  // directions come rounded from files
+
+bool isAlongAxis(const ViewValues& view) {
+  for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis, view.ucsXAxis,
+                                   view.ucsYAxis, view.ucsXAxis.crossProduct(view.ucsYAxis)})
+    if (view.direction.isParallelTo(axis, asRead)) return true;
+  return false;
+}
+
 OdString tiltOf(const ViewValues& view) {
-  const OdGeVector3d& up = OdGeVector3d::kZAxis;
-  const OdGeTol asRead(1e-6);  // directions come rounded from files
-  if (view.direction.isPerpendicularTo(up, asRead)) return {};
-  for (const OdGeVector3d& axis : {up, view.ucsXAxis, view.ucsYAxis, view.ucsXAxis.crossProduct(view.ucsYAxis)})
-    if (view.direction.isParallelTo(axis, asRead)) return {};
-  return Text{0, L", angled"};
+  const bool isLevel = view.direction.isPerpendicularTo(OdGeVector3d::kZAxis, asRead);
+  return isLevel || isAlongAxis(view) ? OdString() : Text{0, L", angled"};
 }
 
 static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {

@@ -8,6 +8,7 @@ OdGsView shownView(const ViewValues& view, int width, int height);
 std::optional<FaceStyle> facesOf(OdDbObjectId visualStyle);  // none: wires
 double distanceOfEye(double lensLength, double height);
 
+bool isAlongAxis(const ViewValues& view);  // of the world or of its own coordinate system
 // Stands behind the scale wherever that is told: ", angled", and nothing for plans, for level views, which may be
 // elevations of any wall, and along an axis of the view's own coordinate system.
 OdString tiltOf(const ViewValues& view);
