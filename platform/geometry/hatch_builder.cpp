@@ -126,6 +126,8 @@ void OdGeHatchBuilder::addLoop(OdArray<OdGeCurve2dPtr> curves) {
 
 void OdGeHatchBuilder::setSlack(double slack) { contents_->slack = slack; }
 
+size_t OdGeHatchBuilder::edgeCount() const { return contents_->edges.size(); }
+
 void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
   OdGeExtents2d box = contents_->extents();
   if (!box.isValid()) return;

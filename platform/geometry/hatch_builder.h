@@ -41,6 +41,7 @@ class OdGeHatchBuilder {
   // How far apart points that are one may have come: edges brought near the origin are less exact than they look.
   void setSlack(double slack);
 
+  size_t edgeCount() const;
   // Widens the box by all edges; unbounded ones count with their base point.
   void getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const;
 

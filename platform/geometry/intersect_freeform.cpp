@@ -59,6 +59,7 @@ struct FreeformFinder {
   OdArray<OdGeMeeting2d> candidates{};
   std::vector<Stretch> shared{};  // of a's parameter, in order
   int pairs = 0, pairsInAll = 0;
+  const bool areEllipses = a.kind == PlanarShape::conic && b.kind == PlanarShape::conic;
 
   void tellSoFar() const {
     if (tell) tell(candidates.size());
@@ -134,6 +135,27 @@ struct FreeformFinder {
     return qLo > pHi + tol || qHi < pLo - tol;
   }
 
+  // Whether a piece lies on one side of a whole ellipse. Chords don't tell where two that are nearly the same run on and
+  // on beside each other.
+  bool isBeside(const PlanarShape& ellipse, const Bezier& p) const {
+    const double area = ellipse.u.crossProduct(ellipse.v);
+    double at[3][3], heaviest = 0;  // where the ellipse is the unit circle
+    for (int i = 0; i < 3; ++i) {
+      const double w = p.at[i][3];
+      const OdGeVector2d from(p.at[i][0] - ellipse.origin.x * w, p.at[i][1] - ellipse.origin.y * w);
+      at[i][0] = from.crossProduct(ellipse.v) / area, at[i][1] = ellipse.u.crossProduct(from) / area, at[i][2] = w;
+      heaviest = std::max(heaviest, w);
+    }
+    const auto product = [&](int i, int k) {
+      return at[i][0] * at[k][0] + at[i][1] * at[k][1] - at[i][2] * at[k][2];
+    };
+    const double reach = tol * std::hypot(ellipse.u.length(), ellipse.v.length()) / std::abs(area);
+    const double least = reach * (2 + reach) * heaviest * heaviest;
+    const auto [inner, outer] = std::minmax(
+        {product(0, 0), product(0, 1), (2 * product(1, 1) + product(0, 2)) / 3, product(1, 2), product(2, 2)});
+    return inner > least || outer < -least;
+  }
+
   // The parameter of a conic, an angle, does not run evenly along its pieces.
   static void halve(const PlanarShape& s, const Bezier& piece, Bezier& first, Bezier& second) {
     piece.halve(first, second);
@@ -198,7 +220,7 @@ struct FreeformFinder {
     OdGeExtents3d boxP = p.box(), boxQ = q.box();
     if (boxP.minPoint.x > boxQ.maxPoint.x + tol || boxQ.minPoint.x > boxP.maxPoint.x + tol ||
         boxP.minPoint.y > boxQ.maxPoint.y + tol || boxQ.minPoint.y > boxP.maxPoint.y + tol || apart(p, q) ||
-        apart(q, p)) {
+        apart(q, p) || (areEllipses && (isBeside(b, p) || isBeside(a, q)))) {
       return;
     }
     if (++pairs > (pairsInAll < kMostPairsInAll ? kMostPairs : kMostPairs / 10)) return;
@@ -220,11 +242,13 @@ struct FreeformFinder {
           if (crossing(p, q, s, t) && offer(s, t)) return;
         }
       }
-      if (std::max(sizeP, sizeQ) * std::sin(angle) <= tol && touching(p, q, sizeP, sizeQ)) {
+      if ((std::max(sizeP, sizeQ) * std::sin(angle) <= tol && touching(p, q, sizeP, sizeQ)) ||
+          (areEllipses && sideBySide(p.lo, p.hi))) {
         double s1 = s, t1 = t;
         if (nearestParallel(p, q, s1, t1) && offer(s1, t1)) return;
         s1 = s, t1 = t;
         if (crossing(p, q, s1, t1) && offer(s1, t1)) return;
+        if (areEllipses) return;  // they touch in one of these places, or at their own ends
         for (double end : {p.lo, p.hi}) {  // two short lines side by side: an end of one is near the other
           if (const auto t = closestOn(b, q, a.evaluate(end), tol); t && offer(end, *t)) return;
         }

@@ -67,6 +67,8 @@ TEST(Intersections, InThePlane) {
       meeting("mirrored half ellipse", Seg({0, -9}, {0, 9}), OdGeEllipArc2d({0, 0}, {1, 0}, {0, -1}, 5, 2, 0, OdaPI),
               {{0, -2}}),
       meeting("circle round an ellipse", Arc({0, 0}, 5), ellipse(0, 0, 5, 2), {{5, 0}, {-5, 0}}),
+      meeting("circle touching an ellipse", Arc({6 + 6 / std::sqrt(73), 4 + 16 / std::sqrt(73)}, 2),
+              ellipse(0, 0, 10, 5), {{6, 4}}),
       meeting("crossed ellipses", ellipse(0, 0, 2, 1), ellipse(0, 0, 2, 1, OdaPI2),
               {{2 / std::sqrt(5), 2 / std::sqrt(5)},
                {-2 / std::sqrt(5), 2 / std::sqrt(5)},
