@@ -648,13 +648,12 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   }
 }
 
-void makeOwn(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records) {
+void makeOwn(const std::vector<OdDbObjectId>& records) {
   LastNumbers last;
-  const RenamedTogether atOnce(drawing);
   for (OdDbObjectId id : records) makeOwn(id, last);
 }
 void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference) {
-  makeOwn(drawing, dependents(drawing, reference));
+  makeOwn(dependents(drawing, reference));
   renameDefinitions(drawing, reference, reference + L"$0$");
 }
 
@@ -663,7 +662,7 @@ std::vector<OdDbObjectId>* goingTogether = nullptr;
 // What objects of the drawing itself use, say a layer, becomes its own.
 void eraseOrMakeOwn(const OdDbDatabase& drawing, std::vector<OdDbObjectId> left) {
   eraseUnused(drawing, left);
-  makeOwn(drawing, left);
+  makeOwn(left);
 }
 void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
   const std::vector<OdDbObjectId> all = dependents(drawing, reference);
@@ -929,7 +928,6 @@ OdResult OdDbXRefMan::rename(OdDbObjectId id, const OdString& name) {
   const OdString old = block->getName();
   if (OdResult result = block->setName(name)) return result;
   if (!equalNoCase(name, old)) makePartsOwn(*block->database(), name);  // the drawing itself has called them so
-  const RenamedTogether atOnce(*block->database());
   for (OdDbObjectId symbol : dependents(*block->database(), old)) {
     auto record = open<OdDbSymbolTableRecord>(symbol, OdDb::kForWrite);
     record->setName(name + record->getName().substr(old.length()));

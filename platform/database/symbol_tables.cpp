@@ -61,8 +61,7 @@ OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
   change(name_, name);
   if (table) table->names_->move(old, name, objectId());
   if (!table || old.empty()) return eOk;
-  if (castTo<OdDbLayerTable>(table)) database()->getLayerStateManager()->layerWasRenamed(old, name);
-  if (castTo<OdDbLinetypeTable>(table)) database()->getLayerStateManager()->linetypeWasRenamed(old, name);
+  if (castTo<OdDbLayerTable>(table)) database()->getLayerStateManager()->layerWasRenamed(objectId(), old);
   return eOk;
 }
 

@@ -4,7 +4,6 @@
 #include "app/command.h"
 #include "core/wildcards.h"
 #include "database/database.h"
-#include "database/styles/layer_states.h"
 #include "database/transactions.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -222,7 +221,6 @@ bool KvUiRenameCmdDialog::rename() {
     if (!different.insert(made).second || (kind().has(made) && !equalNoCase(made, name))) return refuse(takenNewName);
     to.append(made);
   }
-  const RenamedTogether atOnce(*curDatabase());
   for (size_t i = 0; i < from.size(); ++i) {
     OdDbObjectId id;
     if (from[i] == to[i] || kind().rename(from[i], to[i], &id) != eOk) continue;

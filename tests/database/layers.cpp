@@ -115,13 +115,30 @@ TEST(LayerStates, BringBackWhatTheMaskNames) {
   EXPECT_EQ(lookOf(a), L"000 1");  // thawed: it became the current one
   EXPECT_EQ(lookOf(b), L"001 2");
 
-  {
-    const RenamedTogether atOnce(drawing);  // one takes the name that the other has just left
-    change(a)->setName(L"C"), change(b)->setName(L"A");
-  }
+  change(a)->setName(L"C"), change(b)->setName(L"A");  // one takes the name that the other has just left
   drawing.setClayer(drawing.getLayerZeroId());
   states.restoreLayerState(L"Plan");
   EXPECT_EQ(drawing.clayer(), a);
+}
+
+TEST(LayerStates, OfOtherProgramsNameOnlyLayersThatWereThere) {
+  OdDbDatabase theirs, drawing(false);
+  addLayer(theirs, L"Walls", 3);
+  auto& saved = *theirs.getLayerStateManager();
+  saved.saveLayerState(L"Print", OdDbLayerStateManager::kAll);
+  std::vector<LayerInState> named(2);
+  named[0].layerName = L"Walls", named[1].layerName = L"Layer1";
+  saved.setContents(L"Print", named, L"Layer1");
+  const TemporaryFile file;
+  ASSERT_EQ(theirs.dxfOut(file.path, 16, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.dxfIn(file.path), eOk);
+
+  const OdDbObjectId walls = drawing.getLayerTable()->getAt(L"Walls"), prices = addLayer(drawing, L"Layer1");
+  change(walls)->setName(L"Masonry"), change(prices)->setName(L"Prices");
+  change(walls)->setIsFrozen(true), change(prices)->setIsFrozen(true);
+  drawing.getLayerStateManager()->restoreLayerState(L"Print", {}, 0, OdDbLayerStateManager::kFrozen);
+  EXPECT_FALSE(open<OdDbLayerTableRecord>(walls)->isFrozen());
+  EXPECT_TRUE(open<OdDbLayerTableRecord>(prices)->isFrozen());
 }
 
 TEST(LayerStates, TravelInFilesAndBetweenDrawings) {

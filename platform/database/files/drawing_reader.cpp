@@ -24,6 +24,7 @@
 #include "database/proxy.h"
 #include "database/slot.h"
 #include "database/styles/dimension_style.h"
+#include "database/styles/layer_states.h"
 #include "database/styles/old_dimension_values.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
@@ -207,6 +208,7 @@ OdResult DrawingReader::read() {
     if (arrow.group == 7) style->setDimblk2(arrow.name);
   }
   findNamesInHandles();
+  database_.getLayerStateManager()->findNamedLayers();
   for (OdDbHandle frame : textFrames_) {
     auto polyline = open<OdDbObject>(database_.getOdDbObjectId(frame), OdDb::kForWrite);
     if (polyline && polyline->isA()->dxfName() == L"LWPOLYLINE") polyline->erase();

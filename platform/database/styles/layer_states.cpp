@@ -346,50 +346,40 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
   return states ? states->setName(oldName, newName) : eKeyNotFound;
 }
 
-void OdDbLayerStateManager::Renames::add(const OdString& oldName, const OdString& newName) {
-  const auto before = oldNames.find(oldName);
-  const OdString first = before == oldNames.end() ? oldName : before->second;
-  if (before != oldNames.end()) oldNames.erase(before);
-  newNames[first] = newName, oldNames[newName] = first;
+// Other programs keep layers and linetypes by their names. These mean what the drawing has now: what is made later and
+// renamed is something else.
+void OdDbLayerStateManager::findNamedLayers() {
+  const auto layers = database_->getLayerTable();
+  const auto linetypes = database_->getSymbolTable(database_->getLinetypeTableId());
+  OdArray<OdString> states;
+  getLayerStateNames(states);
+  for (const OdString& state : states) {
+    auto stored = record(*this, state, OdDb::kForWrite);
+    OdResBufList data = stored->rbChain();
+    for (OdResBuf& item : data) {
+      const OdDbObjectId layer = item.type == 8 ? layers->getAt(item.text()) : OdDbObjectId();
+      const OdDbObjectId linetype = item.type == 6 ? linetypes->getAt(item.text()) : OdDbObjectId();
+      if (layer) item = idGroup(330, layer);
+      if (linetype) item = idGroup(331, linetype);
+    }
+    stored->setFromRbChain(data);
+  }
 }
 
-void OdDbLayerStateManager::layerWasRenamed(const OdString& oldName, const OdString& newName) {
-  layers_.add(oldName, newName);
-  if (!holding_) applyRenames();
-}
-void OdDbLayerStateManager::linetypeWasRenamed(const OdString& oldName, const OdString& newName) {
-  linetypes_.add(oldName, newName);
-  if (!holding_) applyRenames();
-}
-
-// The current layer is always kept by its name; other programs keep all layers and linetypes so.
-void OdDbLayerStateManager::applyRenames() {
-  const Renames layers = std::exchange(layers_, {}), linetypes = std::exchange(linetypes_, {});
-  const auto newNameOf = [&](const OdResBuf& item) -> const OdString* {
-    const bool isLayer = item.type == 8 || item.type == 302;
-    if (!isLayer && item.type != 6) return nullptr;
-    const Renames::Names& names = (isLayer ? layers : linetypes).newNames;
-    const auto found = names.empty() ? names.end() : names.find(item.text());
-    return found == names.end() ? nullptr : &found->second;
-  };
+// The current layer is always kept by its name.
+void OdDbLayerStateManager::layerWasRenamed(OdDbObjectId layer, const OdString& oldName) {
   OdArray<OdString> states;
   getLayerStateNames(states);
   for (const OdString& state : states) {
     auto stored = record(*this, state, OdDb::kForRead);
-    if (std::ranges::none_of(stored->rbChain(), newNameOf)) continue;
-    OdResBufList data = stored->rbChain();
-    for (OdResBuf& item : data) {
-      if (const OdString* name = newNameOf(item)) item = {item.type, *name};
-    }
-    if (stored.upgradeOpen() == eOk) stored->setFromRbChain(data);
+    const OdResBufList& data = stored->rbChain();
+    const auto current = std::ranges::find(data, 302, &OdResBuf::type);
+    const auto isIt = [&](const OdResBuf& item) { return item.type == 330 && idOf(item) == layer; };
+    if (current == data.end() || !equalNoCase(current->text(), oldName) || std::ranges::none_of(data, isIt)) continue;
+    OdResBufList renamed = data;
+    renamed[size_t(current - data.begin())] = {302, nameOfObject(layer)};
+    if (stored.upgradeOpen() == eOk) stored->setFromRbChain(renamed);
   }
-}
-
-RenamedTogether::RenamedTogether(const OdDbDatabase& drawing) : states_(*drawing.getLayerStateManager()) {
-  ++states_.holding_;
-}
-RenamedTogether::~RenamedTogether() {
-  if (--states_.holding_ == 0) states_.applyRenames();
 }
 
 // ---- What a state holds ----

@@ -76,38 +76,17 @@ class OdDbLayerStateManager {
   OdResult importLayerState(const OdString& path, OdString& name);
   OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
 
-  void layerWasRenamed(const OdString& oldName, const OdString& newName);
-  void linetypeWasRenamed(const OdString& oldName, const OdString& newName);
+  void findNamedLayers();  // in a drawing that has just been read
+  void layerWasRenamed(OdDbObjectId layer, const OdString& oldName);
   void forgetErasedLayers();
   // Those of a drawing that is shown in this one come as "reference|state".
   void takeStatesOfReference(const OdString& reference, OdDbDatabase& file);
 
  private:
-  friend class RenamedTogether;
-  // New names by the old ones, and the other way round.
-  struct Renames {
-    using Names = std::map<OdString, OdString, LessNoCase>;
-    Names newNames, oldNames;
-    void add(const OdString& oldName, const OdString& newName);
-  };
   void markAsRestored(const OdString& name);
-  void applyRenames();
   OdResult store(const OdString& name, const OdResBufList& data);
 
   OdDbDatabase* database_;
-  Renames layers_, linetypes_;  // that the states don't know yet
-  int holding_ = 0;
-};
-
-// Of many layers or linetypes that get new names while there is one the states learn at its end, all at once.
-class RenamedTogether {
- public:
-  explicit RenamedTogether(const OdDbDatabase& drawing);
-  ~RenamedTogether();
-  RenamedTogether(const RenamedTogether&) = delete;
-
- private:
-  OdDbLayerStateManager& states_;
 };
 
 // Which layers are frozen in a viewport of a sheet. Set by the library that has them.
