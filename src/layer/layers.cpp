@@ -68,7 +68,10 @@ OdDbObjectId makeLayer(const OdString& name) {
 
 OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name) {
   const auto source = open<OdDbLayerTableRecord>(model);
-  return source ? addLayer(std::make_unique<OdDbLayerTableRecord>(*source), name) : OdDbObjectId();
+  if (!source) return {};
+  auto layer = std::make_unique<OdDbLayerTableRecord>(*source);
+  layer->forgetOthersData();
+  return addLayer(std::move(layer), name);
 }
 
 OdDbObjectId makeWhiteLayerLikeCurrent(const OdString& name) {

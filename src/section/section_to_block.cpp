@@ -14,6 +14,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/line.h"
+#include "layer/layers.h"
 #include "prompts/prompts.h"
 #include "section/block_destination.h"
 #include "section/sections.h"
@@ -341,10 +342,8 @@ OdDbObjectId layerFor(const OdString& setting, OdDbObjectId source) {
                                                : OdString(setting.substr(0, star) + own);
   if (name.empty()) return source;
   if (const OdDbObjectId present = curDatabase()->getLayerTable()->getAt(name)) return present;
-  auto layer = cloneOf(*open<OdDbLayerTableRecord>(source));
-  if (layer->setName(name) != eOk) return source;
-  const auto stored = curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
-  return stored ? stored->objectId() : source;
+  const OdDbObjectId made = makeLayerLike(source, name);
+  return made ? made : source;
 }
 
 void CKvSectionPlaneToBlockDlg::generate() const {
