@@ -50,6 +50,7 @@ OdResult setBaseOrigin(OdDbDatabase& drawing, const Names& names, const OdGePoin
 
 OdResult set(OdDbDatabase& drawing, const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& y,
              OdDb::OrthographicView view, const OdString& name) {
+  if (!hasRoomAt(origin)) return eOutOfRange;
   if (x.isZeroLength() || y.isZeroLength() || !x.isPerpendicularTo(y)) return eInvalidInput;
   const Names& names = current(drawing);
   drawing.setHeaderVar(names(L"ORG"), {RT3DPOINT, origin});
@@ -97,6 +98,11 @@ OdResult OdDbDatabase::setCurrentUCS(OdDbObjectId id) {
 
 OdResult OdDbDatabase::setCurrentUCS(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
   return set(*this, origin, xAxis, yAxis, OdDb::kNonOrthoView, {});
+}
+
+bool hasRoomAt(const OdGePoint3d& origin) {
+  const auto hasRoom = [](double coordinate) { return coordinate + 1 > coordinate; };
+  return hasRoom(origin.x) && hasRoom(origin.y) && hasRoom(origin.z);
 }
 
 // Asked for each point that is shown: the variables are found by their numbers.

@@ -8,6 +8,7 @@
 #include "editor/active_viewport.h"
 #include "editor/current_space.h"
 #include "editor/prompt.h"
+#include "editor/refusal.h"
 #include "editor/session.h"
 #include "editor/views.h"
 
@@ -80,7 +81,9 @@ HostStatus change(Change apply) {
   OdDbDatabase* database = workingDatabase();
   if (!database) return RTERROR;
   const EditorSession::KeptUcs old = current();
-  if (apply(*database) != eOk) return RTERROR;
+  const OdResult result = apply(*database);
+  if (result == eOutOfRange) kvedRefuse(Text{0, L"\nThat coordinate system lies too far away to draw in it."});
+  if (result != eOk) return RTERROR;
   keepInViewport();
   if (old.system == kvedGetCurrentUCS()) return RTNORM;
   followWithViews(database->activeViewportId());

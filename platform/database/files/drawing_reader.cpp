@@ -7,6 +7,7 @@
 #include "core/code_page.h"
 #include "core/translation.h"
 #include "database/block_record.h"
+#include "database/current_ucs.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
@@ -1011,10 +1012,7 @@ void DrawingReader::applyHeader() {
     } else if (std::holds_alternative<ads_name>(value.value)) {
       value.value = nameOfObject(OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(value.name().word[0]))));
     }
-    // What a program forgot to fill in may read -6e66: whatever is drawn there has no size.
-    const OdGePoint3d place = name.ends_with(L"ELEVATION") ? OdGePoint3d(0, 0, value.real()) : value.point();
-    const auto hasRoom = [](double coordinate) { return coordinate + 1 > coordinate; };
-    if (!hasRoom(place.x) || !hasRoom(place.y) || !hasRoom(place.z)) continue;
+    if (!hasRoomAt(name.ends_with(L"ELEVATION") ? OdGePoint3d(0, 0, value.real()) : value.point())) continue;
     database_.setHeaderVar(name, value);
     if (name == L"DIMUNIT") {
       const DimensionUnit unit = unitOfDimunit(int(value.integer()));
