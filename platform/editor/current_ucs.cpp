@@ -134,13 +134,20 @@ HostStatus kvedRestorePreviousUCS() {
   return RTNORM;
 }
 
+static std::multiset<const OdDbDatabase*> withTemporaryUcs;
+
 TemporaryUcs::TemporaryUcs(const OdGeMatrix3d& ucs)
-    : old_(kvedGetCurrentUCS()),
-      oldName_(currentUcsId()),
-      oldView_(currentUcsView()),
-      isSet_(workingDatabase() && set(*workingDatabase(), {ucs, {}, 0}) == eOk) {}
+    : old_(kvedGetCurrentUCS()), oldName_(currentUcsId()), oldView_(currentUcsView()), database_(workingDatabase()) {
+  if (database_ && set(*database_, {ucs, {}, 0}) != eOk) database_ = nullptr;
+  if (!database_) return;
+  viewport_ = database_->activeViewportId();
+  withTemporaryUcs.insert(database_);
+}
 TemporaryUcs::~TemporaryUcs() {
-  if (isSet_) set(*workingDatabase(), {old_, oldName_, oldView_});
+  if (!database_) return;
+  withTemporaryUcs.erase(withTemporaryUcs.find(database_));
+  set(*database_, {old_, oldName_, oldView_});
+  if (database_->activeViewportId() != viewport_) takeUcsOfViewport();
 }
 
 OdGeMatrix3d ucsOf(const ViewValues& view) {
@@ -167,7 +174,7 @@ void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before) {
 
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
-  if (!database) return;
+  if (!database || withTemporaryUcs.contains(database)) return;
   const LookElsewhere look(*database, L"CVPORT");
   OdDbAbstractViewTableRecord::View view;
   bool isItsOwn = false;

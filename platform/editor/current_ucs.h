@@ -10,20 +10,21 @@ HostStatus kvedSetCurrentUCS(OdDb::OrthographicView view);  // about the system 
 OdDbObjectId currentUcsId();                                // null for one without a name
 OdDb::OrthographicView currentUcsView();                    // which side of its base it faces
 
-// Another system for a question or two. The views stay, UCS Previous passes over it, and the old one comes back with
-// its name.
+// Another system for a question or two, also when a click leads into another viewport: that one's comes afterwards,
+// else the old one with its name. The views stay, and UCS Previous passes over it.
 class TemporaryUcs {
  public:
   explicit TemporaryUcs(const OdGeMatrix3d& ucs);
   TemporaryUcs(const TemporaryUcs&) = delete;
   ~TemporaryUcs();
-  explicit operator bool() const { return isSet_; }
+  explicit operator bool() const { return database_; }
 
  private:
   const OdGeMatrix3d old_;
   const OdDbObjectId oldName_;
   const OdDb::OrthographicView oldView_;
-  const bool isSet_;
+  OdDbDatabase* database_;  // null: it couldn't be set
+  OdDbObjectId viewport_;
 };
 
 OdGeMatrix3d ucsOf(const ViewValues& view);  // the one that it keeps
