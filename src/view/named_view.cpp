@@ -181,24 +181,29 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   return RTNORM;
 }
 
-// A view that was renamed keeps the name of its layer state, which another view may have now.
-static bool isStateOfOther(const OdDbViewTableRecord& record, const OdString& state) {
-  return std::ranges::any_of(namedViewIds(), [&](OdDbObjectId id) {
+static constexpr wchar_t startOfStates[] = L"ACAD_VIEWS_";
+
+// Made for this view alone: one that a file names may be a state of the user, or that of another view.
+static bool hasOwnLayerState(const OdDbViewTableRecord& record) {
+  const OdString& state = record.getLayerState();
+  return state.starts_with(startOfStates) && std::ranges::none_of(namedViewIds(), [&](OdDbObjectId id) {
     return id != record.objectId() && equalNoCase(open<OdDbViewTableRecord>(id)->getLayerState(), state);
   });
 }
 
 void saveLayersWithView(OdDbViewTableRecord& record, int mask) {
-  const OdString own = L"ACAD_VIEWS_" + record.getName();
-  OdString state = record.getLayerState().empty() ? own : record.getLayerState();
-  for (int i = 2; isStateOfOther(record, state); ++i) state = formatText(L"%s_%d", own, i);
-  if (curDatabase()->getLayerStateManager()->saveLayerState(state, mask) == eOk) record.setLayerState(state);
+  OdDbLayerStateManager& states = *curDatabase()->getLayerStateManager();
+  OdString state = record.getLayerState();
+  if (!hasOwnLayerState(record)) {
+    const OdString usual = state = startOfStates + record.getName();
+    for (int i = 2; states.hasLayerState(state); ++i) state = formatText(L"%s_%d", usual, i);
+  }
+  if (states.saveLayerState(state, mask) == eOk) record.setLayerState(state);
 }
 
 void forgetLayersOfView(OdDbViewTableRecord& record) {
-  const OdString state = record.getLayerState();
+  if (hasOwnLayerState(record)) curDatabase()->getLayerStateManager()->deleteLayerState(record.getLayerState());
   record.setLayerState({});
-  if (!state.empty() && !isStateOfOther(record, state)) curDatabase()->getLayerStateManager()->deleteLayerState(state);
 }
 
 // Shown --------------------------------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "../editor/command_line.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
 #include "entities/solid.h"
 #include "graphics/pixels.h"
 #include "view/named_view.h"
@@ -25,4 +26,21 @@ TEST_F(SavedView, ShowsWhatIsThere) {
   EXPECT_TRUE(open<OdDbLayerTableRecord>(drawing.getLayerZeroId())->isOff());
   open<OdDbSolid>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
   EXPECT_FALSE(isRed());
+}
+
+// A file may name a state that the user keeps for something else.
+TEST_F(SavedView, ChangesOnlyItsOwnLayerState) {
+  OdDbLayerStateManager& states = *document->database()->getLayerStateManager();
+  states.saveLayerState(L"Print", OdDbLayerStateManager::kFrozen);
+  ASSERT_EQ(captureNamedView(L"Plan"), RTNORM);
+  const auto view = openNamedView(L"Plan", OdDb::kForWrite);
+  view->setLayerState(L"Print");
+  forgetLayersOfView(*view);
+  EXPECT_TRUE(states.hasLayerState(L"Print"));
+  view->setLayerState(L"Print");
+  saveLayersWithView(*view, OdDbLayerStateManager::kOn);
+  int mask = 0;
+  states.getLayerStateMask(L"Print", mask);
+  EXPECT_EQ(mask, OdDbLayerStateManager::kFrozen);
+  EXPECT_EQ(view->getLayerState(), L"ACAD_VIEWS_Plan");
 }
