@@ -2,7 +2,6 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "datalink/link_manager.h"
-#include "datalink/update_links.h"
 
 namespace {
 
@@ -15,7 +14,7 @@ class CKvDataLinkCmd final : public RxCommand {
     CKvTableDataLinkManagerDlg dialog(records);
     dialog.setManageMode();
     dialog.setTitle(title);
-    if (dialog.DoModal() == IDOK && dialog.isModified()) updateAllDataLinksQuietly();
+    dialog.DoModal();
     return RTNORM;
   }
 };

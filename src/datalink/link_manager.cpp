@@ -6,6 +6,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "datalink/linked_ranges.h"
+#include "datalink/update_links.h"
 #include "datalink/workbook_link_dialog.h"
 #include "entities/entity.h"
 #include "services/desktop.h"
@@ -135,7 +136,9 @@ BOOL CKvTableDataLinkManagerDlg::OnInitDialog() {
 }
 
 void CKvTableDataLinkManagerDlg::OnOK() {
-  saveDataLinkRecords(records_);
+  const OdDbObjectIdArray changed = saveDataLinkRecords(records_);
+  DataLinkUpdate update;
+  for (OdDbObjectId link : changed) update.updateDataLink(link);
   CKvUiDialog::OnOK();
 }
 
@@ -217,7 +220,6 @@ void CKvTableDataLinkManagerDlg::modify() {
   if (!record) return;
   CKvTableDataLinkNewDlg dialog(record->name, &records_, this);
   dialog.modify(*record);
-  isModified_ = true;
   dialog.DoModal();
   fill();
 }

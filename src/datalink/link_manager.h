@@ -1,5 +1,5 @@
 // The dialog with all data links of the drawing. Made, changed and deleted there, they are saved when it is closed with
-// OK; the list that it was given may have changed in any case.
+// OK, and tables follow those that lead elsewhere then; the list that it was given may have changed in any case.
 //
 //   std::vector<DataLinkRecord> links = loadDataLinkRecords();
 //   CKvTableDataLinkManagerDlg dialog(links, this);
@@ -18,7 +18,6 @@ class CKvTableDataLinkManagerDlg final : public CKvUiDialog {
   void setTitle(const OdString& title) { title_ = title; }
   void setCurrentName(const OdString& name) { current_ = name; }
   const OdString& getCurrentName() const { return current_; }
-  bool isModified() const { return isModified_; }  // a link was opened to be changed
 
  private:
   void DoDataExchange(CDataExchange& exchange) override;
@@ -47,5 +46,5 @@ class CKvTableDataLinkManagerDlg final : public CKvUiDialog {
   OdString title_, current_;
   HTREEITEM createItem_ = nullptr;
   ViewControl preview_;
-  bool manages_ = false, isModified_ = false, isFilling_ = false;
+  bool manages_ = false, isFilling_ = false;
 };

@@ -215,7 +215,7 @@ void takeDataLinksOf(const OdString& drawingFile) {
   brought.askToUse();
 }
 
-void saveDataLinkRecords(std::vector<DataLinkRecord> records) {
+OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
   // The deleted ones first: a new link may have taken the name of one.
   for (const DataLinkRecord& record : records) {
     if (!record.deleted) continue;
@@ -232,14 +232,18 @@ void saveDataLinkRecords(std::vector<DataLinkRecord> records) {
     if (!link || link->getName() == record.name) continue;
     open<OdDbDataLink>(record.objectId, OdDb::kForWrite)->setName(L"renamed link " + record.objectId.handle().ascii());
   }
+  OdDbObjectIdArray changed;
   for (bool isNew : {false, true}) {
     for (const DataLinkRecord& record : records) {
       if (record.deleted || record.name.empty() || record.objectId.isNull() != isNew) continue;
-      if (auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite)) {
-        writeDataLinkRecord(record, *link, isNew);
-      }
+      auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite);
+      if (!link) continue;
+      const OdString before = link->connectionString();
+      writeDataLinkRecord(record, *link, isNew);
+      if (link->connectionString() != before) changed.append(link->objectId());
     }
   }
+  return changed;
 }
 
 bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool withExtractions) {

@@ -61,7 +61,7 @@ OdString buildDataLinkRangeText(const DataLinkRecord& record);   // without rows
 
 // ---- In the drawing ----
 std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions = false);
-void saveDataLinkRecords(std::vector<DataLinkRecord> records);
+OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records);  // those that lead elsewhere now
 void takeDataLinksOf(const OdString& drawingFile);  // those with names that this drawing doesn't have
 bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool withExtractions = false);
 void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool stampTime);

@@ -148,8 +148,6 @@ void DataLinkUpdate::report() const {
   }
 }
 
-void updateAllDataLinksQuietly() { DataLinkUpdate().updateAll(); }
-
 void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   std::vector<DataLinkRecord> records = loadDataLinkRecords(true);
   int all = 0, extracted = 0, done = 0;

@@ -24,7 +24,6 @@ class DataLinkUpdate {
   std::set<Range> found_, updated_, extracted_;
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
-void updateAllDataLinksQuietly();  // workbooks alone
 
 // For all tables that show the link. Set by those who extract.
 extern bool (*extractAgain)(OdDbObjectId link);

@@ -256,7 +256,6 @@ void CKvTableCmdDlg::manageLinks() {
   CKvTableDataLinkManagerDlg manager(links_, this);
   manager.setCurrentName(link_.name);
   const bool isChosen = manager.DoModal() == IDOK;
-  linksChanged_ |= isChosen && manager.isModified();
   links_ = loadDataLinkRecords();
   const DataLinkRecord* const link = findDataLinkRecordByName(links_, isChosen ? manager.getCurrentName() : link_.name);
   link_ = link ? *link : DataLinkRecord();

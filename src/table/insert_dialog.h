@@ -15,7 +15,6 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   const NewTable& table() const { return table_; }
   bool byWindow() const { return byWindow_ && !table_.start; }
   std::unique_ptr<OdDbTable> takeLinkedTable() { return std::move(linked_); }
-  bool linksChanged() const { return linksChanged_; }  // also after Cancel
 
  private:
   void DoDataExchange(CDataExchange& dx) override;
@@ -47,5 +46,4 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   std::vector<DataLinkRecord> links_ = loadDataLinkRecords();
   DataLinkRecord link_;  // the chosen one
   std::unique_ptr<OdDbTable> linked_;
-  bool linksChanged_ = false;
 };

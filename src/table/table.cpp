@@ -4,7 +4,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "datalink/place_table.h"
-#include "datalink/update_links.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/jig.h"
@@ -25,9 +24,7 @@ int CKvTableCmd::execute() {
   saveSysVar(L"QTEXTMODE");
   lmutads::setVar(L"QTEXTMODE", 0);
   CKvTableCmdDlg dialog;
-  const bool isWanted = dialog.DoModal() == IDOK;
-  if (dialog.linksChanged()) updateAllDataLinksQuietly();
-  if (!isWanted) return RTNORM;
+  if (dialog.DoModal() != IDOK) return RTNORM;
   if (dialog.source() == CKvTableCmdDlg::kDataLink) return dragTableOnce(dialog.takeLinkedTable()) ? RTNORM : RTCAN;
   if (dialog.source() == CKvTableCmdDlg::kExtraction) {
     kvDocManagerPtr()->sendStringToExecute(kvDocManagerPtr()->curDocument(), L"_DATAEXTRACTION\n");

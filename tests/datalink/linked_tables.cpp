@@ -49,7 +49,7 @@ struct LinkedTables : testing::Test {
     }
     return utf8(text);
   }
-  void updateAll() const { updateAllDataLinksQuietly(); }
+  void updateAll() const { DataLinkUpdate().updateAll(); }
 
   OdString file = makeTemporaryFile(L"links");
   OdDbObjectId table;
