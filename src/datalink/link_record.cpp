@@ -259,9 +259,9 @@ bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool w
 // What hasn't changed isn't written: looking at the links leaves the drawing as it is.
 void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool stampTime) {
   if (record.isOfExtraction()) return;
-  const OdString tip = formatText(L"%s\n%s\n%s\n%s%s", OdString(dataLink), record.name, record.sourcePath,
-                                  OdString(details), detailsOf(record));
   const OdString connection = record.connectionString();
+  const OdString tip = formatText(L"%s\n%s\n%s\n%s%s", OdString(dataLink), record.name, linkedFile(connection),
+                                  OdString(details), detailsOf(record));
   link.setName(record.name);
   if (link.getToolTip() != tip) link.setToolTip(tip);
   if (link.dataAdapterId() != OdDbDataLink::kWorkbook) link.setDataAdapterId(OdDbDataLink::kWorkbook);
@@ -317,9 +317,7 @@ OdDbObjectId createDataExtractionLink(const OdString& file) {
 void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path) {
   const OdString& old = link.connectionString();
   if (old.empty()) return;
-  const OdString connection = path + old.substr(linkedFile(old).size());
-  if (equalNoCase(connection, old)) return;
-  link.setConnectionString(connection);
+  link.setConnectionString(path + old.substr(linkedFile(old).size()));
   OdString tip = link.getToolTip();  // its third line names the file, too
   const size_t second = tip.find(L'\n'), third = second == tip.npos ? second : tip.find(L'\n', second + 1);
   if (third == tip.npos) return;

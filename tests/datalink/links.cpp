@@ -44,6 +44,9 @@ TEST(DataLink, RecordsKnowTheirCells) {
   EXPECT_EQ(record.connectionString(), L"C:\\data\\book.xlsx!sheet1!B:D");
   record.pathType = DataLinkRecord::kNoPath, record.linkType = DataLinkRecord::kEntireSheet;
   EXPECT_EQ(record.connectionString(), L"book.xlsx!sheet1");
+  OdDbDataLink link;
+  writeDataLinkRecord(record, link, false);
+  EXPECT_EQ(link.getToolTip().find(L"data\\"), OdString::npos);  // nor does the tip tell the folder
 }
 
 TEST(DataLink, SheetsMayHaveAnExclamationMark) {
