@@ -139,18 +139,19 @@ struct FreeformFinder {
   // on beside each other.
   bool isBeside(const PlanarShape& ellipse, const Bezier& p) const {
     const double area = ellipse.u.crossProduct(ellipse.v);
-    double at[3][3], heaviest = 0;  // where the ellipse is the unit circle
+    double at[3][3], heaviest = 0, slope = 0;  // where the ellipse is the unit circle
     for (int i = 0; i < 3; ++i) {
       const double w = p.at[i][3];
       const OdGeVector2d from(p.at[i][0] - ellipse.origin.x * w, p.at[i][1] - ellipse.origin.y * w);
       at[i][0] = from.crossProduct(ellipse.v) / area, at[i][1] = ellipse.u.crossProduct(from) / area, at[i][2] = w;
       heaviest = std::max(heaviest, w);
+      slope = std::max(slope, (ellipse.v * at[i][0] - ellipse.u * at[i][1]).length() / (w * std::abs(area)));
     }
     const auto product = [&](int i, int k) {
       return at[i][0] * at[k][0] + at[i][1] * at[k][1] - at[i][2] * at[k][2];
     };
     const double reach = tol * std::hypot(ellipse.u.length(), ellipse.v.length()) / std::abs(area);
-    const double least = reach * (2 + reach) * heaviest * heaviest;
+    const double least = (2 * tol * slope + reach * reach) * heaviest * heaviest;
     const auto [inner, outer] = std::minmax(
         {product(0, 0), product(0, 1), (2 * product(1, 1) + product(0, 2)) / 3, product(1, 2), product(2, 2)});
     return inner > least || outer < -least;
