@@ -548,6 +548,12 @@ static std::unordered_set<OdDbObjectId> frozenLayers(OdDbDatabase& drawing, OdDb
   return frozen;
 }
 
+// Viewports show the model whatever their layer is: only their frames vanish.
+static bool isFrozen(const OdDbEntity& entity, const std::unordered_set<OdDbObjectId>& layers) {
+  const auto* viewport = castTo<OdDbViewport>(&entity);
+  return layers.contains(entity.layerId()) && !(viewport && viewport->isOn());
+}
+
 OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
   OdGeExtents3d all;
   if (!block.database()) return all;
@@ -557,7 +563,7 @@ OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
   const OdGiContextForDbDatabase context(block.database(), viewport);
   indexes().upToDate(block).visitBoxes(reachesOutOf(all), [&](const BoxTree::Entry& entry) {
     const auto entity = open<OdDbEntity>(entry.id);
-    if (!entity || frozen.contains(entity->layerId())) return true;
+    if (!entity || isFrozen(*entity, frozen)) return true;
     all.addExt(partlyFrozen.contain(entity->blockTableRecord()) ? drawnExtents(*entity, &context) : entry.box);
     return true;
   });
@@ -617,7 +623,7 @@ OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdG
   };
   indexes().upToDate(block).visitBoxes(reachesOut, [&](const BoxTree::Entry& entry) {
     const auto entity = open<OdDbEntity>(entry.id);
-    if (!entity || frozen.contains(entity->layerId())) return true;
+    if (!entity || isFrozen(*entity, frozen)) return true;
     if (!frozen.empty() && partlyFrozen.contain(entity->blockTableRecord()))
       all.addExt(drawnExtents(*entity, &context, &toView));
     else
