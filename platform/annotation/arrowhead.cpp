@@ -2,17 +2,16 @@
 
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
-#include "database/external_references.h"
 #include "entities/solid.h"
 
 OdDbEntityArray arrowheadParts(const OdGePoint3d& tip, const OdGeVector3d& pointing, const OdGeVector3d& normal,
                                double size, OdDbObjectId block) {
   OdDbEntityArray parts;
   const OdGeVector3d across = normal.crossProduct(pointing) * size;
-  if (const auto shape = openToShow(block)) {
+  if (openToShow(block)) {
     auto arrow = std::make_unique<OdDbBlockReference>(tip, block);
     arrow->setBlockTransform(OdGeMatrix3d::coordSystem(tip, pointing * size, across, normal * size));
-    belongsToReference(*shape) ? parts.append(std::move(arrow)) : void(arrow->explode(parts));
+    parts.append(std::move(arrow));
     return parts;
   }
   const OdGePoint3d back = tip - pointing * size;

@@ -2,6 +2,6 @@
 #pragma once
 #include "entities/entity.h"
 
-// Solids, lines and arcs, without properties of their own. A null block: closed and filled.
+// Without properties of their own. A null block: closed and filled.
 OdDbEntityArray arrowheadParts(const OdGePoint3d& tip, const OdGeVector3d& pointing, const OdGeVector3d& normal,
                                double size, OdDbObjectId block);

@@ -1,6 +1,6 @@
 #include "services/shown_files.h"
 
-#include "annotation/leader.h"
+#include "annotation/hatch.h"
 #include "annotation/multileader.h"
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
@@ -8,14 +8,16 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
+#include "database/draw_order.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
-#include "database/styles/dimension_settings.h"
 #include "database/styles/material.h"
+#include "entities/curve.h"
 #include "entities/light.h"
+#include "entities/solid.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
@@ -297,44 +299,49 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   for (const ShownFile& one : refused) leaveOut(one.id);
 }
 
-// Some blocks hide others on purpose, as dynamic ones do: they matter when the user has them before his eyes elsewhere.
-static bool isSeenBeside(const OdDbDatabase& part, const OdString& name) {
-  const auto block = open<OdDbBlockTableRecord>(workingDatabase()->getBlockTable()->getAt(name));
-  return block && std::ranges::any_of(block->getBlockReferenceIds(), [&](OdDbObjectId id) {
-    const auto insertion = open<OdDbBlockReference>(id);
-    const auto around = open<OdDbBlockTableRecord>(insertion->ownerId());
-    if (!around || around->isAnonymous() || insertion->visibility() != OdDb::kVisible) return false;
-    return around->isLayout() || !part.getBlockTable()->has(around->getName());
+// The blocks that sheets and the model show, at any depth.
+static IdSet shownBlocks(const OdDbDatabase& drawing) {
+  IdSet shown;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbMLeader::desc()))
+    if (const MLeaderLook& look = open<OdDbMLeader>(id)->look(); look.content == MLeaderLook::kBlock)
+      shown.add(look.block);
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);  // or the picture of a dimension
+    if (block->isLayout() || (block->isAnonymous() && block->getBlockReferenceIds().isEmpty())) shown.add(id);
+  }
+  for (size_t i = 0; i < shown.all().size(); ++i) {
+    const auto block = open<OdDbBlockTableRecord>(shown.all()[i]);
+    if (!block) continue;
+    for (OdDbObjectId id : block->newIterator())
+      if (const auto insertion = open<OdDbBlockReference>(id); insertion && insertion->visibility() == OdDb::kVisible)
+        if (shown.add(insertion->blockTableRecord())) shown.add(insertedBlock(*insertion));
+  }
+  return shown;
+}
+
+// Lines and fills alone, as in arrowheads and handles, tell nothing.
+static bool holdsTexts(const OdDbBlockTableRecord& block) {
+  return std::ranges::any_of(entitiesInDrawOrder(block.objectId()), [](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    const auto* insertion = castTo<OdDbBlockReference>(entity.get());
+    if (insertion) return !insertion->attributes().isEmpty();
+    return !castTo<OdDbCurve>(entity.get()) && !castTo<OdDbHatch>(entity.get()) && !castTo<OdDbSolid>(entity.get());
   });
 }
 
 void tellUnseenBlocks(const OdDbDatabase& part) {
-  IdSet seen;
-  for (OdDbObjectId id : objectsOfClass(part, OdDbMLeader::desc())) {  // notes draw their arrows and callouts themselves
-    const MLeaderLook& look = open<OdDbMLeader>(id)->look();
-    seen.add(look.arrow);
-    if (look.content == MLeaderLook::kBlock) seen.add(look.block);
-  }
-  for (OdDbObjectId id : objectsOfClass(part, OdDbLeader::desc()))
-    seen.add(std::get<OdDbObjectId>(open<OdDbLeader>(id)->value(Dim::DIMLDRBLK)));
-  for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id);  // or the picture of a dimension
-    if (block->isLayout() || (block->isAnonymous() && block->getBlockReferenceIds().isEmpty())) seen.add(id);
-  }
-  for (size_t i = 0; i < seen.all().size(); ++i) {
-    const auto block = open<OdDbBlockTableRecord>(seen.all()[i]);
-    if (!block) continue;
-    for (OdDbObjectId id : block->newIterator())
-      if (const auto insertion = open<OdDbBlockReference>(id); insertion && insertion->visibility() == OdDb::kVisible)
-        seen.add(insertion->blockTableRecord());
-  }
+  const IdSet seen = shownBlocks(part);
+  std::optional<IdSet> seenBefore;
+  // Some blocks hide others on purpose, as dynamic ones do: they matter when the user has them before his eyes.
+  const auto isSeenBeside = [&](const OdString& name) {
+    if (!seenBefore) seenBefore = shownBlocks(*workingDatabase());
+    return seenBefore->has(workingDatabase()->getBlockTable()->getAt(name));
+  };
   OdString names;
   for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdString& name = block->getName();
-    const bool isArrow = std::ranges::any_of(arrowheadBlocks, [&](const wchar_t* one) { return equalNoCase(name, one); });
-    const bool isSeen = seen.has(id) || block->isAnonymous() || isArrow || !shownByDynamicReferences(id).isEmpty();
-    if (!isSeen && (block->getBlockReferenceIds().isEmpty() || isSeenBeside(part, name)))
+    if (!seen.has(id) && holdsTexts(*block) && (block->getBlockReferenceIds().isEmpty() || isSeenBeside(name)))
       names += (names.empty() ? L"" : L", ") + name;
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);

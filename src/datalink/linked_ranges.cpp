@@ -1,5 +1,7 @@
 #include "datalink/linked_ranges.h"
 
+#include <set>
+
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
@@ -64,18 +66,18 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
   std::vector<LinkedRange> ranges = collectTableDataLinkRanges(table);
   for (size_t i = ranges.size(); i-- > 0;) {
     const int rows = table.numRows(), columns = table.numColumns();
+    const CellRange& before = ranges[i].range;
     std::vector<OdString> typed;
-    forEachCell(ranges[i].range, [&](int row, int column) {
-      const bool isLocked = table.cellState(row, column) & OdDbTable::kContentLocked;
-      typed.push_back(isLocked ? OdString() : shownText(table, row, column));
+    forEachCell(before, [&](int row, int column) {
+      if (!(table.cellState(row, column) & OdDbTable::kContentLocked)) typed.push_back(shownText(table, row, column));
     });
     refill(ranges[i]);
+    std::set<OdString> now{OdString()};  // rows may have moved
+    forEachCell(table.getDataLinkRange(before.top, before.left),
+                [&](int row, int column) { now.insert(shownText(table, row, column)); });
     OdString replaced;
-    forEachCell(ranges[i].range, [&, text = typed.begin()](int row, int column) mutable {
-      if (!text->empty() && *text != shownText(table, row, column))
-        replaced += (replaced.empty() ? L"" : L", ") + *text;
-      ++text;
-    });
+    for (const OdString& text : typed)
+      if (!now.contains(text)) replaced += (replaced.empty() ? L"" : L", ") + text;
     if (!replaced.empty())
       kvutPrintf(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, replaced);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
