@@ -1,7 +1,7 @@
 // Editing the source objects of an associative array in place: an item's objects become plain ones for as long as it
 // takes, and go back into the array at the end, together with what was drawn meanwhile. Without saving only they go.
 // The state stands in the drawing: undo takes it back, and a saved drawing is opened with it. Then new objects stay
-// outside the array: whoever drew them may not know of it.
+// outside the array: whoever drew them may not know of it. So do changed ones when the changes aren't saved.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
@@ -16,8 +16,7 @@ class CLmArrayEditing {
   explicit CLmArrayEditing(OdDbDatabase& database) : database_(database) {}
 
   bool isEditing() const;
-  // The path leads from the item to the array; the objects are those that the item shows.
-  OdResult beginEditing(const OdDbObjectIdArray& path, const OdDbObjectIdArray& objects);
+  OdResult beginEditing(const OdDbObjectIdArray& path);  // from the item to the array
   OdResult closeEditing(bool save);
 
   void setMode(bool interactive) { interactive_ = interactive; }  // off while an expression edits an array

@@ -8,7 +8,6 @@
 #include "controls/message_dialog.h"
 #include "core/profile.h"
 #include "core/variables.h"
-#include "database/block_record.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
@@ -61,16 +60,6 @@ bool pickArrayItem(OdDbObjectId body, OdDbObjectIdArray& path) {
   if (pickNested({askItem, {}, {}, kNoEnter}, isItem, picked) != Picked::kObject) return false;
   path = {picked.containers[picked.containers.size() - 2], picked.containers.last()};
   return true;
-}
-
-OdDbObjectIdArray contentsOf(OdDbObjectId item) {
-  OdDbObjectIdArray ids;
-  const auto reference = open<OdDbBlockReference>(item);
-  const auto block =
-      reference ? open<OdDbBlockTableRecord>(reference->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
-  if (!block) return ids;
-  for (OdDbObjectId id : block->newIterator()) ids.append(id);
-  return ids;
 }
 
 bool isScripted() {
@@ -144,7 +133,7 @@ void enterArraySourceEditing(OdDbObjectId body, int arrayType) {
   if (!editing) return;
   editing->setMode(true);
   editing->setArrayType(arrayType);
-  if (editing->beginEditing(path, contentsOf(path[0])) != eOk) return;
+  if (editing->beginEditing(path) != eOk) return;
   kvedRedraw();
   kvutPrintf(howToClose);
 }
