@@ -183,26 +183,23 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
 
 static constexpr wchar_t startOfStates[] = L"ACAD_VIEWS_";
 
-// Made for this view alone: one that a file names may be a state of the user, or that of another view.
-static bool hasOwnLayerState(const OdDbViewTableRecord& record) {
-  const OdString& state = record.getLayerState();
+// Made for views, and no other has it. A file may name one that the user keeps for something else.
+static bool canHaveState(const OdDbViewTableRecord& record, const OdString& state) {
   return state.starts_with(startOfStates) && std::ranges::none_of(namedViewIds(), [&](OdDbObjectId id) {
     return id != record.objectId() && equalNoCase(open<OdDbViewTableRecord>(id)->getLayerState(), state);
   });
 }
 
 void saveLayersWithView(OdDbViewTableRecord& record, int mask) {
-  OdDbLayerStateManager& states = *curDatabase()->getLayerStateManager();
+  const OdString own = startOfStates + record.getName();
   OdString state = record.getLayerState();
-  if (!hasOwnLayerState(record)) {
-    const OdString usual = state = startOfStates + record.getName();
-    for (int i = 2; states.hasLayerState(state); ++i) state = formatText(L"%s_%d", usual, i);
-  }
-  if (states.saveLayerState(state, mask) == eOk) record.setLayerState(state);
+  for (int i = 1; !canHaveState(record, state); ++i) state = i == 1 ? own : formatText(L"%s_%d", own, i);
+  if (curDatabase()->getLayerStateManager()->saveLayerState(state, mask) == eOk) record.setLayerState(state);
 }
 
 void forgetLayersOfView(OdDbViewTableRecord& record) {
-  if (hasOwnLayerState(record)) curDatabase()->getLayerStateManager()->deleteLayerState(record.getLayerState());
+  const OdString state = record.getLayerState();
+  if (canHaveState(record, state)) curDatabase()->getLayerStateManager()->deleteLayerState(state);
   record.setLayerState({});
 }
 

@@ -43,4 +43,8 @@ TEST_F(SavedView, ChangesOnlyItsOwnLayerState) {
   states.getLayerStateMask(L"Print", mask);
   EXPECT_EQ(mask, OdDbLayerStateManager::kFrozen);
   EXPECT_EQ(view->getLayerState(), L"ACAD_VIEWS_Plan");
+  view->erase();
+  ASSERT_EQ(captureNamedView(L"Plan"), RTNORM);  // one that is made anew takes its state again
+  saveLayersWithView(*openNamedView(L"Plan", OdDb::kForWrite), OdDbLayerStateManager::kOn);
+  EXPECT_EQ(openNamedView(L"Plan")->getLayerState(), L"ACAD_VIEWS_Plan");
 }
