@@ -199,6 +199,13 @@ OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
     const auto width = valueWidths_.find(definition);
     stored.attributes.push_back({definition, width == valueWidths_.end() ? 0 : width->second, value});
   }
+  if (filer.filerType() == OdDb::kIdFiler) {
+    look_.writeReferences(filer), filer.wrObjectId(340, style_);
+    if (!look_.textStyle) filer.wrObjectId(340, text_.textStyle());
+    for (const Stored::Arrow& arrow : stored.arrows) filer.wrObjectId(345, arrow.block);
+    for (const Stored::Attribute& attribute : stored.attributes) filer.wrObjectId(330, attribute.definition);
+    return eOk;
+  }
   storedValues(*this, stored, WriteRow{filer});
   return eOk;
 }

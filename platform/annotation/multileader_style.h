@@ -57,6 +57,8 @@ struct MLeaderLook {
   // Which values differ, as the bits by which files name them.
   uint32_t differences(const MLeaderLook& other) const;
   void take(const MLeaderLook& other, uint32_t bits);
+  // To who asks for references. What doesn't show, like the block of a text, is but named: copies come without it.
+  void writeReferences(OdDbDxfFiler& filer) const;
 };
 
 class OdDbMLeaderStyle : public OdDbObject {
