@@ -41,13 +41,26 @@ static bool isInSomeUnit(double ratio, double factor) {
       if (std::abs(ratio * oddbGetUnitsConversion(OdDb::UnitsValue(unit), paper) / factor - 1) < 1e-6) return true;
   return false;
 }
+// One of the ratios in the name has to be right: "M 1 : 50", "1:50 (A1), 1:100 (A3)", "1:2,5", "1:5 000".
 OdString OdDbAnnotationScale::trueName() const {
-  double paper, drawing, factor;
-  int end = 0;
-  const bool isRatio =
-      std::swscanf(name_.c_str(), L"%lf:%lf%n", &paper, &drawing, &end) == 2 && end == name_.getLength();
-  if (!isRatio || getScale(factor) || isInSomeUnit(paper / drawing, factor)) return name_;
-  return formatText(L"%g:%g", paperUnits_, drawingUnits_);
+  double factor;
+  if (getScale(factor)) return name_;
+  bool hasRatio = false;
+  for (size_t colon = name_.find(L':'); colon != name_.npos; colon = name_.find(L':', colon + 1)) {
+    const OdString before = OdString(name_.substr(0, colon)).trim();
+    OdString after = OdString(name_.substr(colon + 1)).trim();
+    OdString digits = after.substr(0, after.find_first_not_of(L"0123456789., "));
+    std::ranges::replace(after, L',', L'.');
+    std::erase_if(digits, [](wchar_t c) { return !std::iswdigit(c); });
+    const double paper = std::wcstod(before.c_str() + before.find_last_not_of(L"0123456789.") + 1, nullptr);
+    for (const OdString& text : {after, digits}) {
+      const double drawing = std::wcstod(text.c_str(), nullptr);
+      if (!(paper > 0 && drawing > 0)) continue;
+      if (isInSomeUnit(paper / drawing, factor)) return name_;
+      hasRatio = true;
+    }
+  }
+  return hasRatio ? formatText(L"%g:%g", paperUnits_, drawingUnits_) : name_;
 }
 
 std::vector<OdDbAnnotationScale> OdDbObjectContextCollection::contexts() const {
