@@ -18,6 +18,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "entities/entity.h"
+#include "names/renamable.h"
 #include "prompts/name_lists.h"
 #include "windows/controls.h"
 #include "windows/menu.h"
@@ -166,7 +167,7 @@ const ListedStyle* CKvDimstyleMainDlg::styleAt(HTREEITEM treeItem) const {
 // It is the current one through its parent only.
 bool CKvDimstyleMainDlg::isListedChild(const ListedStyle& style) const {
   return !style.isOverride() && dimStyleUse(style.name) != DimStyleUse::kAll &&
-         dimStyleExists(parentStyleName(style.name), curDatabase());
+         dimStyleNamed(parentStyleName(style.name));
 }
 
 void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
@@ -372,20 +373,8 @@ const wchar_t* CKvDimstyleMainDlg::renameTo(const ListedStyle& style, const OdSt
     own.name = name;
     id = addDimStyle(own);
     curDatabase()->setDimstyleData(curDatabase()->dimstyle());
-  } else {
-    std::vector<std::pair<OdDbObjectId, OdString>> names{{id, name}};
-    for (const ListedStyle& child : listDimStyles(false)) {
-      const DimStyleUse use = dimStyleUse(child.name);
-      if (use != DimStyleUse::kAll && parentStyleName(child.name) == style.name)
-        names.push_back({child.id, childStyleName(name, use)});
-    }
-    const bool isFree = std::ranges::all_of(names, [](const auto& entry) {
-      const OdDbObjectId taken = dimStyleNamed(entry.second);
-      return !taken || taken == entry.first;
-    });
-    if (!isFree) return nameTaken;
-    for (const auto& [record, newName] : names)
-      open<OdDbDimStyleTableRecord>(record, OdDb::kForWrite)->setName(newName);
+  } else if (renamableKind(L"Dimstyle")->rename(style.name, name)) {
+    return nameTaken;
   }
   fill({name, id});
   return nullptr;

@@ -9,7 +9,7 @@ class OdDbDatabase;
 enum class StyleKind { kDimension = 0, kMultileader = 1 };
 // "Standard" → "Copy of Standard" → "Copy of (2) Standard", the first that the drawing doesn't have.
 OdString makeUniqueStyleName(const OdString& name, StyleKind kind);
-bool dimStyleExists(const OdString& name, const OdDbDatabase* database);
+bool dimStyleExists(const OdString& name, const OdDbDatabase* database);  // also where it has but children
 // In order; without the children, which hold what differs for one kind of dimension ("Standard$0").
 std::vector<OdString> dimStyleNames(const OdDbDatabase* database);
 

@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/material.h"
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"
@@ -170,6 +171,7 @@ bool RenamableKind::isPlotStyle() const { return dictionary == &OdDbDatabase::ge
 
 bool RenamableKind::has(const OdString& which) const {
   const OdDbDatabase& drawing = *curDatabase();
+  if (table == &D::getDimStyleTableId && !childrenOfDimensionStyle(drawing, which).empty()) return true;
   if (table) return open<OdDbSymbolTable>((drawing.*table)())->has(which);
   return open<OdDbDictionary>((drawing.*dictionary)(true))->has(which);
 }
@@ -226,14 +228,17 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
       if (equalNoCase(open<OdDbSymbolTableRecord>(id)->getName(), from)) ids.append(id);
     }
   }
+  if (table == &D::getDimStyleTableId)  // "Standard$0" goes with "Standard"
+    for (OdDbObjectId child : childrenOfDimensionStyle(drawing, from)) ids.append(child);
   if (renamed) *renamed = ids.first();
   for (OdDbObjectId id : ids) {
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     if (!record) return record.status();
+    const OdString name = to + record->getName().substr(from.size());
     const auto* block = castTo<OdDbBlockTableRecord>(record.get());
     const bool isReference = block && block->isFromExternalReference();
-    if (OdResult result = isReference ? OdDbXRefMan::rename(id, to) : record->setName(to)) return result;
-    if (block) renameInExtendedData(*record, to);
+    if (OdResult result = isReference ? OdDbXRefMan::rename(id, name) : record->setName(name)) return result;
+    if (block) renameInExtendedData(*record, name);
   }
   return eOk;
 }
