@@ -84,6 +84,18 @@ TEST_F(AssociativeArrays, ReplacedItemsKeepTheirPlaceInTheirRow) {
   EXPECT_EQ(seen(array), "1,2 11,2 o1,7 11,7");
 }
 
+TEST_F(AssociativeArrays, WhatLiesBesideTheItemsStays) {
+  make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 2));
+  const auto block = [&] { return open<OdDbBlockReference>(array)->blockTableRecord(); };
+  const OdDbObjectId note = add(std::make_unique<OdDbCircle>(OdGePoint3d(), OdGeVector3d::kZAxis, 1), block());
+  const OdDbObjectId form = add(std::make_unique<OdDbBlockReference>(OdGePoint3d(), addBlock(L"*U")), block());
+  for (int rows : {3, 1}) {
+    set(L"RowCount", rows);
+    EXPECT_EQ(open<Body>(body)->items().size(), size_t(rows * 2 + 1));
+    EXPECT_FALSE(note.isErased() || form.isErased());
+  }
+}
+
 TEST_F(AssociativeArrays, CopiesAreArraysOfTheirOwn) {
   make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 1));
   OdDbIdMapping mapping;
