@@ -826,32 +826,52 @@ void DrawingReader::object() {
   if (root && added.object()) unowned_[added.object()->objectId().stub()] = head.owner.stub();
 }
 
-// A dictionary owns what it holds, and an object its own dictionary, whatever these say themselves. Only others belong
-// to the owner that they name. What the drawing knows by name is no part of an entity, and nothing lists what it lies
-// in.
+// Of mere data, or a dictionary of such.
+static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
+  const auto isData = [](const OdDbDictionary::Entry& one) {
+    return one.id.objectClass() == OdDbXrecord::desc() || one.id.objectClass()->dxfName() == L"SPATIAL_FILTER";
+  };
+  const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(entry.id.stub()->object));
+  const auto data = dictionary ? dictionary->entries() : std::vector{entry};
+  if (!std::ranges::all_of(data, isData)) return;
+  const auto copy = dictionary ? list.setAt(entry.name, cloneOf(*dictionary)) : Opened<OdDbDictionary>();
+  for (const auto& [name, id] : data) (copy ? *copy : list).setAt(name, cloneOf(*id.stub()->object));
+}
+
+// A dictionary owns what it holds, and an object its own dictionary. Of several that list the same it belongs to what
+// the drawing knows by name, else to a table, else to the one that it names, else to the first. The others get a copy
+// of mere data, or list it no longer: what is done to one object neither changes nor erases what another one shows.
+// Nothing lists what it lies in. What is in no dictionary belongs to the owner that it names.
 void DrawingReader::findOwners() {
+  const DrawingState& state = database_.state();
   const auto liesIn = [](const OdDbStub* slot, const OdDbStub* outer) {
     while (slot && slot != outer) slot = slot->owner();
     return slot != nullptr;
   };
-  const auto isNamed = [&](const OdDbStub* slot) {
-    return liesIn(slot, database_.getNamedObjectsDictionaryId().stub());
-  };
-  const auto ownAll = [&](OdDbStub* first) {
-    std::vector<OdDbStub*> owners{first};
+  std::vector<OdDbStub*> owners{state.namedObjects.stub()};
+  bool isPart = false;  // of a single object: others get copies
+  std::unordered_map<const OdDbStub*, bool> owned{{owners[0], isPart}};
+  std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;  // by the lists that get them
+  const auto ownAll = [&](bool onlyNamed = false) {
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
-      if (!unowned_.erase(id.stub())) return id.stub()->owner() == owner;
+      const auto found = unowned_.find(id.stub());
+      if (found == unowned_.end()) return id.stub()->owner() == owner;
+      if (onlyNamed && found->second && found->second != owner) return true;  // nobody's yet
+      unowned_.erase(found);
       id.stub()->setOwner(owner);
-      owners.push_back(id.stub());
+      owners.push_back(id.stub()), owned[id.stub()] = isPart;
       return true;
     };
     for (size_t i = 0; i < owners.size(); ++i) {
       OdDbStub* owner = owners[i];
       if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
         for (const auto& entry : dictionary->entries()) {
-          const OdDbStub* listed = entry.id.stub();
-          if (!own(owner, entry.id) && (liesIn(owner, listed) || (isNamed(listed) && !isNamed(owner))))
-            open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
+          if (own(owner, entry.id)) continue;
+          const auto found = owned.find(entry.id.stub());
+          const bool isOthers = found != owned.end() && !liesIn(owner, state.namedObjects.stub());
+          if (!isOthers && !liesIn(owner, entry.id.stub())) continue;
+          open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
+          if (isOthers && found->second) copies.emplace_back(OdDbObjectId(owner), entry);
         }
       const OdDbObjectId dictionary = owner->object->extensionDictionary();
       const bool isDictionary = dictionary && dictionary.objectClass()->isDerivedFrom(OdDbDictionary::desc());
@@ -859,16 +879,25 @@ void DrawingReader::findOwners() {
         ObjectAccess::extras(*owner->object).links.dictionary = {};
     }
   };
-  ownAll(database_.getNamedObjectsDictionaryId().stub());
-  database_.state().slots.forEach([&](OdDbStub& slot) {
-    if (slot.object && slot.object->extensionDictionary() && !unowned_.contains(&slot)) ownAll(&slot);
+  ownAll();
+  owners.clear();
+  for (OdDbObjectId table : state.tables) owners.push_back(table.stub());
+  ownAll();
+  owners.clear();
+  isPart = true;
+  state.slots.forEach([&](OdDbStub& slot) {
+    if (slot.object && slot.object->extensionDictionary() && !unowned_.contains(&slot)) owners.push_back(&slot);
   });
+  ownAll(true);
+  ownAll();
   while (!unowned_.empty()) {
     const auto [slot, named] = *unowned_.begin();
     unowned_.erase(unowned_.begin());
-    ownAll(slot);
+    owners = {slot};
+    ownAll();
     if (!liesIn(named, slot)) slot->setOwner(named);
   }
+  for (const auto& [list, entry] : copies) addCopy(*open<OdDbDictionary>(list, OdDb::kForWrite), entry);
 }
 
 // Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such insertions are
