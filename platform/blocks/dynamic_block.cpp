@@ -5,7 +5,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 
-static bool isDefinition(const OdDbBlockTableRecord& block) {
+bool isDynamic(const OdDbBlockTableRecord& block) {
   auto extension = open<OdDbDictionary>(block.extensionDictionary());
   return extension && extension->has(L"ACAD_ENHANCEDBLOCK");
 }
@@ -16,14 +16,14 @@ static OdDbObjectId definitionShownBy(const OdDbBlockTableRecord& block) {
   if (mark.empty() || mark.back().type != 1005) return {};
   const OdDbObjectId definition = block.database()->getOdDbObjectId(OdDbHandle(mark.back().text()));
   const auto original = open<OdDbBlockTableRecord>(definition);
-  return original && isDefinition(*original) ? definition : OdDbObjectId();
+  return original && isDynamic(*original) ? definition : OdDbObjectId();
 }
 
 OdDbDynBlockReference::OdDbDynBlockReference(const OdDbBlockReference* reference) {
   if (!reference) return;
   auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
   if (!block) return;
-  if (isDefinition(*block)) {
+  if (isDynamic(*block)) {
     definition_ = block->objectId();
     return;
   }
@@ -42,7 +42,7 @@ OdDbObjectId insertedBlock(const OdDbBlockReference& reference) {
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
   OdDbObjectIdArray shown;
   const auto block = open<OdDbBlockTableRecord>(definition);
-  if (!block || !isDefinition(*block)) return shown;
+  if (!block || !isDynamic(*block)) return shown;
   for (OdDbObjectId id : block->database()->getBlockTable()->newIterator()) {
     const auto each = open<OdDbBlockTableRecord>(id);
     if (each->isAnonymous() && definitionShownBy(*each) == definition) shown.append(id);

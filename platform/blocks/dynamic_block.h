@@ -5,6 +5,7 @@
 #include "geometry/point.h"
 
 class OdDbBlockReference;
+class OdDbBlockTableRecord;
 
 class OdDbDynBlockReference {
  public:
@@ -18,6 +19,7 @@ class OdDbDynBlockReference {
   OdDbObjectId definition_, anonymous_;
 };
 
+bool isDynamic(const OdDbBlockTableRecord& definition);
 // The block that the user inserted: a changed reference of a dynamic one shows another.
 OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
 // The anonymous blocks that changed references of a dynamic block show.

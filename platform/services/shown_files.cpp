@@ -299,8 +299,8 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   for (const ShownFile& one : refused) leaveOut(one.id);
 }
 
-// The blocks that sheets and the model show, at any depth.
-static IdSet shownBlocks(const OdDbDatabase& drawing) {
+// The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.
+static IdSet shownBlocks(const OdDbDatabase& drawing, bool withinDynamic) {
   IdSet shown;
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbMLeader::desc()))
     if (const MLeaderLook& look = open<OdDbMLeader>(id)->look(); look.content == MLeaderLook::kBlock)
@@ -311,7 +311,7 @@ static IdSet shownBlocks(const OdDbDatabase& drawing) {
   }
   for (size_t i = 0; i < shown.all().size(); ++i) {
     const auto block = open<OdDbBlockTableRecord>(shown.all()[i]);
-    if (!block) continue;
+    if (!block || (!withinDynamic && (block->isAnonymous() || isDynamic(*block)))) continue;
     for (OdDbObjectId id : block->newIterator())
       if (const auto insertion = open<OdDbBlockReference>(id); insertion && insertion->visibility() == OdDb::kVisible)
         if (shown.add(insertion->blockTableRecord())) shown.add(insertedBlock(*insertion));
@@ -330,11 +330,11 @@ static bool holdsTexts(const OdDbBlockTableRecord& block) {
 }
 
 void tellUnseenBlocks(const OdDbDatabase& part) {
-  const IdSet seen = shownBlocks(part);
+  const IdSet seen = shownBlocks(part, true);
   std::optional<IdSet> seenBefore;
-  // Some blocks hide others on purpose, as dynamic ones do: they matter when the user has them before his eyes.
+  // Some blocks hide others on purpose: they matter when the user has them before his eyes.
   const auto isSeenBeside = [&](const OdString& name) {
-    if (!seenBefore) seenBefore = shownBlocks(*workingDatabase());
+    if (!seenBefore) seenBefore = shownBlocks(*workingDatabase(), false);
     return seenBefore->has(workingDatabase()->getBlockTable()->getAt(name));
   };
   OdString names;

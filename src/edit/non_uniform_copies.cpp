@@ -30,13 +30,10 @@ OdResult copyParts(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEnt
   OdDbEntityArray parts, moved;
   if (OdResult result = entity.explode(parts)) return result;
   for (const auto& part : parts) {
-    std::unique_ptr<OdDbEntity> copy;
     if (castTo<OdDbPolyline>(part.get()) || castTo<OdDbMText>(part.get())) {
       if (OdResult result = copyParts(*part, matrix, moved)) return result;
-    } else if (OdResult result = part->getTransformedCopy(matrix, copy)) {
-      return result;
-    } else {
-      moved.append(std::move(copy));
+    } else if (OdDbBlockReference::copyUnder(*part, matrix, false, [&](auto copy) { moved.append(std::move(copy)); })) {
+      return eCannotScaleNonUniformly;
     }
   }
   for (auto& copy : moved) copies.append(std::move(copy));
