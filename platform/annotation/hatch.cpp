@@ -14,6 +14,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/extended_data.h"
+#include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
 #include "entities/line.h"
@@ -172,6 +173,24 @@ OdResult OdDbHatch::removeAssocObjIds() {
   for (Loop& loop : loops_) loop.boundaries.clear();
   return eOk;
 }
+
+// Boundaries lie beside their hatch. Elsewhere nobody would see what changes with them.
+static bool followsFarOnes(const OdDbHatch& hatch) {
+  OdDbObjectIdArray boundaries;
+  hatch.getAssocObjIds(boundaries);
+  return std::ranges::any_of(boundaries, [&](OdDbObjectId id) {
+    const auto boundary = open<OdDbObject>(id);
+    return boundary && boundary->ownerId() != hatch.ownerId();
+  });
+}
+static void dropFarBoundaries(OdDbDatabase* drawing) {
+  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbHatch::desc())) {
+    if (!followsFarOnes(*open<OdDbHatch>(id))) continue;
+    const auto hatch = open<OdDbHatch>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    hatch->removeAssocObjIds(), hatch->setAssociative(false);
+  }
+}
+[[maybe_unused]] static const bool farOnesDropped = (addDefaultContents(dropFarBoundaries), true);
 
 void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& way) {
   assertWriteEnabled();

@@ -39,6 +39,13 @@ static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
   return corners;
 }
 
+// Masks lie beside the reference. Elsewhere nobody would see that they move or go.
+static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbObject& reference) {
+  auto wipeout = open<OdDbWipeout>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (wipeout && wipeout->ownerId() != reference.ownerId()) wipeout.close();
+  return wipeout;
+}
+
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference || !mayTakeIn(reference_)) return;
@@ -49,7 +56,7 @@ void CKvBlockBreakReactorData::followUp() {
     loops = loopsAround(reference_);
   }
   for (size_t i = 0; i < std::min(loops.size(), wipeouts_.size()); ++i) {
-    const auto wipeout = open<OdDbWipeout>(wipeouts_[i], OdDb::kForWrite, kOpenOnLockedLayer);
+    const auto wipeout = openMask(wipeouts_[i], *reference);
     if (!wipeout || loops[i].isEmpty()) continue;
     const OdGeMatrix3d toPixels = wipeout->pixelToModel().inverse();
     OdGePoint2dArray clip;
@@ -64,7 +71,7 @@ void CKvBlockBreakReactorData::erased(const OdDbObject* notifier, bool erasing) 
   if (!erasing) return;
   if (notifier->objectId() == reference_) {
     for (OdDbObjectId id : wipeouts_) {
-      if (const auto wipeout = open<OdDbWipeout>(id, OdDb::kForWrite, kOpenOnLockedLayer)) wipeout->erase();
+      if (const auto wipeout = openMask(id, *notifier)) wipeout->erase();
     }
   } else if (wipeouts_.contains(notifier->objectId())) {
     assertWriteEnabled();

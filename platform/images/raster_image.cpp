@@ -269,6 +269,7 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   clip_.clear();
   std::optional<bool> isClipping;
   while (int group = filer.nextItem()) storedValues(*this, clip_, isClipping, ReadRow{filer, group});
+  if (isA() == OdDbWipeout::desc()) definition_ = {};  // else it would go with a picture that it doesn't show
   options_ &= 15;
   if (!(size_.x > 0) || !(size_.y > 0)) return eInvalidInput;
   u_ *= size_.x, v_ *= size_.y;
