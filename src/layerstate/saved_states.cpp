@@ -122,7 +122,7 @@ class OldRecords {
 }  // namespace
 
 void convertOldStates() {
-  std::map<OdString, std::vector<LayerInState>> converted;
+  std::map<OdString, std::vector<LayerInState>, LessNoCase> converted;
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator(true, true, false)) {
     const auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForRead);
     const OdResBufList data = layer->xData(oldApplication);
@@ -132,19 +132,9 @@ void convertOldStates() {
     for (LayerInState kept; records.next(state, kept);) converted[state].push_back(kept);
     open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setXData({{1001, oldApplication}});
   }
-  OdDbLayerStateManager& states = layerStates();
   for (const auto& [name, layers] : converted) {
-    if (!hasState(name)) {
-      states.saveLayerState(name, OdDbLayerStateManager::kAll);
-      states.setContents(name, {}, getSymbolRecordNameChecked(curDatabase()->clayer()));
-    }
-    std::vector<LayerInState> contents;
-    OdString current;
-    states.getContents(name, contents, current);
-    for (const LayerInState& layer : layers) {
-      std::erase_if(contents, [&](const LayerInState& old) { return old.layer == layer.layer; });
-      contents.push_back(layer);
-    }
-    states.setContents(name, contents, current);
+    if (hasState(name)) continue;  // it was saved later
+    layerStates().saveLayerState(name, OdDbLayerStateManager::kAll);
+    layerStates().setContents(name, layers, getSymbolRecordNameChecked(curDatabase()->clayer()));
   }
 }
