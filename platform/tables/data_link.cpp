@@ -17,6 +17,19 @@ OdResult OdDbDataLink::setName(const OdString& name) {
   return getName() == name ? eOk : links->setName(getName(), name);
 }
 
+void OdDbDataLink::setConnectionString(const OdString& connection) {
+  change(connection_, connection);
+  change(tip_, tipNamingFile());
+}
+
+// In its third line, as the link does: a full path would tell where the drawing lies, or lay once.
+OdString OdDbDataLink::tipNamingFile() const {
+  const size_t second = tip_.find(L'\n'), third = second == tip_.npos ? second : tip_.find(L'\n', second + 1);
+  if (third == tip_.npos) return tip_;
+  const size_t end = std::min(tip_.find(L'\n', third + 1), tip_.size());
+  return tip_.left(third + 1) + sourceFileName() + tip_.substr(end);
+}
+
 OdString OdDbDataLink::sourceFileName() const { return linkedFile(connection_); }
 
 OdResult OdDbDataLink::setSourceFileName(const OdString& path) {
@@ -58,6 +71,7 @@ OdResult OdDbDataLink::dxfInFields(OdDbDxfFiler& filer) {
     else
       storedValues(*this, parts, ReadRow{filer, group});
   }
+  tip_ = tipNamingFile();
   const double seconds = parts[5] + parts[6] / 1000.0;
   updated_ = parts[0] > 0 ? calendarDate(parts[0], parts[1], parts[2], parts[3], parts[4], seconds) : OdDbDate();
   return eOk;

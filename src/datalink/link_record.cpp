@@ -314,18 +314,6 @@ OdDbObjectId createDataExtractionLink(const OdString& file) {
   return link->objectId();
 }
 
-void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path) {
-  const OdString& old = link.connectionString();
-  if (old.empty()) return;
-  link.setConnectionString(path + old.substr(linkedFile(old).size()));
-  OdString tip = link.getToolTip();  // its third line names the file, too
-  const size_t second = tip.find(L'\n'), third = second == tip.npos ? second : tip.find(L'\n', second + 1);
-  if (third == tip.npos) return;
-  const size_t begin = third + 1, end = std::min(tip.find(L'\n', begin), tip.size());
-  tip.std::wstring::replace(begin, end - begin, path);
-  link.setToolTip(tip);
-}
-
 bool isDataExtractionLink(OdDbObjectId id) {
   const auto link = open<OdDbDataLink>(id);
   return link && link->isOf(OdDbDataLink::kExtraction);

@@ -67,7 +67,6 @@ bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool w
 void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool stampTime);
 bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& record);
 OdDbObjectId createDataExtractionLink(const OdString& file);  // null when there is no such file
-void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path);
 bool isDataExtractionLink(OdDbObjectId link);
 
 // ---- The workbook ----

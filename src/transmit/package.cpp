@@ -240,7 +240,7 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
         break;
       case PackageFile::kDataLink:
         eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](OdDbDataLink& link) {
-          if (const OdString* name = newName(linkedFile(link.connectionString()))) updateDataLinkFilePath(link, *name);
+          if (const OdString* name = newName(linkedFile(link.connectionString()))) link.setSourceFileName(*name);
         });
         break;
       case PackageFile::kTexture:

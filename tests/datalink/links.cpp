@@ -61,8 +61,10 @@ TEST(DataLink, SheetsMayHaveAnExclamationMark) {
 
 TEST(DataLink, AnotherFileKeepsTheCells) {
   OdDbDataLink link;
+  link.setToolTip(L"Data Link\nParts\nC:\\Smith\\old.xlsx\nLink details: ");
   link.setConnectionString(L".\\old.xlsx!Parts!B2:C3");
-  updateDataLinkFilePath(link, L"C:\\new.xlsx");
+  EXPECT_EQ(link.getToolTip(), L"Data Link\nParts\n.\\old.xlsx\nLink details: ");
+  link.setSourceFileName(L"C:\\new.xlsx");
   EXPECT_EQ(link.connectionString(), L"C:\\new.xlsx!Parts!B2:C3");
 }
 
