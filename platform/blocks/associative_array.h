@@ -79,9 +79,10 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   }
   OdDbAssocArrayParameters& changeParameters();
 
-  OdDbObjectId arrayId() const;       // the reference
-  OdGeMatrix3d arrayToWorld() const;  // from the space of its block
-  OdDbObjectIdArray items() const;    // row by row, then level by level
+  OdDbObjectId arrayId() const;                  // the reference
+  OdGeMatrix3d arrayToWorld() const;             // from the space of its block
+  OdDbObjectIdArray items() const;               // row by row, then level by level
+  bool isOnPath(const OdDbObject& curve) const;  // that the array follows
   OdDbObjectId getArraySourceBTR() const { return sourceBlock_; }
   OdGePoint3d getSourceBasePoint() const;  // WCS, on the first item
   OdResult setSourceBasePoint(const OdGePoint3d& point);
@@ -110,7 +111,6 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdGeMatrix3d firstItemToWorld() const;
   OdResult ownSourceBlock();
   bool followPath();
-  bool isOnPath(const OdDbObject& curve) const;
   OdResult takeOwnItems();
   OdResult layOut(const std::vector<ItemPlace>& places);
 

@@ -154,6 +154,41 @@ TEST_F(ArraysAlongPaths, AnArrayMovedAwayFromItsPathGoesOnAlone) {
   EXPECT_EQ(seen(array), "-1,0 -1,10");
 }
 
+// … whatever a file says: what it shows there may hold the user's words by now.
+TEST_F(ArraysAlongPaths, NothingElsewhereChangesAnArray) {
+  makeAlongLine();
+  const OdDbObjectId elsewhere = addBlock(L"Elsewhere");
+  OdDbIdMapping mapping;
+  ASSERT_EQ(drawing.deepCloneObjects({path}, elsewhere, mapping), eOk);
+  const OdDbObjectId other = mapping.find(path), action = open<Body>(body)->ownerId();
+  open<OdDbLine>(other, OdDb::kForWrite)->addPersistentReactor(action);
+  const auto lengthenOther = [&] {
+    open<OdDbLine>(other, OdDb::kForWrite)->setEndPoint({90, 0, 0});
+    evaluate();
+  };
+  open<Body>(body, OdDb::kForWrite)->changeParameters().setValueParam(L"RowCount", 2);
+  lengthenOther();
+  EXPECT_EQ(seen(array), "0,1 10,1 20,1 30,1");
+  auto& parameters = open<Body>(body, OdDb::kForWrite)->changeParameters();
+  static_cast<OdDbAssocArrayPathParameters&>(parameters).setPath(other, *open<OdDbLine>(path)->getGeCurve());
+  lengthenOther();
+  EXPECT_EQ(seen(array), "0,1 10,1 20,1 30,1");
+}
+
+TEST_F(AssociativeArrays, NewItemsLookLikeThoseThereAndSourcesShownElsewhereStay) {
+  make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 1));
+  const OdDbObjectId source = open<Body>(body)->getArraySourceBTR(), other = addBlock(L"Other");
+  add(std::make_unique<OdDbCircle>(OdGePoint3d(), OdGeVector3d::kZAxis, 1), other);
+  add(std::make_unique<OdDbBlockReference>(OdGePoint3d(), source));
+  for (OdDbObjectId id : open<Body>(body)->items())
+    open<OdDbBlockReference>(id, OdDb::kForWrite)->setBlockTableRecord(other);
+  set(L"ColumnCount", 3);
+  EXPECT_EQ(seen(array), "o1,2 o11,2 o21,2");
+  auto opened = open<Body>(body, OdDb::kForWrite);
+  for (OdDbObjectId id : opened->getSourceEntities()) opened->removeSourceEntity(id);
+  EXPECT_EQ(open<OdDbBlockTableRecord>(source)->entityCount(), 1);
+}
+
 TEST_F(ArraysAlongPaths, ItemsRiseWithAPathInSpaceUnlessTheyStayLevel) {
   path = add(std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly,
                                               OdGePoint3dArray{{0, 0, 0}, {0, 10, 0}, {0, 10, 10}, {10, 10, 10}}));
