@@ -215,6 +215,13 @@ void takeDataLinksOf(const OdString& drawingFile) {
   brought.askToUse();
 }
 
+// However the path is written.
+static OdString cellsBehind(const OdDbDataLink& link) {
+  DataLinkRecord record;
+  parseDataLinkConnectionString(link.connectionString(), record);
+  return absolutePath(record.sourcePath) + L"!" + record.sheetName + L"!" + record.rangeText;
+}
+
 OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
   // The deleted ones first: a new link may have taken the name of one.
   for (const DataLinkRecord& record : records) {
@@ -238,9 +245,9 @@ OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
       if (record.deleted || record.name.empty() || record.objectId.isNull() != isNew) continue;
       auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite);
       if (!link) continue;
-      const OdString before = link->connectionString();
+      const OdString before = cellsBehind(*link);
       writeDataLinkRecord(record, *link, isNew);
-      if (link->connectionString() != before) changed.append(link->objectId());
+      if (cellsBehind(*link) != before) changed.append(link->objectId());
     }
   }
   return changed;
