@@ -371,35 +371,38 @@ TEST_F(DrawingFiles, WhatDictionariesNameOfOthersIsNotErased) {
   EXPECT_FALSE(id(0x51).isErased());
 }
 
-// The line lists data of a layer, of the table of layers and of a circle. It comes first: the header names it.
+// The line lists data of a layer, of the table of layers and of a circle. It comes first: the header names it. A second
+// circle names the dictionary of the first.
 TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
-  write(
-      "a.dxf",
-      groups("0 SECTION|2 HEADER|9 $CMATERIAL|347 50|0 ENDSEC|"
-             "0 SECTION|2 TABLES|0 TABLE|2 LAYER|5 2|102 {ACAD_XDICTIONARY|360 30|102 }|"
-             "0 LAYER|5 60|102 {ACAD_XDICTIONARY|360 31|102 }|2 Walls|70 0|0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|"
-             "0 LINE|5 50|102 {ACAD_XDICTIONARY|360 32|102 }|10 0|11 9|"
-             "0 CIRCLE|5 51|102 {ACAD_XDICTIONARY|360 33|102 }|10 0|40 1|0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|"
-             "0 DICTIONARY|5 30|3 ACAD_LAYERSTATES|360 40|0 DICTIONARY|5 31|3 STATES|360 40|3 OWN|360 41|"
-             "0 DICTIONARY|5 32|3 STATES|360 40|3 OWN|360 41|3 CLIP|360 42|3 MORE|360 43|"
-             "0 DICTIONARY|5 33|3 CLIP|360 42|3 MORE|360 43|"
-             "0 DICTIONARY|5 40|330 32|0 XRECORD|5 41|330 31|0 DICTIONARY|5 42|330 33|3 SPATIAL|360 44|"
-             "0 DICTIONARY|5 43|330 33|3 DEEP|360 45|0 XRECORD|5 44|330 42|100 AcDbXrecord|1 Hidden|0 DICTIONARY|5 "
-             "45|330 43|"
-             "0 ENDSEC|0 EOF|"));
+  write("a.dxf",
+        groups("0 SECTION|2 HEADER|9 $CMATERIAL|347 50|0 ENDSEC|"
+               "0 SECTION|2 TABLES|0 TABLE|2 LAYER|5 2|102 {ACAD_XDICTIONARY|360 30|102 }|"
+               "0 LAYER|5 60|102 {ACAD_XDICTIONARY|360 31|102 }|2 Walls|70 0|0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|"
+               "0 LINE|5 50|102 {ACAD_XDICTIONARY|360 32|102 }|10 0|11 9|"
+               "0 CIRCLE|5 51|102 {ACAD_XDICTIONARY|360 33|102 }|10 0|40 1|"
+               "0 CIRCLE|5 52|102 {ACAD_XDICTIONARY|360 33|102 }|10 9|40 1|"
+               "0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|0 DICTIONARY|5 30|3 ACAD_LAYERSTATES|360 40|0 "
+               "DICTIONARY|5 31|3 STATES|360 40|3 OWN|360 41|"
+               "0 DICTIONARY|5 32|3 STATES|360 40|3 OWN|360 41|3 CLIP|360 42|3 MORE|360 43|"
+               "0 DICTIONARY|5 33|3 CLIP|360 42|3 MORE|360 43|"
+               "0 DICTIONARY|5 40|330 32|0 XRECORD|5 41|330 31|0 DICTIONARY|5 42|330 33|3 SPATIAL|360 44|"
+               "0 DICTIONARY|5 43|330 33|3 DEEP|360 45|0 XRECORD|5 44|330 42|100 AcDbXrecord|1 Hidden|"
+               "0 DICTIONARY|5 45|330 43|0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
   const auto id = [&](uint64_t handle) { return drawing.getOdDbObjectId(handle); };
   const auto lists = [&](uint64_t handle) {
     std::string text;
-    for (const auto& [name, entry] : open<OdDbDictionary>(id(handle))->entries())
+    const auto object = open<OdDbObject>(id(handle));
+    for (const auto& [name, entry] : open<OdDbDictionary>(object->extensionDictionary())->entries())
       text += utf8(name) + (entry.handle() < OdDbHandle(0x61) ? " " : "(copy) ");
     return text;
   };
-  EXPECT_EQ(lists(0x30), "ACAD_LAYERSTATES ");
-  EXPECT_EQ(lists(0x31), "OWN ");
-  EXPECT_EQ(lists(0x32), "CLIP(copy) OWN(copy) ");
-  EXPECT_EQ(lists(0x33), "CLIP MORE ");
+  EXPECT_EQ(lists(2), "ACAD_LAYERSTATES ");
+  EXPECT_EQ(lists(0x60), "OWN ");
+  EXPECT_EQ(lists(0x50), "CLIP(copy) OWN(copy) ");
+  EXPECT_EQ(lists(0x51), "CLIP MORE ");
+  EXPECT_EQ(lists(0x52), "CLIP(copy) ");
   const auto clip = open<OdDbDictionary>(id(0x32))->getAt<OdDbDictionary>(L"CLIP", OdDb::kForRead);
   open<OdDbObject>(id(0x51), OdDb::kForWrite)->erase();
   EXPECT_EQ(clip->getAt<OdDbXrecord>(L"SPATIAL", OdDb::kForRead)->rbChain(), (OdResBufList{{1, L"Hidden"}}));

@@ -851,7 +851,9 @@ void DrawingReader::findOwners() {
   std::vector<OdDbStub*> owners{state.namedObjects.stub()};
   bool isPart = false;  // of a single object: others get copies
   std::unordered_map<const OdDbStub*, bool> owned{{owners[0], isPart}};
+  const auto isOfPart = [&](OdDbObjectId id) { return owned.contains(id.stub()) && owned[id.stub()]; };
   std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;  // by the lists that get them
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> sharing;          // objects that name the dictionary of another
   const auto ownAll = [&](bool onlyNamed = false) {
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
       const auto found = unowned_.find(id.stub());
@@ -867,16 +869,17 @@ void DrawingReader::findOwners() {
       if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
         for (const auto& entry : dictionary->entries()) {
           if (own(owner, entry.id)) continue;
-          const auto found = owned.find(entry.id.stub());
-          const bool isOthers = found != owned.end() && !liesIn(owner, state.namedObjects.stub());
+          const bool isOthers = owned.contains(entry.id.stub()) && !liesIn(owner, state.namedObjects.stub());
           if (!isOthers && !liesIn(owner, entry.id.stub())) continue;
           open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
-          if (isOthers && found->second) copies.emplace_back(OdDbObjectId(owner), entry);
+          if (isOthers && isOfPart(entry.id)) copies.emplace_back(OdDbObjectId(owner), entry);
         }
       const OdDbObjectId dictionary = owner->object->extensionDictionary();
       const bool isDictionary = dictionary && dictionary.objectClass()->isDerivedFrom(OdDbDictionary::desc());
-      if (dictionary && !(isDictionary && own(owner, dictionary)))
+      if (dictionary && !(isDictionary && own(owner, dictionary))) {
         ObjectAccess::extras(*owner->object).links.dictionary = {};
+        if (isDictionary && isOfPart(dictionary)) sharing.emplace_back(OdDbObjectId(owner), dictionary);
+      }
     }
   };
   ownAll();
@@ -896,6 +899,12 @@ void DrawingReader::findOwners() {
     owners = {slot};
     ownAll();
     if (!liesIn(named, slot)) slot->setOwner(named);
+  }
+  for (const auto& [id, dictionary] : sharing) {
+    const OpenedObject object(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    object.object()->createExtensionDictionary();
+    for (const auto& entry : open<OdDbDictionary>(dictionary)->entries())
+      copies.emplace_back(object.object()->extensionDictionary(), entry);
   }
   for (const auto& [list, entry] : copies) addCopy(*open<OdDbDictionary>(list, OdDb::kForWrite), entry);
 }
