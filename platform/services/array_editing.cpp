@@ -127,14 +127,23 @@ void show(OdDbObjectId item, OdDbObjectId block) {
   }
 }
 
-// The item shows its objects again, and so do those of arrays that were copied meanwhile.
+bool isInArray(OdDbObjectId reference) {
+  const auto block = open<OdDbBlockTableRecord>(open<OdDbEntity>(reference)->ownerId());
+  return block && std::ranges::any_of(block->getBlockReferenceIds(), [](OdDbObjectId array) {
+           return OdDbAssocArrayActionBody::isAssociativeArray(open<OdDbEntity>(array).get());
+         });
+}
+
+// The item shows its objects again, and so do those of arrays that were copied meanwhile. Whatever else a file lets show
+// the same stays empty.
 void endPlaceholder(const Edited& edited) {
   const auto item = open<OdDbBlockReference>(edited.item);
   auto block =
       item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
   if (!block || !block->isAnonymous() || block->objectId() == edited.shown || block->entityCount()) return;
-  for (OdDbObjectId id : block->getBlockReferenceIds()) show(id, edited.shown);
-  block->erase();
+  for (OdDbObjectId id : block->getBlockReferenceIds())
+    if (isInArray(id)) show(id, edited.shown);
+  if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
 
 class Services final : KvApDocManagerReactor {
