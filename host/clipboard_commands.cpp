@@ -117,7 +117,7 @@ void copy(bool isMoved) {
   lmutads::sortAarryByDrawOrder(ids);  // copies lie one upon the other as these do
   auto drawing = curDatabase()->wblock(ids, base);
   if (!drawing) return kvedRefuse(Text{7113040, L"\nThe objects cannot be copied."});
-  tellUnseenBlocks(*drawing);
+  tellUnseen(*drawing);
   drawing->setFilename(curDatabase()->getFilename());  // relative paths start there
   drawing->setCurrentUCS(ucs.origin(), ucs.column(0), ucs.column(1));
   copied() = {std::move(drawing), nameOfWork(*curDatabase()), base, lmutads::unitHere(), !lmutads::isModelSpace()};

@@ -14,6 +14,7 @@
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "entities/curve.h"
 #include "entities/light.h"
@@ -329,7 +330,20 @@ static bool holdsTexts(const OdDbBlockTableRecord& block) {
   });
 }
 
-void tellUnseenBlocks(const OdDbDatabase& part) {
+// Something names them, such as data of other programs: the others stay behind, or are frozen in a viewport.
+static OdString emptyLayersNamedIn(const OdDbDatabase& part) {
+  OdDbObjectIdArray empty;
+  for (OdDbObjectId id : part.getLayerTable()->newIterator())
+    if (id != part.clayer() && !open<OdDbLayerTableRecord>(id)->isInUse()) empty.append(id);
+  OdDbObjectIdArray unnamed = empty;
+  part.purge(unnamed);
+  OdString names;
+  for (OdDbObjectId id : empty)
+    if (!unnamed.contains(id)) names += (names.empty() ? L"" : L", ") + open<OdDbLayerTableRecord>(id)->getName();
+  return names;
+}
+
+void tellUnseen(const OdDbDatabase& part) {
   const IdSet seen = shownBlocks(part, true);
   std::optional<IdSet> seenBefore;
   // Some blocks hide others on purpose: they matter when the user has them before his eyes.
@@ -345,4 +359,6 @@ void tellUnseenBlocks(const OdDbDatabase& part) {
       names += (names.empty() ? L"" : L", ") + name;
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);
+  const OdString layers = emptyLayersNamedIn(part);
+  if (!layers.empty()) kvutPrintf(Text{0, L"\nLayers that go along with nothing on them: %s"}, layers);
 }

@@ -51,5 +51,5 @@ class WithoutRefusedFiles {
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
-// go along unseen, and so do those whose insertions there are all invisible.
-void tellUnseenBlocks(const OdDbDatabase& part);
+// go along unseen, and so do those whose insertions there are all invisible, and layers with nothing on them.
+void tellUnseen(const OdDbDatabase& part);
