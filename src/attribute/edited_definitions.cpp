@@ -164,14 +164,18 @@ void EditedDefinitions::apply(bool alsoReferences) {
   }
   kvedPostRegen(kRegenBlocks, shown);
   if (alsoReferences) {
+    AffectedValues affected;
     for (const auto& [matches, row] : changed) {
       for (const MatchingAttribute& match : matches) {
+        if (const auto before = open<OdDbAttribute>(match.id)) affected.noteChanged(*before, *row->definition);
         if (const auto attribute = applyTo(match, *row->definition)) takeAnnotative(*attribute, row->isAnnotative);
       }
     }
     for (const MatchingAttribute& match : gone) {
-      if (const auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->erase();
+      const auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (attribute) affected.noteErased(*attribute), attribute->erase();
     }
+    affected.tell();
     for (OdDbObjectId id : isReordered ? referencesWithAttributes(block_) : OdDbObjectIdArray()) {
       reorderAttributes(*open<OdDbBlockReference>(id), order);
     }

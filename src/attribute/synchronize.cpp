@@ -85,7 +85,7 @@ static OdDbObjectIdArray blocksShownFor(OdDbObjectId block) {
 
 // What lies on a locked layer stays as it is, unless the manager does it, which opens all layers.
 static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order,
-                        std::set<OdString>& lost) {
+                        AffectedValues& affected) {
   const OpenOptions how = order ? kOpenOnLockedLayer : kPlainOpen;
   const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, how);
   if (!reference) return;
@@ -97,12 +97,12 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
     });
     const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, how);
     if (match == missing.end()) {
-      if (attribute && !contentsOf(*attribute).empty()) lost.insert(tag);
-      if (attribute) attribute->erase();
+      if (attribute) affected.noteErased(*attribute), attribute->erase();
       continue;
     }
     if (attribute) {
       const auto definition = open<OdDbAttributeDefinition>(*match);
+      affected.noteChanged(*attribute, *definition);
       applyDefinition(*attribute, *definition, *reference);
       takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
     }
@@ -121,23 +121,38 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
   if (order) reorderAttributes(*reference, *order);
 }
 
+void AffectedValues::noteErased(const OdDbAttribute& attribute) {
+  if (!contentsOf(attribute).empty()) lost_.insert(attribute.tag());
+}
+
+void AffectedValues::noteChanged(const OdDbAttribute& before, const OdDbAttributeDefinition& definition) {
+  if (before.isInvisible() && !definition.isInvisible() && !contentsOf(before).empty()) shown_.insert(before.tag());
+}
+
+void AffectedValues::tell() const {
+  const auto list = [](const Text& text, const std::set<OdString>& tags) {
+    OdString all;
+    for (const OdString& tag : tags) all += (all.empty() ? L"" : L", ") + tag;
+    if (!all.empty()) kvedPrompt(formatText(text, all));
+  };
+  list(Text{0, L"\nThe block no longer has these attributes. Their values are gone: %s"}, lost_);
+  list(Text{0, L"\nAttributes that show now: %s"}, shown_);
+}
+
 void synchronizeReferences(OdDbObjectId block, bool inOrder) {
   // Found before anything changes: after changes the whole drawing is searched anew.
   std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> references;
   for (OdDbObjectId each : blocksShownFor(block)) {
     references.push_back({each, open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()});
   }
-  std::set<OdString> lost;
+  AffectedValues affected;
   for (const auto& [each, ids] : references) {
     const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(each);
     OdArray<OdString> order;
     for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
-    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, lost);
+    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, affected);
   }
-  OdString tags;
-  for (const OdString& tag : lost) tags += (tags.empty() ? L"" : L", ") + tag;
-  if (!tags.empty())
-    kvedPrompt(formatText(Text{0, L"\nThe block no longer has these attributes. Their values are gone: %s"}, tags));
+  affected.tell();
 }
 
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block) {

@@ -1,5 +1,7 @@
 // Attributes of references brought in line with the definitions in their block. What users typed stays.
 #pragma once
+#include <set>
+
 #include "core/text.h"
 #include "database/id.h"
 
@@ -12,6 +14,16 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
                      const OdDbBlockReference& reference);
 // As its definition is, unless the whole reference is annotative. Open for write.
 void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
+// What the user may not see: it happens to all references of the drawing.
+class AffectedValues {
+ public:
+  void noteErased(const OdDbAttribute& attribute);
+  void noteChanged(const OdDbAttribute& before, const OdDbAttributeDefinition& definition);
+  void tell() const;
+
+ private:
+  std::set<OdString> lost_, shown_;  // tags
+};
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
 // definitions do.
 void synchronizeReferences(OdDbObjectId block, bool inOrder = false);
