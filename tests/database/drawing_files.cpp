@@ -16,6 +16,7 @@
 #include "database/files/own_copy.h"
 #include "database/header_variables.h"
 #include "database/layout.h"
+#include "database/objects_of_class.h"
 #include "database/passing.h"
 #include "database/styles/layer_record.h"
 #include "entities/entity.h"
@@ -406,6 +407,23 @@ TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
   const auto clip = open<OdDbDictionary>(id(0x32))->getAt<OdDbDictionary>(L"CLIP", OdDb::kForRead);
   open<OdDbObject>(id(0x51), OdDb::kForWrite)->erase();
   EXPECT_EQ(clip->getAt<OdDbXrecord>(L"SPATIAL", OdDb::kForRead)->rbChain(), (OdResBufList{{1, L"Hidden"}}));
+}
+
+TEST_F(DrawingFiles, DataThatAllObjectsListFillNoMemory) {
+  std::string lines, lists, data;
+  for (int i = 0; i < 200; ++i) {
+    const std::string line = std::to_string(100 + i), list = std::to_string(400 + i);
+    lines += "0 LINE|5 " + line + "|102 {ACAD_XDICTIONARY|360 " + list + "|102 }|10 0|11 9|";
+    lists += "0 DICTIONARY|5 " + list + "|3 DATA|360 900|";
+  }
+  for (int i = 0; i < 20000; ++i) data += "1 survey|";
+  write("a.dxf", groups("0 SECTION|2 ENTITIES|" + lines + "0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|" + lists +
+                        "0 XRECORD|5 900|100 AcDbXrecord|" + data + "0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const size_t records = objectsOfClass(drawing, OdDbXrecord::desc()).size();
+  EXPECT_GT(records, 10u);
+  EXPECT_LT(records, 100u);
 }
 
 TEST_F(DrawingFiles, SheetsStayWhereAnotherListHasTheirs) {

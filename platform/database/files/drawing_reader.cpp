@@ -178,8 +178,11 @@ class DrawingReader {
   std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
   std::set<OdString, LessNoCase> blockNames_;   // of the file, once a block needs another one
   bool hasModel_ = false;                       // a block of that name
-  // What stands in no table or block, by it the owner that it names.
-  std::unordered_map<OdDbStub*, OdDbStub*> unowned_;
+  struct Unowned {
+    OdDbStub* named;  // as its owner
+    size_t size;      // in memory, about
+  };
+  std::unordered_map<OdDbStub*, Unowned> unowned_;  // what stands in no table or block
   bool isEmpty_ = true;
   int lost_ = 0;  // objects that can't be kept in any form
   std::vector<OdString> leftOut_;
@@ -819,11 +822,13 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
 
 void DrawingReader::object() {
   const Head head = this->head();
+  size_t size = 0;
+  for (const DxfItem& item : items_) size += sizeof(OdResBuf) + item.length * sizeof(wchar_t);
   Object object = readObject(false);
   if (!object) return;
   const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
   const auto added = database_.addOdDbObject(std::move(object), root, freeHandle(head.handle));
-  if (root && added.object()) unowned_[added.object()->objectId().stub()] = head.owner.stub();
+  if (root && added.object()) unowned_[added.object()->objectId().stub()] = {head.owner.stub(), size};
 }
 
 // Of mere data, or a dictionary of such.
@@ -849,8 +854,8 @@ void DrawingReader::findOwners() {
     return slot != nullptr;
   };
   std::vector<OdDbStub*> owners{state.namedObjects.stub()};
-  bool isPart = false;  // of a single object: others get copies
-  std::unordered_map<const OdDbStub*, bool> owned{{owners[0], isPart}};
+  bool isPart = false;                                                // of a single object: others get copies
+  std::unordered_map<const OdDbStub*, size_t> owned{{owners[0], 0}};  // parts with the size of all that is copied
   const auto isOfPart = [&](OdDbObjectId id) { return owned.contains(id.stub()) && owned[id.stub()]; };
   std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;  // by the lists that get them
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> sharing;          // objects that name the dictionary of another
@@ -858,10 +863,12 @@ void DrawingReader::findOwners() {
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
       const auto found = unowned_.find(id.stub());
       if (found == unowned_.end()) return id.stub()->owner() == owner;
-      if (onlyNamed && found->second && found->second != owner) return true;  // nobody's yet
+      if (onlyNamed && found->second.named && found->second.named != owner) return true;  // nobody's yet
+      const size_t size = isPart ? found->second.size : 0;
       unowned_.erase(found);
       id.stub()->setOwner(owner);
-      owners.push_back(id.stub()), owned[id.stub()] = isPart;
+      owners.push_back(id.stub()), owned[id.stub()] = size;
+      if (const auto outer = owned.find(owner); outer != owned.end()) outer->second += size;
       return true;
     };
     for (size_t i = 0; i < owners.size(); ++i) {
@@ -894,19 +901,23 @@ void DrawingReader::findOwners() {
   ownAll(true);
   ownAll();
   while (!unowned_.empty()) {
-    const auto [slot, named] = *unowned_.begin();
+    const auto [slot, unowned] = *unowned_.begin();
     unowned_.erase(unowned_.begin());
     owners = {slot};
     ownAll();
-    if (!liesIn(named, slot)) slot->setOwner(named);
+    if (!liesIn(unowned.named, slot)) slot->setOwner(unowned.named);
   }
+  size_t copied = 0;
+  const auto fits = [&](OdDbObjectId id) { return (copied += owned[id.stub()]) < 1e8; };  // a file may ask for anything
   for (const auto& [id, dictionary] : sharing) {
+    if (!fits(dictionary)) break;
     const OpenedObject object(id, OdDb::kForWrite, kOpenOnLockedLayer);
     object.object()->createExtensionDictionary();
     for (const auto& entry : open<OdDbDictionary>(dictionary)->entries())
       copies.emplace_back(object.object()->extensionDictionary(), entry);
   }
-  for (const auto& [list, entry] : copies) addCopy(*open<OdDbDictionary>(list, OdDb::kForWrite), entry);
+  for (const auto& [list, entry] : copies)
+    if (fits(entry.id)) addCopy(*open<OdDbDictionary>(list, OdDb::kForWrite), entry);
 }
 
 // Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such insertions are
