@@ -72,7 +72,7 @@ void OdDbArcAlignedText::followUp() {
     arc.close();
     setArcId({});
   }
-  if (!arc) return;
+  if (!arc || arc->ownerId() != ownerId()) return;
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
   values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();

@@ -177,7 +177,7 @@ void OdDbLeader::keepTextAbove() {
 // The copy of a leader without its annotation points at nothing: the annotation doesn't know it.
 void OdDbLeader::followUp() {
   auto annotation = open<OdDbEntity>(annotation_);
-  if (annotation && annotation->hasPersistentReactor(objectId())) {
+  if (annotation && annotation->hasPersistentReactor(objectId()) && annotation->ownerId() == ownerId()) {
     annotation.close();
     if (std::exchange(isMirrored_, false)) keepTextAbove();
     evaluateLeader();
