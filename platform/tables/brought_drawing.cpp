@@ -549,6 +549,9 @@ static const bool isInstalled = [] {
 void bringIntoUnitOf(const OdDbDatabase& drawing, OdDbObjectId space, OdDb::UnitsValue from, OdDb::UnitsValue to) {
   OdDbDatabase& source = *space.database();
   const double size = oddbGetUnitsConversion(from, to), ofModels = sizeIn(drawing, source);
+  if (size != 1)
+    kvutPrintf(Text{24770, L"\nUnits: %s   Conversion: %s\n"}, translatedCaption(kvedGetUnitsValueString(from)),
+               formatText(L"%.6g", size));
   source.setInsunits(from);
   const std::set<OdDbObjectId> styles = prepare(drawing, space, size);
   convertAndTell(drawing, contentsOf(space), size);
