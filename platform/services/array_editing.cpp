@@ -134,15 +134,15 @@ bool isInArray(OdDbObjectId reference) {
          });
 }
 
-// The item shows its objects again, and so do those of arrays that were copied meanwhile. Whatever else a file lets show
-// the same stays empty.
+// The item shows its objects again, and so do copies that were made meanwhile. Whatever else a file lets show the same
+// stays empty.
 void endPlaceholder(const Edited& edited) {
   const auto item = open<OdDbBlockReference>(edited.item);
   auto block =
       item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
   if (!block || !block->isAnonymous() || block->objectId() == edited.shown || block->entityCount()) return;
   for (OdDbObjectId id : block->getBlockReferenceIds())
-    if (isInArray(id)) show(id, edited.shown);
+    if (!edited.wasOpened || isInArray(id)) show(id, edited.shown);
   if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
 

@@ -308,7 +308,8 @@ static IdSet shownBlocks(const OdDbDatabase& drawing, bool withinDynamic) {
       shown.add(look.block);
   for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);  // or the picture of a dimension
-    if (block->isLayout() || (block->isAnonymous() && block->getBlockReferenceIds().isEmpty())) shown.add(id);
+    const bool mayBePicture = block->isAnonymous() || belongsToReference(*block);
+    if (block->isLayout() || (mayBePicture && block->getBlockReferenceIds().isEmpty())) shown.add(id);
   }
   for (size_t i = 0; i < shown.all().size(); ++i) {
     const auto block = open<OdDbBlockTableRecord>(shown.all()[i]);

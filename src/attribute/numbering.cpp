@@ -109,18 +109,13 @@ Values valuesOf(OdDbObjectId id) {
   return values;
 }
 
-// What stands before the number.
-OdString wordsOf(const OdString& value) { return OdString(value.substr(0, value.find_first_of(L"0123456789"))).trim(); }
-
-void writeValues(OdDbObjectId id, const Values& values, std::set<OdString>& replaced) {
+void writeValues(OdDbObjectId id, const Values& values) {
   const auto reference = open<OdDbBlockReference>(id);
   if (!reference) return;
   for (const OdDbAttribute* shown : reference->attributes()) {
     const auto value = values.find(shown->tag());
     if (value == values.end() || value->second == contentsOf(*shown)) continue;
     if (const auto attribute = open<OdDbAttribute>(shown->objectId(), OdDb::kForWrite)) {
-      const OdString old = valueInOneLine(*shown), words = wordsOf(old);
-      if (words.size() > 1 && words != wordsOf(value->second)) replaced.insert(old);
       setContents(*attribute, value->second);
     }
   }
@@ -136,12 +131,11 @@ void advance(Values& values, const AttincSettings& settings) {
 void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdArray& references,
                              bool oneAfterAnother) {
   if (settings.tags.isEmpty() || references.isEmpty()) return;
-  std::set<OdString> replaced;
   if (!oneAfterAnother) {
     for (OdDbObjectId id : references) {
       Values values = valuesOf(id);
       advance(values, settings);
-      writeValues(id, values, replaced);
+      writeValues(id, values);
     }
     return;
   }
@@ -154,11 +148,8 @@ void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdA
   }
   for (int i = 1; i < references.length(); ++i) {
     advance(values, settings);
-    writeValues(references[i], values, replaced);
+    writeValues(references[i], values);
   }
-  OdString texts;
-  for (const OdString& text : replaced) texts += (texts.empty() ? L"" : L", ") + text;
-  if (!texts.empty()) kvutPrintf(Text{0, L"\nTexts that numbers have replaced: %s"}, texts);
 }
 
 // ---- From now on
