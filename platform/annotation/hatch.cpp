@@ -162,32 +162,33 @@ OdResult OdDbHatch::setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids) {
   }
   return eOk;
 }
-OdResult OdDbHatch::removeAssocObjIds() {
+OdResult OdDbHatch::removeAssocObjIds(bool onlyFarOnes) {
   assertWriteEnabled();
-  OdDbObjectIdArray ids;
-  getAssocObjIds(ids);
-  for (OdDbObjectId id : ids) {
-    auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (boundary) boundary->removePersistentReactor(objectId());
-  }
-  for (Loop& loop : loops_) loop.boundaries.clear();
+  for (Loop& loop : loops_)
+    std::erase_if(loop.boundaries, [&](OdDbObjectId id) {
+      if (onlyFarOnes && !isFar(id)) return false;
+      auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (boundary) boundary->removePersistentReactor(objectId());
+      return true;
+    });
   return eOk;
 }
 
-// Boundaries lie beside their hatch. Elsewhere nobody would see what changes with them.
-static bool followsFarOnes(const OdDbHatch& hatch) {
-  OdDbObjectIdArray boundaries;
-  hatch.getAssocObjIds(boundaries);
-  return std::ranges::any_of(boundaries, [&](OdDbObjectId id) {
-    const auto boundary = open<OdDbObject>(id);
-    return boundary && boundary->ownerId() != hatch.ownerId();
-  });
+bool OdDbHatch::isFar(OdDbObjectId boundary) const {
+  const auto object = open<OdDbObject>(boundary);
+  return object && object->ownerId() != ownerId();
 }
+
+// Boundaries lie beside their hatch. Elsewhere nobody would see what changes with them.
 static void dropFarBoundaries(OdDbDatabase* drawing) {
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbHatch::desc())) {
-    if (!followsFarOnes(*open<OdDbHatch>(id))) continue;
+    OdDbObjectIdArray boundaries;
+    open<OdDbHatch>(id)->getAssocObjIds(boundaries);
+    if (std::ranges::none_of(boundaries, [&](OdDbObjectId one) { return open<OdDbHatch>(id)->isFar(one); })) continue;
     const auto hatch = open<OdDbHatch>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    hatch->removeAssocObjIds(), hatch->setAssociative(false);
+    hatch->removeAssocObjIds(true);
+    boundaries.clear(), hatch->getAssocObjIds(boundaries);
+    if (boundaries.isEmpty()) hatch->setAssociative(false);
   }
 }
 [[maybe_unused]] static const bool farOnesDropped = (addDefaultContents(dropFarBoundaries), true);
