@@ -166,7 +166,7 @@ OdResult OdDbHatch::removeAssocObjIds(bool onlyFarOnes) {
   assertWriteEnabled();
   for (Loop& loop : loops_)
     std::erase_if(loop.boundaries, [&](OdDbObjectId id) {
-      if (onlyFarOnes && !isFar(id)) return false;
+      if (onlyFarOnes && (!isFar(id) || loop.type & kTextbox)) return false;  // a room may have left its number
       auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
       if (boundary) boundary->removePersistentReactor(objectId());
       return true;
