@@ -162,33 +162,35 @@ OdResult OdDbHatch::setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids) {
   }
   return eOk;
 }
-OdResult OdDbHatch::removeAssocObjIds(bool onlyFarOnes) {
+OdResult OdDbHatch::removeAssocObjIds() {
   assertWriteEnabled();
-  for (Loop& loop : loops_)
-    std::erase_if(loop.boundaries, [&](OdDbObjectId id) {
-      if (onlyFarOnes && (!isFar(id) || loop.type & kTextbox)) return false;  // a room may have left its number
-      auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-      if (boundary) boundary->removePersistentReactor(objectId());
-      return true;
-    });
+  OdDbObjectIdArray ids;
+  getAssocObjIds(ids);
+  for (OdDbObjectId id : ids) {
+    auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (boundary) boundary->removePersistentReactor(objectId());
+  }
+  for (Loop& loop : loops_) loop.boundaries.clear();
   return eOk;
 }
 
-bool OdDbHatch::isFar(OdDbObjectId boundary) const {
-  const auto object = open<OdDbObject>(boundary);
-  return object && object->ownerId() != ownerId();
+// Boundaries lie beside their hatch: elsewhere nobody would see what changes with them. Only the number of a room may
+// have stayed behind when that became a block.
+static bool followsFarOnes(const OdDbHatch& hatch) {
+  OdDbObjectIdArray boundaries;
+  for (int i = 0; i < hatch.numLoops(); ++i) {
+    if (hatch.loopTypeAt(i) & OdDbHatch::kTextbox) continue;
+    hatch.getAssocObjIdsAt(i, boundaries);
+    for (OdDbObjectId id : boundaries)
+      if (const auto boundary = open<OdDbObject>(id); boundary && boundary->ownerId() != hatch.ownerId()) return true;
+  }
+  return false;
 }
-
-// Boundaries lie beside their hatch. Elsewhere nobody would see what changes with them.
 static void dropFarBoundaries(OdDbDatabase* drawing) {
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbHatch::desc())) {
-    OdDbObjectIdArray boundaries;
-    open<OdDbHatch>(id)->getAssocObjIds(boundaries);
-    if (std::ranges::none_of(boundaries, [&](OdDbObjectId one) { return open<OdDbHatch>(id)->isFar(one); })) continue;
+    if (!followsFarOnes(*open<OdDbHatch>(id))) continue;
     const auto hatch = open<OdDbHatch>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    hatch->removeAssocObjIds(true);
-    boundaries.clear(), hatch->getAssocObjIds(boundaries);
-    if (boundaries.isEmpty()) hatch->setAssociative(false);
+    hatch->removeAssocObjIds(), hatch->setAssociative(false);
   }
 }
 [[maybe_unused]] static const bool farOnesDropped = (addDefaultContents(dropFarBoundaries), true);

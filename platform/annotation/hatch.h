@@ -134,8 +134,7 @@ class OdDbHatch : public OdDbEntity {
   void getAssocObjIds(OdDbObjectIdArray& ids) const;
   OdResult getAssocObjIdsAt(int loop, OdDbObjectIdArray& ids) const;
   OdResult setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids);  // the objects will report to the hatch
-  OdResult removeAssocObjIds(bool onlyFarOnes = false);
-  bool isFar(OdDbObjectId boundary) const;  // it lies in another block
+  OdResult removeAssocObjIds();
   // What it leaves free for a text goes along with it.
   void followText(OdDbObjectId text, const OdGeMatrix3d& way);
 

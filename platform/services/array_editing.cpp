@@ -141,8 +141,9 @@ void endPlaceholder(const Edited& edited) {
   auto block =
       item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
   if (!block || !block->isAnonymous() || block->objectId() == edited.shown || block->entityCount()) return;
+  const OdDbObjectId space = open<OdDbEntity>(edited.array)->ownerId();  // where copies may have been exploded
   for (OdDbObjectId id : block->getBlockReferenceIds())
-    if (!edited.wasOpened || isInArray(id)) show(id, edited.shown);
+    if (isInArray(id) || open<OdDbEntity>(id)->ownerId() == space) show(id, edited.shown);
   if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
 
