@@ -143,6 +143,7 @@ class CopiedAtCursor final : public KvEdJig {
       : base_(copied.insbase()), baseOnGrid_(baseOnGrid), turn_(turn), shown_({}, copied.getModelSpaceId()) {
     setDispPrompt(Text{7120126, L"\nSpecify insertion point: "});
     setUserInputControls(kAccept3dPoints);
+    session().snap = {};  // of the point before
   }
   OdGeMatrix3d toPlace() const {
     const OdGePoint3d& base = isSnapped_ ? base_ : baseOnGrid_;
@@ -152,7 +153,7 @@ class CopiedAtCursor final : public KvEdJig {
  private:
   int sampler() override {
     const int status = acquirePoint(place_);
-    isSnapped_ = session().snap.snap != Snap::kNone;
+    isSnapped_ = session().hand || session().snap.snap != Snap::kNone;  // on the way, or by now
     return status;
   }
   bool update() override { return shown_.setBlockTransform(toPlace()) == eOk; }
