@@ -405,7 +405,7 @@ OdResult OdDbTable::setValue(int row, int column, const OdValue& value) {
   if (place == all.end() && !all.empty()) return eInvalidInput;
   TableContent content;
   content.value = value;
-  if (value.getFormat().empty() && value.dataType() != OdValue::kString) {
+  if (value.getFormat().empty()) {
     const CellFormat look = format(row, column);
     const bool isOfType = look.dataType == value.dataType() || (value.isNumber() && look.dataType == OdValue::kDouble);
     if (isOfType) content.value.setFormat(look.format);
