@@ -24,6 +24,7 @@
 #include "editor/point_prompt.h"
 #include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
+#include "editor/texts_outside.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
 #include "entities/entity.h"
@@ -495,17 +496,24 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
 }
 
 void SelectionRun::addGroups(SelectionSet& found) {
-  if (!(shortVariable(L"PICKSTYLE") & 1) || mode_.has(L'N')) return;
+  if (mode_.has(L'N')) return;
+  const bool takesGroups = shortVariable(L"PICKSTYLE") & 1;
+  TextsOutside texts;
   OdDbObjectIdArray groups;
   for (OdDbObjectId member : found.ids()) {
-    for (OdDbObjectId id : lmutads::getEntityGroup(member)) {
+    texts.lookAt({member});
+    for (OdDbObjectId id : takesGroups ? lmutads::getEntityGroup(member) : OdDbObjectIdArray()) {
       if (!groups.contains(id)) groups.append(id);
     }
   }
   for (OdDbObjectId id : groups) {
-    if (auto group = open<OdDbGroup>(id)) found.add(SelectionSet(group->allEntityIds()));
+    const auto group = open<OdDbGroup>(id);
+    if (!group) continue;
+    found.add(SelectionSet(group->allEntityIds()));
+    texts.lookAt(group->allEntityIds());
   }
   if (!groups.isEmpty()) hidden_ = hiddenAmong(found);
+  textsOutside_ = texts.list();
 }
 
 SelectionSet SelectionRun::allowed(const SelectionSet& found) {
@@ -558,7 +566,7 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
 
 SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   SelectionSet found = given;
-  locked_ = filtered_ = elsewhere_ = hidden_ = 0;
+  locked_ = filtered_ = elsewhere_ = hidden_ = 0, textsOutside_.clear();
   if (byHand) addGroups(found);
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
@@ -622,6 +630,8 @@ void SelectionRun::report(int found, int duplicates, int removed) {
     text += formatText(Text{9300043, L"\n%d %s filtered out."}, filtered_,
                        filtered_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
   if (hidden_) text += formatText(Text{0, L"\n%d of them cannot be seen."}, hidden_);
+  if (!textsOutside_.empty())
+    text += formatText(Text{0, L"\nThis includes texts outside of the window: %s"}, textsOutside_);
   showPrompt(text);
   kvedPrompt(std::exchange(remarks_, {}));
 }

@@ -52,6 +52,7 @@ class SelectionRun {
   bool single_ = false;    // the first that finds something ends it
   OdString remarks_;       // of the command, about what it doesn't take
   int locked_ = 0, filtered_ = 0, elsewhere_ = 0, hidden_ = 0;
+  OdString textsOutside_;
 };
 
 // A pick at the command prompt changes the pick-first set. Answers the command that was typed in place of the window's
