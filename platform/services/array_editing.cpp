@@ -13,6 +13,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
+#include "database/follow_up.h"
 #include "database/id_mapping.h"
 #include "editor/document.h"
 
@@ -104,23 +105,6 @@ OdResult copyContents(const Edited& edited, OdDbObjectIdArray& copies) {
   return eOk;
 }
 
-void eraseAll(const OdDbObjectIdArray& objects) {
-  for (OdDbObjectId id : objects) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
-}
-
-// A file may name anything as the objects of the item: what differs from them may be the user's.
-void keepChanged(const Edited& edited, OdDbObjectIdArray& objects) {
-  OdDbObjectIdArray before;
-  copyContents(edited, before);
-  const size_t all = objects.size();
-  std::erase_if(objects, [&](OdDbObjectId id) {
-    const size_t at = size_t(std::ranges::find(edited.objects, id) - edited.objects.begin());
-    return at >= before.size() || !isSameByItself(*open<OdDbEntity>(id), *open<OdDbEntity>(before[at]));
-  });
-  eraseAll(before);
-  if (objects.size() < all) kvutPrintf(changedStayBeside);
-}
-
 void show(OdDbObjectId item, OdDbObjectId block) {
   if (auto reference = open<OdDbBlockReference>(item, OdDb::kForWrite, kOpenOnLockedLayer)) {
     reference->setBlockTableRecord(block);
@@ -147,7 +131,7 @@ void endPlaceholder(const Edited& edited) {
   if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
 
-class Services final : KvApDocManagerReactor {
+class Services final : KvApDocManagerReactor, OdDbObjectReactor {
  public:
   Services() { kvDocManagerPtr()->addReactor(this); }
   CLmArrayEditing* of(KvApDocument* document, bool create) {
@@ -166,9 +150,18 @@ class Services final : KvApDocManagerReactor {
   void documentCreated(KvApDocument* document) override {
     const OdDbDatabase& drawing = *document->database();
     std::optional<Edited> edited = editedIn(drawing);
-    if (!edited || edited->wasOpened) return;
+    if (!edited) return;
+    for (OdDbObjectId id : edited->objects)
+      if (const auto object = open<OdDbEntity>(id)) object->addReactor(this);
+    if (edited->wasOpened) return;
     edited->contents = besideArray(drawing, *edited, edited->objects, true), edited->wasOpened = true;
     open<OdDbXrecord>(stateOf(drawing), OdDb::kForWrite)->setFromRbChain(edited->groups());
+  }
+  // A file may name anything as the objects of the item: what changes from now on may be the user's, and bears a mark.
+  void modified(const OdDbObject* object) override {
+    const OdDbObject* before = objectBeforeCommand(object->objectId());
+    if (before && isSameByItself(*before, *object)) return;
+    open<OdDbObject>(object->objectId(), OdDb::kForNotify)->addPersistentReactor(stateOf(*object->database()));
   }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
   std::map<KvApDocument*, std::unique_ptr<CLmArrayEditing>> services_;
@@ -213,6 +206,9 @@ OdResult CLmArrayEditing::closeEditing(bool save) {
   const bool leavesNew = save && besideArray(database_, *edited, known, true).length() > objects.length();
   if (leavesNew) kvutPrintf(newStayOutside);
   if (leavesNew && objects.isEmpty()) save = false;  // they may be meant to take the place of the item's
+  const OdDbObjectId mark = stateOf(database_);
+  const auto isChanged = [&](OdDbObjectId id) { return open<OdDbEntity>(id)->hasPersistentReactor(mark); };
+  if (!save && std::erase_if(objects, isChanged)) kvutPrintf(changedStayBeside);
   forget(database_);
   endPlaceholder(*edited);
   if (save && objects.isEmpty()) {
@@ -225,8 +221,7 @@ OdResult CLmArrayEditing::closeEditing(bool save) {
         open<OdDbBlockTableRecord>(body->replaceContents(edited->shown, objects, edited->toWorld.inverse()));
     if (!block || block->getBlockReferenceIds().isEmpty()) return eInvalidInput;  // nothing shows what they have become
   }
-  if (!save && edited->wasOpened) keepChanged(*edited, objects);
-  eraseAll(objects);
+  for (OdDbObjectId id : objects) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
   array->recordGraphicsModified();
   return eOk;
 }
