@@ -2,6 +2,7 @@
 
 #include "database/stored_values.h"
 #include "entities/arc.h"
+#include "entities/before_command.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "entities/text.h"
@@ -72,7 +73,7 @@ void OdDbArcAlignedText::followUp() {
     arc.close();
     setArcId({});
   }
-  if (!arc || arc->ownerId() != ownerId()) return;
+  if (!arc || !mayFollow(*this, *arc)) return;
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
   values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();

@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/external_references.h"
+#include "entities/before_command.h"
 #include "entities/circle.h"
 #include "entities/curve.h"
 #include "entities/ellipse.h"
@@ -98,31 +99,6 @@ std::unique_ptr<OdDbEntity> copyOf(OdDbObjectId id, const OdGeMatrix3d& matrix) 
     return cloneOf(*entity);  // a solid keeps what is known of its parts
   std::unique_ptr<OdDbEntity> copy;
   return entity && entity->getTransformedCopy(matrix, copy) == eOk ? std::move(copy) : nullptr;
-}
-
-// The vertices of an old polyline are objects themselves. Those that are gone are missing; null: none has changed.
-template <class Polyline, class Vertex>
-std::unique_ptr<OdDbEntity> withOldVertices(const Polyline* polyline) {
-  if (!polyline) return nullptr;
-  auto copy = cloneOf(*polyline);
-  const auto now = polyline->vertices(), own = static_cast<Polyline&>(*copy).vertices();
-  bool hasChanged = false;
-  for (size_t i = 0; i < now.size(); ++i) {
-    const auto* before = castTo<Vertex>(objectBeforeCommand(now[i]->objectId()));
-    if (before) own[i]->setPosition(before->position()), hasChanged = true;
-    if (!isNewInCommand(now[i]->objectId())) continue;
-    static_cast<Polyline&>(*copy).removeVertex(own[i]), hasChanged = true;
-  }
-  return hasChanged ? std::move(copy) : nullptr;
-}
-
-std::unique_ptr<OdDbEntity> beforeCommand(OdDbObjectId id) {
-  const auto now = open<OdDbEntity>(id);
-  if (const auto* flat = castTo<OdDb2dPolyline>(now.get())) return withOldVertices<OdDb2dPolyline, OdDb2dVertex>(flat);
-  if (const auto* free = castTo<OdDb3dPolyline>(now.get()))
-    return withOldVertices<OdDb3dPolyline, OdDb3dPolylineVertex>(free);
-  const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
-  return before ? cloneOf(*before) : nullptr;
 }
 
 // Null: the object has no segments.

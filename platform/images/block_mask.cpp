@@ -4,6 +4,7 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/stored_values.h"
+#include "entities/before_command.h"
 #include "entities/spatial_index.h"
 #include "images/raster_image.h"
 
@@ -39,10 +40,9 @@ static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
   return corners;
 }
 
-// Masks lie beside the reference. Elsewhere nobody would see that they move or go.
-static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbObject& reference) {
+static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbEntity& reference) {
   auto wipeout = open<OdDbWipeout>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (wipeout && wipeout->ownerId() != reference.ownerId()) wipeout.close();
+  if (wipeout && !mayFollow(*wipeout, reference)) wipeout.close();
   return wipeout;
 }
 
@@ -69,9 +69,9 @@ void CKvBlockBreakReactorData::followUp() {
 // The wipeouts go with the reference, and this object with the last of them.
 void CKvBlockBreakReactorData::erased(const OdDbObject* notifier, bool erasing) {
   if (!erasing) return;
-  if (notifier->objectId() == reference_) {
+  if (const auto* reference = OdDbEntity::cast(notifier); reference && reference->objectId() == reference_) {
     for (OdDbObjectId id : wipeouts_) {
-      if (const auto wipeout = openMask(id, *notifier)) wipeout->erase();
+      if (const auto wipeout = openMask(id, *reference)) wipeout->erase();
     }
   } else if (wipeouts_.contains(notifier->objectId())) {
     assertWriteEnabled();
