@@ -1,5 +1,7 @@
-// A point that is still needed after the next question: a click there may lead into a viewport with another UCS.
+// Points and directions that are still needed after the next question: a click there may lead into a viewport with
+// another UCS.
 #pragma once
+#include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/session.h"
 
@@ -7,3 +9,13 @@ HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& 
 
 inline OdGePoint3d operator+(const UcsPoint& point, const OdGeVector3d& way) { return OdGePoint3d(point) + way; }
 inline OdGeVector3d operator-(const UcsPoint& point, const OdGePoint3d& from) { return OdGePoint3d(point) - from; }
+
+// Given and read as the angle from the X axis, it stays a direction in the world.
+class UcsAngle {
+ public:
+  UcsAngle(double angle = 0) : way_(kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0))) {}
+  operator double() const { return kvdbWcs2Ucs(way_).convert2d().angle(); }
+
+ private:
+  OdGeVector3d way_;
+};

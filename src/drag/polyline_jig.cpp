@@ -5,7 +5,6 @@
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
-#include "geometry/measure.h"
 #include "geometry/same_place.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
@@ -23,7 +22,7 @@ constexpr Keywords nextOrCloseWords{L"Arc Close dummy Length LIne Undo dummy"};
 }  // namespace
 
 CKvEdPLineJig::CKvEdPLineJig()
-    : direction_(reduceAngle(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE")) {}
+    : direction_(directionVector(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE")) {}
 
 HostStatus CKvEdPLineJig::askStartPoint(OdGePoint3d& start) {
   return kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);
@@ -67,7 +66,7 @@ void CKvEdPLineJig::begin(const OdGePoint3d& startUcs) {
   }
   preview_->addVertexAt(1, vertex.convert2d());
   entity_ = preview_.get();
-  styles_.append({direction_, false, 0, directionVector(direction_), startPoint_});
+  styles_.append({false, 0, direction_, startPoint_});
 }
 
 void CKvEdPLineJig::end() {
@@ -111,11 +110,10 @@ HostStatus CKvEdPLineJig::dragLineSegment() {
 
 HostStatus CKvEdPLineJig::appendLineVertex() {
   const OdGePoint3d point = applyElevation(currentPoint_);
-  const bool moved = !isSamePlace(lastVertex_, point);
-  return fixSegment(false, moved ? ucsAngle(lastVertex_, point) : direction_, point - lastVertex_);
+  return fixSegment(false, isSamePlace(lastVertex_, point) ? direction_ : point - lastVertex_);
 }
 
-HostStatus CKvEdPLineJig::fixSegment(bool isArc, double direction, const OdGeVector3d& vector, double width) {
+HostStatus CKvEdPLineJig::fixSegment(bool isArc, const OdGeVector3d& direction) {
   OdGePoint2d vertex;
   double bulge = 0;
   preview_->getPointAt(1, vertex);
@@ -126,7 +124,7 @@ HostStatus CKvEdPLineJig::fixSegment(bool isArc, double direction, const OdGeVec
   preview_->setPointAt(0, vertex);
   basePoint_ = lastVertex_;
   direction_ = direction;
-  styles_.append({direction, isArc, width, vector, lastVertex_});
+  styles_.append({isArc, 0, direction, lastVertex_});
   return RTNORM;
 }
 
@@ -171,7 +169,7 @@ void CKvEdPLineJig::undoVertex() {
   preview_->setPointAt(0, kvdbWcs2Ecs(lastVertex_, normal_).convert2d());
   state_ = last.isArc && polylineType_ > 0 ? kArcMode : kLineMode;
   setArcOption(kTangentArc);
-  setLastEntityPoint(last.vertex, last.vector, last.isArc ? LastDrawn::kArc : LastDrawn::kLine, true);
+  setLastEntityPoint(last.vertex, last.direction, last.isArc ? LastDrawn::kArc : LastDrawn::kLine, true);
 }
 
 HostStatus CKvEdPLineJig::closePolyline(bool close) {
@@ -185,7 +183,7 @@ HostStatus CKvEdPLineJig::closePolyline(bool close) {
       if (isAlongDirection(startPoint_)) {
         kvedRefuse(invalid);
       } else {
-        polyline_.setLastBulge(std::tan((ucsAngle(lastVertex_, startPoint_) - direction_) / 2));
+        polyline_.setLastBulge(std::tan(turnTo(startPoint_) / 2));
       }
     }
     if (auto polyline = polyline_.open()) polyline->setClosed(true);
@@ -202,14 +200,11 @@ OdGePoint3d CKvEdPLineJig::applyElevation(const OdGePoint3d& point) const {
   return kvdbEcs2Wcs(OdGePoint3d(flat.x, flat.y, elevation_), normal_);
 }
 
-double CKvEdPLineJig::ucsAngle(const OdGePoint3d& from, const OdGePoint3d& to) const {
-  return kvutAngle(kvdbWcs2Ucs(from), kvdbWcs2Ucs(to));
-}
 double CKvEdPLineJig::ucsDistance(const OdGePoint3d& a, const OdGePoint3d& b) const { return a.distanceTo(b); }
 OdGePoint3d CKvEdPLineJig::lastVertexUcs() const { return kvdbWcs2Ucs(lastVertex_); }
 
-OdGePoint3d CKvEdPLineJig::polarPoint(double angle, double distance) const {
-  return kvdbUcs2Wcs(kvutPolar(lastVertexUcs(), angle, distance));
+OdGePoint3d CKvEdPLineJig::polarPoint(const OdGeVector3d& direction, double distance) const {
+  return lastVertex_ + direction.normal() * distance;
 }
 OdGePoint3d CKvEdPLineJig::polarPointFromLast(double distance) const {
   const OdGePoint3d point = polarPoint(direction_, distance);
@@ -219,6 +214,9 @@ OdGePoint3d CKvEdPLineJig::polarPointFromLast(double distance) const {
 OdGeVector3d CKvEdPLineJig::directionVector(double angle) const {
   return kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0));
 }
+double CKvEdPLineJig::turnTo(const OdGePoint3d& point) const {
+  return direction_.angleTo(point - lastVertex_, normal_);
+}
 bool CKvEdPLineJig::isAlongDirection(const OdGePoint3d& point) const {
-  return std::abs(std::sin(ucsAngle(lastVertex_, point) - direction_)) < sameWay.equalVector();
+  return direction_.isParallelTo(point - lastVertex_, sameWay);
 }

@@ -30,11 +30,10 @@ class CKvEdPLineJig : public CKvCommonJig {
   };
   // One for each vertex; Undo goes back by them.
   struct PLinePntStyle {
-    double direction;  // in which the polyline leaves the vertex, from the X axis of the UCS
-    bool isArc;        // the segment that ends here
-    double width;      // for drags that know widths
-    OdGeVector3d vector;
-    OdGePoint3d vertex;  // WCS
+    bool isArc;              // the segment that ends here
+    double width;            // for drags that know widths
+    OdGeVector3d direction;  // in which the polyline leaves the vertex, WCS
+    OdGePoint3d vertex;      // WCS
   };
 
   bool update() override;
@@ -58,20 +57,20 @@ class CKvEdPLineJig : public CKvCommonJig {
   virtual void prepareLineStep();
   virtual void prepareArcStep();
   // The preview becomes a segment. The new vertex is the end of the preview.
-  HostStatus fixSegment(bool isArc, double direction, const OdGeVector3d& vector, double width = 0);
+  HostStatus fixSegment(bool isArc, const OdGeVector3d& direction);
   void setArcOption(ArcOption option, int step = 0) { arcOption_ = option, step_ = step; }
 
   int vertexCount() const { return int(styles_.size()); }
   OdGePoint3d applyElevation(const OdGePoint3d& point) const;  // into the plane of the polyline, along its normal
-  double ucsAngle(const OdGePoint3d& from, const OdGePoint3d& to) const;
   double ucsDistance(const OdGePoint3d& a, const OdGePoint3d& b) const;
   OdGePoint3d lastVertexUcs() const;
-  OdGePoint3d polarPoint(double angle, double distance) const;  // from the last vertex; WCS
-  OdGePoint3d polarPointFromLast(double distance) const;        // in the present direction; LASTPOINT follows
-  OdGeVector3d directionVector(double ucsAngle) const;          // WCS
-  bool isAlongDirection(const OdGePoint3d& point) const;        // straight ahead or behind: no tangent arc
+  OdGePoint3d polarPoint(const OdGeVector3d& direction, double distance) const;  // from the last vertex; WCS
+  OdGePoint3d polarPointFromLast(double distance) const;  // in the present direction; LASTPOINT follows
+  OdGeVector3d directionVector(double ucsAngle) const;    // WCS
+  double turnTo(const OdGePoint3d& point) const;          // from the present direction, seen from the last vertex
+  bool isAlongDirection(const OdGePoint3d& point) const;  // straight ahead or behind: no tangent arc
   double currentBulge() const;
-  double arcEndDirection() const;  // in which the previewed arc ends
+  OdGeVector3d arcEndDirection() const;  // in which the previewed arc ends; WCS
   void currentFromPreview() { preview_->getPointAt(1, currentPoint_); }
 
   State state_ = kLineMode;
@@ -84,10 +83,10 @@ class CKvEdPLineJig : public CKvCommonJig {
   // Of an arc by its second point, basePoint_ is that point.
   OdGePoint3d startPoint_, lastVertex_, arcCenter_;  // WCS
   double includedAngle_ = 0, radius_ = 0;
-  double direction_ = 0, lengthDirection_ = 0;  // from the X axis of the UCS
-  double turnSign_ = 1;                         // -1: clockwise
-  double radiusSign_ = 1;                       // -1: the larger arc
-  int polylineType_ = 2;                        // PLINETYPE
+  OdGeVector3d direction_, lengthDirection_;  // WCS
+  double turnSign_ = 1;                       // -1: clockwise
+  double radiusSign_ = 1;                     // -1: the larger arc
+  int polylineType_ = 2;                      // PLINETYPE
   int previewColor_ = 7;
   OdString startPrompt_;
   OdArray<PLinePntStyle> styles_;

@@ -40,10 +40,12 @@ constexpr Keywords angleLengthWords{L"Angle Length"};
 // Neither nothing nor a full turn.
 bool isArcAngle(double angle) { return std::abs(std::abs(angle) - OdaPI) < OdaPI - sameWay.equalVector(); }
 
+double ucsAngle(const OdGeVector3d& direction) { return ucsXDir().angleTo(direction, ucsNormalVector()); }
+
 }  // namespace
 
 void CKvEdPLineJig::prepareArcStep() {
-  const OdString chordDirection = formatText(askChordDirection, kvdbAngToS(direction_));
+  const OdString chordDirection = formatText(askChordDirection, kvdbAngToS(ucsAngle(direction_)));
   switch (arcOption_) {
     case kTangentArc:
       return vertexCount() < 2 ? prepare(askArcEnd, arcWords, kPoint, true, 0xE203)
@@ -97,7 +99,7 @@ void CKvEdPLineJig::cancelArcOption() {
 
 // Enter at the direction of the chord takes the one offered.
 void CKvEdPLineJig::takeDirectionAsAngle() {
-  const double angle = direction_ - realVariable(L"ANGBASE");
+  const double angle = ucsAngle(direction_) - realVariable(L"ANGBASE");
   currentAngle_ = reduceAngle(shortVariable(L"ANGDIR") == 1 ? -angle : angle);
 }
 
@@ -196,11 +198,11 @@ HostStatus CKvEdPLineJig::askFlatPoint(const OdString& prompt, OdGePoint3d& poin
 
 HostStatus CKvEdPLineJig::askDirection() {
   const OdGePoint3d from = lastVertexUcs();
-  double angle = direction_;
+  double angle = 0;
   kvedInitGet(kNoLimits | ::kNoOrthoInZ);
   const HostStatus status = kvedGetOrient(&from, askStartDirection, angle);
   if (status == RTCAN) cancelArcOption();
-  if (status == RTNORM) direction_ = angle;
+  if (status == RTNORM) direction_ = directionVector(angle);
   if (status == RTNORM || status == RTNONE) setArcOption(kDirectionArc);
   return status;
 }
@@ -211,10 +213,10 @@ double CKvEdPLineJig::currentBulge() const {
   const OdGePoint3d end = applyElevation(currentPoint_);
   if (state_ != kArcMode) return 0;
   if (arcOption_ == kTangentArc || arcOption_ == kDirectionArc) {
-    return std::tan((ucsAngle(lastVertex_, end) - direction_) / 2) * turnSign_;
+    return std::tan(turnTo(end) / 2) * turnSign_;
   }
   if (arcOption_ == kSecondPointArc) {
-    return std::tan((ucsAngle(basePoint_, end) - ucsAngle(lastVertex_, basePoint_)) / 2) * turnSign_;
+    return std::tan((basePoint_ - lastVertex_).angleTo(end - basePoint_, normal_) / 2) * turnSign_;
   }
   if (arcOption_ == kRadiusArc && step_ == 0) {
     const double half = std::asin(std::min(1.0, ucsDistance(lastVertex_, end) / 2 / radius_));
@@ -223,12 +225,12 @@ double CKvEdPLineJig::currentBulge() const {
   return std::tan(includedAngle_ / 4) * turnSign_;
 }
 
-double CKvEdPLineJig::arcEndDirection() const {
+OdGeVector3d CKvEdPLineJig::arcEndDirection() const {
   OdGePoint3d end;
   double bulge = 0;
   preview_->getPointAt(1, end);
   preview_->getBulgeAt(0, bulge);
-  return reduceAngle(ucsAngle(lastVertex_, end) + 2 * std::atan(bulge));
+  return (end - lastVertex_).rotateBy(2 * std::atan(bulge), normal_);
 }
 
 void CKvEdPLineJig::placeArcEnd(const OdGePoint3d& end) {
@@ -242,7 +244,8 @@ void CKvEdPLineJig::showNoArc() {
 }
 
 void CKvEdPLineJig::placeChordEnd() {
-  currentPoint_ = polarPoint(angleFromXAxis(currentAngle_), 2 * radius_ * std::sin(includedAngle_ / 2));
+  currentPoint_ =
+      polarPoint(directionVector(angleFromXAxis(currentAngle_)), 2 * radius_ * std::sin(includedAngle_ / 2));
   placeArcEnd(currentPoint_);
 }
 
@@ -284,7 +287,7 @@ bool CKvEdPLineJig::updateArc() {
 void CKvEdPLineJig::updateCenterArc(const OdGePoint3d& cursor) {
   if (step_ == 0) {
     const bool atCenter = isSamePlace(arcCenter_, cursor);
-    includedAngle_ = atCenter ? 0 : reduceAngle(ucsAngle(arcCenter_, cursor) - ucsAngle(arcCenter_, lastVertex_));
+    includedAngle_ = atCenter ? 0 : (lastVertex_ - arcCenter_).angleTo(cursor - arcCenter_, normal_);
   } else if (step_ == 1) {
     turnSign_ = acquireJigAngleString(0) < 0 ? -1 : 1;
     includedAngle_ = turnSign_ < 0 ? Oda2PI - currentAngle_ : currentAngle_;
@@ -325,6 +328,5 @@ HostStatus CKvEdPLineJig::appendArcVertex() {
   if (status == RTERROR) kvedRefuse(invalid);
   if (status != RTNORM) return status;
   turnSign_ = radiusSign_ = 1;
-  const double direction = arcEndDirection();
-  return fixSegment(true, direction, directionVector(direction));
+  return fixSegment(true, arcEndDirection());
 }

@@ -77,12 +77,12 @@ HostStatus CKvPlinePlineJig::askStartPoint(OdGePoint3d& start) {
   OdGeVector3d vector;
   LastDrawn type;
   if (getLastEntityPoint(end, vector, type) != RTNORM) {
-    start = {}, direction_ = 0;
+    start = {}, direction_ = ucsXDir();
     return RTNORM;
   }
   start = kvdbWcs2Ucs(end);
   directionLost_ = std::abs(vector.dotProduct(ucsNormalVector())) > 1e-10;
-  direction_ = directionLost_ ? 0 : ucsXDir().angleTo(vector, ucsNormalVector());
+  direction_ = directionVector(directionLost_ ? 0 : ucsXDir().angleTo(vector, ucsNormalVector()));
   return RTNORM;
 }
 
@@ -128,7 +128,7 @@ void CKvPlinePlineJig::keepSegment(HostStatus status, double width) {
   PLinePntStyle& style = styles_.last();
   style.width = width;
   startWidth_ = endWidth_;
-  setLastEntityPoint(style.vertex, style.vector, style.isArc ? LastDrawn::kArc : LastDrawn::kLine, false);
+  setLastEntityPoint(style.vertex, style.direction, style.isArc ? LastDrawn::kArc : LastDrawn::kLine, false);
 }
 
 HostStatus CKvPlinePlineJig::appendLineVertex() {
@@ -154,7 +154,7 @@ void CKvPlinePlineJig::undoVertex() {
 HostStatus CKvPlinePlineJig::closePolyline(bool close) {
   if (vertexCount() > 1) {
     const PLinePntStyle& first = styles_.first();
-    if (close) setLastEntityPoint(first.vertex, first.vector, LastDrawn::kLine, true);
+    if (close) setLastEntityPoint(first.vertex, first.direction, LastDrawn::kLine, true);
     polyline_.setLastWidths(startWidth_, endWidth_);
     const double width = segmentWidth();
     const bool constant = width >= 0 && std::all_of(styles_.begin() + 1, styles_.end(),
@@ -223,10 +223,9 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
   }
   if (status == RTNORM) angle = acquireJigAngleString(angle);
   if (status != RTNORM && status != RTNONE) return status;
-  angle = way.empty() ? angleFromXAxis(angle) : counterClockwise(angle);
-  if (equalNoCase(way, L"Reference")) angle += styles_.last().direction;
-  if (equalNoCase(way, L"Included")) angle = styles_.last().direction + OdaPI - angle;
-  lengthDirection_ = reduceAngle(angle);
+  lengthDirection_ = way.empty() ? directionVector(angleFromXAxis(angle)) : styles_.last().direction;
+  if (equalNoCase(way, L"Reference")) lengthDirection_.rotateBy(counterClockwise(angle), normal_);
+  if (equalNoCase(way, L"Included")) lengthDirection_.rotateBy(OdaPI - counterClockwise(angle), normal_);
   step_ = 1;
   return RTNORM;
 }

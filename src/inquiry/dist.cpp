@@ -11,6 +11,7 @@
 #include "database/passing.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "editor/snap.h"
 #include "entities/line.h"
@@ -90,8 +91,7 @@ constexpr int flatPointControls = KvEdJig::kBaseElevation | KvEdJig::kKeepLastPo
 // Lines and arcs one after the other. While the path is open they show in the drawing.
 class MeasuredPath {
  public:
-  explicit MeasuredPath(const OdGePoint3d& start)
-      : start_(start), direction_(reduceAngle(realVariable(L"LASTANGLE"))) {}
+  explicit MeasuredPath(const OdGePoint3d& start) : start_(start), direction_(realVariable(L"LASTANGLE")) {}
   ~MeasuredPath() { eraseFrom(0); }
   MeasuredPath(const MeasuredPath&) = delete;
 
@@ -101,7 +101,8 @@ class MeasuredPath {
   enum Next { kGoOn, kEnd, kCancelled };
   struct Segment {
     OdGePoint3d end;
-    double length, direction;  // in which it ends
+    double length;
+    UcsAngle direction;  // in which it ends
     bool isArc;
     OdDbObjectId shown;
   };
@@ -131,7 +132,7 @@ class MeasuredPath {
   const OdGePoint3d start_;
   std::vector<Segment> segments_;
   bool arcMode_ = false;
-  double direction_;  // in which the path goes on, from the X axis of the UCS
+  UcsAngle direction_;  // in which the path goes on
 };
 
 HostStatus MeasuredPath::run() {
@@ -218,7 +219,7 @@ void MeasuredPath::lengthOption() {
   const OdGePoint3d from = kvdbWcs2Ucs(last());
   double length = 0;
   if (kvedGetDist(&from, askLength, length) != RTNORM) return;
-  if (std::abs(length) > 1e-7) addLine(kvdbUcs2Wcs(kvutPolar(from, direction_, length)));
+  if (std::abs(length) > 1e-7) addLine(kvdbUcs2Wcs(kvutPolar(kvdbWcs2Ucs(last()), direction_, length)));
   if (!segments_.empty()) report();
 }
 

@@ -2,6 +2,7 @@
 // through an included angle, negative clockwise.
 #pragma once
 #include "editor/jig.h"
+#include "editor/kept_point.h"
 #include "entities/curve.h"
 
 class PathArcJig final : public KvEdJig {
@@ -23,7 +24,7 @@ class PathArcJig final : public KvEdJig {
   int ask(Wanted wanted, const OdString& prompt, const OdString& keywords = {});
   void turnChord(double direction);  // the answer to kDirectionOfChord: from the X axis of the UCS
 
-  double tangent = 0;  // from the X axis of the UCS
+  UcsAngle tangent;
   double angle = 0, radius = 0;
   OdGePoint3d center, second;
 

@@ -9,6 +9,7 @@
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/kept_point.h"
 #include "editor/selection.h"
 #include "modify/exported_transforms.h"
 #include "modify/rotated_viewports.h"
@@ -172,6 +173,7 @@ HostStatus CKvRotateCmd::askAngleByReference() {
   HostStatus status = kvedGetOrient(nullptr, formatText(askReference, angleToStringDimzin(angles.reference)), angle);
   if (status == RTNORM) angles.reference = angle;
   if (status != RTNORM && status != RTNONE) return RTCAN;
+  const UcsAngle reference = angles.reference;
 
   PakEntity preview(selection_);
   rotateJig jig(preview, base_, angles.reference);
@@ -187,7 +189,7 @@ HostStatus CKvRotateCmd::askAngleByReference() {
   } else if (answer != KvEdJig::kNull) {
     return RTCAN;
   }
-  angles.last = angles.fresh - angles.reference;
+  angles.last = angles.fresh - reference;
   return RTNORM;
 }
 

@@ -3,6 +3,7 @@
 #include "app/remembered.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
@@ -164,9 +165,10 @@ HostStatus askRotationAngle(double& angle) {
   double reference = realVariable(L"ANGBASE");
   status = kvedGetOrient(nullptr, formatText(askReference, angleToStringDimzin(reference)), reference);
   if (status != RTNORM && status != RTNONE) return RTCAN;
+  const UcsAngle kept = reference;
   kvedInitGet(kNoEnter);
   if (kvedGetOrient(nullptr, askNewAngle, angle) != RTNORM) return RTCAN;
-  angle -= reference;
+  angle -= kept;
   return RTNORM;
 }
 

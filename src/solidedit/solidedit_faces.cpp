@@ -8,6 +8,7 @@
 #include "database/dictionary.h"
 #include "database/symbol_names.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -141,9 +142,10 @@ HostStatus askRotation(const OdGePoint3d& base, double& angle) {
   kvedInitGet(0);
   status = getTurn(nullptr, formatText(askReference, turnText(reference)), reference);
   if (status != RTNORM && status != RTNONE) return status;
+  const UcsAngle kept = reference;
   kvedInitGet(kNoEnter);
   status = getTurn(&from, askNewAngle, end);
-  return angle = end - reference, status;
+  return angle = end - kept, status;
 }
 
 // Seen from its end nearer to the face.
