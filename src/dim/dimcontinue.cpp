@@ -235,9 +235,10 @@ bool DimensionChain::post(Next& next) {
   OdDbDimension& dimension = *next.dimension;
   const bool isAngular = dynamic_cast<const AngularDimension*>(&dimension);
   const bool isExploded = shortVariable(L"DIMASSOC") == 0, asks = isExploded || (isDimMode() && !isAngular);
+  const Link& last = chain_.back();
+  if (last.added.isEmpty() && !isAngular) tellOwnFactor(dimension);
   if (asks && promptDimText(dimension) != RTNORM) return false;
 
-  const Link& last = chain_.back();
   Link link;
   DimAssocPointRefs references;
   const auto inherit = [&](const OdGePoint3d& point, int index) {

@@ -87,6 +87,14 @@ void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId baseId, Viewpo
   storeDimLfacOverride(dimension, factor);
 }
 
+void tellOwnFactor(const OdDbDimension& dimension) {
+  OdDbDimStyleTableRecord usual;
+  const bool isKnown = !curDatabase()->getDimstyleChildData(dimension.isA(), usual, dimension.dimensionStyle());
+  if (isKnown && usual.dimlfac() != dimension.dimlfac() && !readDimAssocLfac(dimension))
+    kvutPrintf(Text{0, L"\nLengths are multiplied by %s, as in the dimension before."},
+               formatText(L"%.6g", dimension.dimlfac()));
+}
+
 double layoutScale() {
   const auto viewport = lmutads::isModelSpace() ? lmutads::openCurViewPort(OdDb::kForRead) : Opened<OdDbViewport>();
   return viewport && viewport->customScale() > 0 ? 1 / viewport->customScale() : 1;

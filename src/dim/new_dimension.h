@@ -11,6 +11,8 @@ class OdDbLeader;
 void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor = {});
 // With DIMCONTINUEMODE 1 the style, overrides and layer of the dimension that it continues.
 void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId base, ViewportFactor factor = {});
+// Where lengths read otherwise than in a new dimension of its style.
+void tellOwnFactor(const OdDbDimension& dimension);
 void applyCurrentDimStyleToLeader(OdDbLeader& leader);
 void applyCurrentDimStyleToFcf(OdDbFcf& tolerance);
 // A scale of 0 leaves it to the layout: what is made in a viewport of a sheet has its size on the sheet.
