@@ -21,6 +21,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/mline_style.h"
 #include "database/styles/text_style.h"
 #include "entities/mline.h"
@@ -500,8 +501,27 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, con
   if (!others.empty()) kvutPrintf(Text{0, L"\nTexts name fonts that are others here, or missing: %s"}, others);
 }
 
-// Clicks in viewports of another drawing fall where they do in new ones.
-void leaveSnap(const OdDbDatabase& source) {
+// Layers of the drawing that new viewports don't show. Where the source has them so, too, its viewports have chosen.
+OdDbObjectIdArray leftOut(const OdDbDatabase& drawing, const OdDbDatabase& source) {
+  OdDbObjectIdArray layers;
+  const auto theirs = source.getLayerTable(OdDb::kForWrite);
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    if (!layer->VPDFLT()) continue;
+    OdDbObjectId same = theirs->getAt(layer->getName());
+    if (same && open<OdDbLayerTableRecord>(same)->VPDFLT()) continue;
+    if (!same) {
+      auto made = std::make_unique<OdDbLayerTableRecord>();
+      made->setName(layer->getName());
+      same = theirs->add(std::move(made))->objectId();
+    }
+    layers.append(same);
+  }
+  return layers;
+}
+
+// Clicks in viewports of another drawing fall where they do in new ones, and these layers aren't seen there.
+void beLikeNewOnes(const OdDbDatabase& source, const OdDbObjectIdArray& frozen) {
   for (OdDbObjectId id : objectsOfClass(source, OdDbViewport::desc())) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     OdDbViewport::Settings settings = viewport->settings();
@@ -510,6 +530,7 @@ void leaveSnap(const OdDbDatabase& source) {
     settings.isometricSnap = usual.isometricSnap, settings.snapPair = usual.snapPair;
     settings.snapAngle = usual.snapAngle;
     viewport->setSettings(settings);
+    viewport->freezeLayersInViewport(frozen);
   }
 }
 
@@ -518,7 +539,7 @@ void leaveSnap(const OdDbDatabase& source) {
 std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size) {
   const OdDbDatabase& source = *contents.database();
   const BroughtBy brought(contents);
-  if (source.getFilename() != drawing.getFilename()) leaveSnap(source);
+  if (source.getFilename() != drawing.getFilename()) beLikeNewOnes(source, leftOut(drawing, source));
   keepLooks(drawing, source, size);
   tellOtherFonts(drawing, source, &brought);
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
