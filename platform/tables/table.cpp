@@ -786,6 +786,7 @@ class OdDbTable::Formulas final : public FieldCells {
       problem = formatText(Text{0, L"The table has no cell %s%d."}, columnLetters(column), row + 1);
       return false;
     }
+    if (table.isCovered(row, column)) return true;  // nobody sees what files hold there
     if (isOwn) {
       if (states_[size_t(row) * table_.widths_.size() + size_t(column)] == kRuns) {
         problem = formatText(Text{0, L"The cell %s%d refers to itself."}, columnLetters(column), row + 1);
