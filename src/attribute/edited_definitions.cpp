@@ -167,8 +167,11 @@ void EditedDefinitions::apply(bool alsoReferences) {
     AffectedValues affected;
     for (const auto& [matches, row] : changed) {
       for (const MatchingAttribute& match : matches) {
-        if (const auto before = open<OdDbAttribute>(match.id)) affected.noteChanged(*before, *row->definition);
-        if (const auto attribute = applyTo(match, *row->definition)) takeAnnotative(*attribute, row->isAnnotative);
+        const bool wasHidden = affected.isHidden(*open<OdDbAttribute>(match.id));
+        const auto attribute = applyTo(match, *row->definition);
+        if (!attribute) continue;
+        takeAnnotative(*attribute, row->isAnnotative);
+        affected.noteChanged(*attribute, wasHidden);
       }
     }
     for (const MatchingAttribute& match : gone) {

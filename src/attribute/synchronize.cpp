@@ -8,7 +8,10 @@
 #include "blocks/dynamic_block.h"
 #include "core/translation.h"
 #include "database/block_record.h"
+#include "editor/document.h"
 #include "editor/output.h"
+#include "entities/viewport.h"
+#include "layer/layers.h"
 #include "tables/text_fields.h"
 
 // Lines stay as the user has laid them out.
@@ -102,8 +105,9 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
     }
     if (attribute) {
       const auto definition = open<OdDbAttributeDefinition>(*match);
-      affected.noteChanged(*attribute, *definition);
+      const bool wasHidden = affected.isHidden(*attribute);
       applyDefinition(*attribute, *definition, *reference);
+      affected.noteChanged(*attribute, wasHidden);
       takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
     }
     missing.erase(match);
@@ -121,12 +125,27 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
   if (order) reorderAttributes(*reference, *order);
 }
 
+AffectedValues::AffectedValues() : pages_(curDatabase()) {
+  pages_.isPlotted = true;
+  for (OdDbObjectId id : viewportsOfSheets()) {
+    const auto viewport = open<OdDbViewport>(id);
+    frozenInSome_.insert(viewport->getFrozenLayerList().begin(), viewport->getFrozenLayerList().end());
+  }
+}
+
+bool AffectedValues::isHidden(const OdDbAttribute& attribute) const {
+  const OdDbObjectId id = attribute.layerId();
+  const LayerLook& layer = pages_.layer(id);
+  return attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible || layer.isOff || layer.isFrozen ||
+         frozenInSome_.contains(id);
+}
+
 void AffectedValues::noteErased(const OdDbAttribute& attribute) {
   if (!contentsOf(attribute).empty()) lost_.insert(attribute.tag());
 }
 
-void AffectedValues::noteChanged(const OdDbAttribute& before, const OdDbAttributeDefinition& definition) {
-  if (before.isInvisible() && !definition.isInvisible() && !contentsOf(before).empty()) shown_.insert(before.tag());
+void AffectedValues::noteChanged(const OdDbAttribute& attribute, bool wasHidden) {
+  if (wasHidden && !isHidden(attribute) && !contentsOf(attribute).empty()) shown_.insert(attribute.tag());
 }
 
 void AffectedValues::tell() const {

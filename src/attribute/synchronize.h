@@ -3,7 +3,7 @@
 #include <set>
 
 #include "core/text.h"
-#include "database/id.h"
+#include "entities/drawing_context.h"
 
 class OdDbAttribute;
 class OdDbAttributeDefinition;
@@ -17,11 +17,15 @@ void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
 // What the user may not see: it happens to all references of the drawing.
 class AffectedValues {
  public:
+  AffectedValues();
+  bool isHidden(const OdDbAttribute& attribute) const;  // on all pages, or through a viewport of a sheet
   void noteErased(const OdDbAttribute& attribute);
-  void noteChanged(const OdDbAttribute& before, const OdDbAttributeDefinition& definition);
+  void noteChanged(const OdDbAttribute& attribute, bool wasHidden);
   void tell() const;
 
  private:
+  OdGiContextForDbDatabase pages_;
+  std::set<OdDbObjectId> frozenInSome_;
   std::set<OdString> lost_, shown_;  // tags
 };
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
