@@ -33,6 +33,7 @@
 
 namespace {
 
+constexpr Text someAreHidden{0, L"\n%d of them cannot be seen."};
 constexpr int kWindowCorner = kNoEnter | kNoObjectSnap | kNoLimits;  // it goes around objects, not to their points
 enum Errno { kNothing = 0, kKeyword = 2, kMissed = 7, kEnter = 52 };
 
@@ -148,11 +149,11 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
 }
 
 // Groups bring along what is frozen or off: who gives them away or erases them must know.
-int hiddenAmong(const SelectionSet& found) {
-  if (found.isEmpty()) return 0;
-  const OdDbObjectIdArray frozenHere = layersFrozenHere(*found.ids()[0].database());
+int hiddenAmong(const OdDbObjectIdArray& ids) {
+  if (ids.isEmpty()) return 0;
+  const OdDbObjectIdArray frozenHere = layersFrozenHere(*ids[0].database());
   LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen, frozenHere), isOff(&OdDbLayerTableRecord::isOff);
-  return int(std::ranges::count_if(found.ids(), [&](OdDbObjectId id) {
+  return int(std::ranges::count_if(ids, [&](OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
     return entity && (entity->visibility() != OdDb::kVisible || isFrozen(*entity) || isOff(*entity));
   }));
@@ -195,6 +196,10 @@ void tellMiss() {
   if (PlacesToo::areTaken()) return;
   remarkUnlessOthersDo(Text{9300024, L"\nNo object found."});
   noteRefusal();
+}
+
+void tellHidden(const OdDbObjectIdArray& brought) {
+  if (const int hidden = hiddenAmong(brought)) kvedPrompt(formatText(someAreHidden, hidden));
 }
 
 SelectionRun::SelectionRun(const OdString& mode, SelectionPrompts prompts, const OdResBufList& filter)
@@ -263,7 +268,7 @@ bool SelectionRun::takePickfirst() {
   const SelectionSet found = stillThere(session_.pickfirst);
   if (found.isEmpty()) return false;
   set_ = allowed(found);
-  hidden_ = hiddenAmong(set_);
+  hidden_ = hiddenAmong(set_.ids());
   report(found.length(), 0, 0);
   clearPickfirst();
   return !set_.isEmpty();
@@ -512,7 +517,7 @@ void SelectionRun::addGroups(SelectionSet& found) {
     found.add(SelectionSet(group->allEntityIds()));
     texts.lookAt(group->allEntityIds());
   }
-  if (!groups.isEmpty()) hidden_ = hiddenAmong(found);
+  if (!groups.isEmpty()) hidden_ = hiddenAmong(found.ids());
   textsOutside_ = texts.list();
 }
 
@@ -629,7 +634,7 @@ void SelectionRun::report(int found, int duplicates, int removed) {
   if (filtered_)
     text += formatText(Text{9300043, L"\n%d %s filtered out."}, filtered_,
                        filtered_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
-  if (hidden_) text += formatText(Text{0, L"\n%d of them cannot be seen."}, hidden_);
+  if (hidden_) text += formatText(someAreHidden, hidden_);
   if (!textsOutside_.empty())
     text += formatText(Text{0, L"\nThis includes texts outside of the window: %s"}, textsOutside_);
   showPrompt(text);

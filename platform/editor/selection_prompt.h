@@ -59,4 +59,5 @@ class SelectionRun {
 // other corner, or nothing.
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
-void tellMiss();  // unless the command has words of its own
+void tellMiss();                                    // unless the command has words of its own
+void tellHidden(const OdDbObjectIdArray& brought);  // how many of them lie on hidden layers, or are hidden themselves

@@ -14,6 +14,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
+#include "editor/selection_prompt.h"
 #include "editor/session.h"
 #include "editor/typed_point.h"
 #include "entities/facts.h"
@@ -399,7 +400,9 @@ HostStatus CKvInsertBlockRefJig::askForParts() {
 }
 
 HostStatus CKvInsertBlockRefJig::insertParts() {
-  if (oddbExplodeToBlock(*reference_, lmutads::getCurrentSpaceId())) return RTERROR;
+  OdDbObjectIdArray parts;
+  if (oddbExplodeToBlock(*reference_, lmutads::getCurrentSpaceId(), &parts)) return RTERROR;
+  tellHidden(parts);
   setInsName(blockName_, true);
   return RTNORM;
 }
