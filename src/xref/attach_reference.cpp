@@ -2,6 +2,7 @@
 
 #include "block/insertion.h"
 #include "core/path.h"
+#include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/transactions.h"
@@ -129,7 +130,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   }
   tellBasePoint(id);
   CKvXAttachJig insertion;
-  insertion.suppressUnitsMessage();
+  if (kvedGetUnitsConversion(open<OdDbBlockTableRecord>(id)->blockInsertUnits()) == 1) insertion.suppressUnitsMessage();
   if (request.pointGiven) insertion.setInsertionPoint(kvdbUcs2Wcs(request.point));
   if (request.scaleGiven) insertion.setScale(request.scale);
   if (request.rotationGiven) insertion.setRotation(request.rotation);
