@@ -410,7 +410,7 @@ static void drawFinely(Canvas& page, const OdGsView& view, OdDbObjectId block, c
     const auto onPage = [&](const auto& p) { return across * p.x + down * p.y; };
     std::vector<Canvas::Letter> seen;
     for (const TextInPicture::Letter& letter : text.letters)
-      if (letter.isSeen) seen.push_back({letter.code, corner + up + onPage(letter.at), letter.width});
+      if (letter.isSeen) seen.push_back({letter.code, corner + up + onPage(letter.at), letter.width, letter.ink});
     page.letters(nullptr, seen, onPage(text.right), onPage(text.up));
   }
 }

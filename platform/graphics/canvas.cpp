@@ -527,9 +527,12 @@ static std::string utf8Of(std::span<const Canvas::Letter> letters, std::vector<c
 
 // What a letter covers, in parts of its font's square.
 static OdGeExtents2d inkOf(FT_Face face, const Canvas::Letter& letter) {
-  constexpr double deepest = -0.35, highest = 1.1;
-  const bool isThere = face && face->units_per_EM && FT_Load_Char(face, letter.code, FT_LOAD_NO_SCALE) == 0;
-  if (!isThere) return {{0, deepest}, {face ? 1 : letter.width, highest}};
+  if (!face) {  // what is drawn next shows it, and never covers all of this
+    const OdGeVector2d around(0.01, 0.01);
+    return {letter.ink.minPoint - around, letter.ink.maxPoint + around};
+  }
+  const bool isThere = face->units_per_EM && FT_Load_Char(face, letter.code, FT_LOAD_NO_SCALE) == 0;
+  if (!isThere) return {{0, -0.35}, {1, 1.1}};
   const FT_Glyph_Metrics& ink = face->glyph->metrics;
   const double em = face->units_per_EM;
   if (!ink.width) return {{0, 0}, {double(ink.horiAdvance) / em, 0.5}};  // a blank
@@ -541,24 +544,19 @@ static OdGeExtents2d inkOf(FT_Face face, const Canvas::Letter& letter) {
 static std::vector<Canvas::Letter> lettersInSight(Cuts cuts, const Covers& above, FT_Face face,
                                                   std::span<const Canvas::Letter> letters, OdGeVector2d right,
                                                   OdGeVector2d up) {
-  OdGeExtents2d all;
-  for (const Canvas::Letter& letter : letters) all.addPoint(letter.at);
-  const OdGePoint2d ends[] = {all.minPoint, all.maxPoint};
-  const double reach = 2 * (right.length() + up.length());
-  if (showsAll(cuts, ends, reach) && !above.touch(ends, reach)) return {letters.begin(), letters.end()};
-
-  std::vector<Canvas::Letter> seen;
+  OdGePoint2dArray corners;  // four of each letter
   for (const Canvas::Letter& letter : letters) {
-    const OdGeExtents2d ink = inkOf(face, letter);
-    const auto place = [&](double x, double y) { return letter.at + right * x + up * y; };
-    const OdGePoint2d a = ink.minPoint, b = ink.maxPoint;
-    const OdGePoint2dArray area{place(a.x, a.y), place(b.x, a.y), place(b.x, b.y), place(a.x, b.y)};
+    const auto [a, b] = inkOf(face, letter);
+    for (const OdGePoint2d& p : {a, OdGePoint2d(b.x, a.y), b, OdGePoint2d(a.x, b.y)})
+      corners.push_back(letter.at + right * p.x + up * p.y);
+  }
+  if (showsAll(cuts, corners, 0) && !above.touch(corners, 0)) return {letters.begin(), letters.end()};
+  std::vector<Canvas::Letter> seen;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const auto first = corners.begin() + ptrdiff_t(4 * i);
+    const OdGePoint2dArray area(first, first + 4);
     const auto showsSome = [&](const Cut& cut) { return cut.shows(area) != false; };
-    // One without a face is shown by what is drawn next, which never covers all of this half of its room.
-    const double half = letter.width / 2;
-    const OdGePoint2dArray room{place(0, 0), place(half, 0), place(half, 1), place(0, 1)};
-    const bool isCovered = above.hide(cuts, face ? area : room);
-    if (std::ranges::all_of(cuts, showsSome) && !isCovered) seen.push_back(letter);
+    if (std::ranges::all_of(cuts, showsSome) && !above.hide(cuts, area)) seen.push_back(letters[i]);
   }
   return seen;
 }

@@ -43,7 +43,8 @@ class Canvas {
   struct Letter {
     char32_t code;
     OdGePoint2d at;
-    double width = 0;  // of one without a font
+    double width = 0;     // of one without a font, as is what strokes show of it
+    OdGeExtents2d ink{};  // in parts of the text's height
   };
   bool writesLetters() const;
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,

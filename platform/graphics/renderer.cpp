@@ -390,7 +390,7 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
   if (depths) {
     TextInPicture& text = texts->emplace_back(TextInPicture{{}, way(across), way(high)});
     for (const TextShape::Letter& letter : shape.letters)
-      text.letters.push_back({{letter.code, onCanvas(letter.origin), letter.width}, letter.ink});
+      text.letters.push_back({{letter.code, onCanvas(letter.origin), letter.width, letter.ink}});
     depths->text = uint32_t(texts->size());
     return false;
   }
@@ -398,7 +398,7 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
   std::vector<Canvas::Letter> run;
   for (size_t i = 0; i < shape.letters.size(); ++i) {
     const TextShape::Letter& letter = shape.letters[i];
-    run.push_back({letter.code, onCanvas(letter.origin), letter.width});
+    run.push_back({letter.code, onCanvas(letter.origin), letter.width, letter.ink});
     const bool goesOn = i + 1 < shape.letters.size() && shape.letters[i + 1].font == letter.font &&
                         shape.letters[i + 1].em == letter.em;
     if (goesOn) continue;

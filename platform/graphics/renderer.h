@@ -13,7 +13,6 @@
 // A text in a picture: on a page its letters are written over that, so that it is found.
 struct TextInPicture {
   struct Letter : Canvas::Letter {
-    OdGeExtents2d ink;
     bool isSeen = false;
   };
   std::vector<Letter> letters;

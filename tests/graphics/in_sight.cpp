@@ -134,6 +134,24 @@ TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOpaqueAreas) {
   removeFile(path);
 }
 
+// Letters that only strokes show are written to be searched for.
+TEST(InSight, PagesLeaveOutLettersWhoseStrokesAreCovered) {
+  const OdString path = makeTemporaryFile(L"page");
+  const OdGePoint2dArray cover = box(0, 60, 100, 100);
+  std::string bytes;
+  size_t sizes[2];
+  for (const double top : {0.5, 4.0}) {  // a font may draw them far above their line
+    const auto page = Canvas::pdf(nativePath(path), 100, 100);
+    const Canvas::Letter letter{U'4', {20, 20}, 1, {{0, top}, {0, top}}};
+    page->letters(nullptr, {&letter, 1}, {15, 0}, {0, 15});
+    page->fill({&cover, 1});
+    EXPECT_TRUE(page->finish() && readFile(path, bytes));
+    sizes[top > 1] = bytes.size();
+  }
+  EXPECT_LT(sizes[1], sizes[0]);
+  removeFile(path);
+}
+
 TEST(InSight, EscEndsTheWritingOfAPage) {
   const OdString path = makeTemporaryFile(L"page");
   removeFile(path);
