@@ -12,7 +12,8 @@ bool isSameByItself(const OdDbObject& one, const OdDbObject& other);
 
 class CopyFiler final : public OdDbDxfFiler {
  public:
-  // What becomes of each id that the source refers to; null drops the reference.
+  // What becomes of each id that the source refers to; null drops the reference. Without a destination the copy
+  // takes the place of its source.
   CopyFiler(OdDbDatabase* destination, std::function<OdDbObjectId(OdDbObjectId)> counterpart)
       : destination_(destination), counterpart_(std::move(counterpart)) {}
   // Null when the class can't be made or read.

@@ -6,8 +6,8 @@
 #include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "database/block_record.h"
+#include "database/copy_filer.h"
 #include "database/database.h"
-#include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
 #include "database/styles/text_style.h"
@@ -131,7 +131,7 @@ class Auditor {
       return report(name, Text{0, L"shows a block that isn't there"}, Text{0, L"erased"}, [&] { return erase(); });
     }
     report(name, formatText(Text{0, L"refers to something that isn't there (group %d)"}, group),
-           Text{0, L"reference removed"}, [&] { return removeGroup(group); });
+           Text{0, L"reference removed"}, [&] { return removeMissing(); });
   }
 
   template <class T>
@@ -144,13 +144,15 @@ class Auditor {
     drawing_.headerVar(L"TEXTSIZE", height);
     return forWrite<OdDbText>()->setHeight(height.real()) == eOk;
   }
-  bool removeGroup(int group) const {
-    OdResBufList groups = kvdbEntGetX(id_);
-    std::erase_if(groups, [&](const OdResBuf& item) {
-      const OdDbObjectId id = item.type == group ? idOf(item) : OdDbObjectId();
-      return id && !id.isResident();
-    });
-    return kvdbEntMod(groups) == RTNORM;
+  // All else stays: also attributes, vertices, and what only other programs understand.
+  bool removeMissing() const {
+    const auto object = forWrite<OdDbObject>();
+    CopyFiler filer(nullptr, [](OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); });
+    const auto whole = filer.copyOf(*object.get());
+    if (!whole) return false;
+    whole->setXData(object->xData());
+    object->assertWriteEnabled();
+    return object->copyFrom(whole.get()) == eOk;
   }
 
   template <class Mend>

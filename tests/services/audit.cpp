@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -46,4 +47,24 @@ TEST(Audit, MendsWhatRefersToErasedThings) {
   EXPECT_EQ(open<OdDbLine>(line)->layer(), L"0");
   EXPECT_EQ(drawing.clayer(), drawing.getLayerZeroId());
   EXPECT_TRUE(endless.isErased() && reference.isErased());
+}
+
+TEST(Audit, RemovesNothingButTheReference) {
+  OdDbDatabase drawing;
+  const OdDbObjectId block = addRecord<OdDbBlockTableRecord>(drawing, drawing.getBlockTableId(), L"STAMP");
+  const OdDbObjectId material = addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), L"Gone");
+  const OdDbObjectId stamp = add(drawing, std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+  {
+    const auto reference = open<OdDbBlockReference>(stamp, OdDb::kForWrite);
+    auto price = std::make_unique<OdDbAttribute>();
+    price->setTag(L"PRICE"), price->setTextString(L"4711"), price->setHeight(1);
+    reference->appendAttribute(std::move(price));
+    reference->setMaterial(material, false);
+  }
+  open<OdDbObject>(material, OdDb::kForWrite)->erase();
+  EXPECT_EQ(audit(drawing, true, [](const OdString&) {}).fixed, 1);
+  const auto reference = open<OdDbBlockReference>(stamp);
+  EXPECT_FALSE(reference->materialId());
+  ASSERT_EQ(reference->attributes().size(), 1u);
+  EXPECT_EQ(reference->attributes()[0]->textString(), L"4711");
 }
