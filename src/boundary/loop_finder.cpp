@@ -103,7 +103,7 @@ CKvBoundLoopBuilder::~CKvBoundLoopBuilder() = default;
 void CKvBoundLoopBuilder::prepare(const OdGeVector3d& normal) {
   createHatchBuilder();
   setPlaneNormal(normal);
-  edgeCount_ = 0;
+  edgeCount_ = 0, isWhole_ = true;
 }
 void CKvBoundLoopBuilder::createHatchBuilder() { setHatchBuilder(realVariable(L"HPGAPTOL"), 1 / pixelsPerUnit()); }
 void CKvBoundLoopBuilder::setHatchBuilder(double gapTolerance, double pixelSize) {
@@ -197,6 +197,7 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
     if (!planar_ || SeenLayers::show(entity)) addEntity(entity, tag, &inWorld);
   };
   forEachInBlock(reference.blockTableRecord(), add, window_ ? &window : nullptr);
+  if (walk.isTooLong()) isWhole_ = false;
   const int shownAttributes = shortVariable(L"ATTMODE");  // 0 none, 1 the visible ones, 2 all
   if (shownAttributes == 0) return;
   for (const OdDbAttribute* attribute : reference.attributes()) {

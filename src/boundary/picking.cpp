@@ -41,6 +41,7 @@ constexpr Text noBoundary{43106, L"\nNo valid hatch boundary found."};
 constexpr Text tooMany{
     7105009,
     L"\nThe drawing holds so many objects that only those on the screen count. Islands beyond it are left out."};
+constexpr Text notWhole{0, L"\nBlocks within blocks hold so many objects that not all of them count."};
 
 constexpr Text acrossGap{0, L"\nThe boundary runs across a gap of %s (HPGAPTOL)."};
 
@@ -435,6 +436,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
       return HatchPick::kNotEvaluated;
     }
   }
+  if (!isWhole()) kvutPrintf(notWhole);
   const OdGePoint2d inPlane = kvdbWcs2Ecs(point, normal).convert2d();
   HatchLoopList found;
   switch (getLoopsAtPoint(inPlane, found)) {
