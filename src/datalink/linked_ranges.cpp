@@ -45,7 +45,9 @@ void clear(OdDbTable& table, int row, int column) {
 OdString shownText(const OdDbTable& table, int row, int column) {
   OdString text;
   for (const TableContent& content : table.contents(row, column)) {
-    if (content.type != TableContent::kBlock) text += plainText(content.whole.empty() ? content.shown : content.whole);
+    const bool isText = content.type == TableContent::kValue && content.value.dataType() == OdValue::kString;
+    const OdString shown = isText ? content.value.text() : content.shown;  // capital letters are its look
+    if (content.type != TableContent::kBlock) text += plainText(content.whole.empty() ? shown : content.whole);
   }
   text.replace(L"\r\n", L"\n");
   return withoutControlCodes(text);
