@@ -334,10 +334,13 @@ void CKvDimstyleMainDlg::remove() {
   question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
   if (question.DoModal() != IDOK) return;
   const ListedStyle next = besideSelected();
-  if (style->isOverride())
+  if (style->isOverride()) {
     curDatabase()->setDimstyleData(curDatabase()->dimstyle());
-  else
+  } else {  // with what is different for one kind of dimensions
+    for (OdDbObjectId child : childrenOfDimensionStyle(*curDatabase(), style->name))
+      open<OdDbDimStyleTableRecord>(child, OdDb::kForWrite)->erase();
     open<OdDbDimStyleTableRecord>(style->id, OdDb::kForWrite)->erase();
+  }
   fill(next);
 }
 
