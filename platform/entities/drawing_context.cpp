@@ -115,6 +115,7 @@ const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) 
   auto pattern = std::make_unique<LinePattern>();
   constexpr size_t mostParts = 255;  // dashes and letters: each line repeats them hundreds of times
   size_t parts = 0;
+  bool isSeen = false;
   for (int i = 0; i < record->numDashes(); ++i) {
     const OdDbLinetypeTableRecord::Dash& from = record->dashAt(i);
     if ((parts += 1 + from.text.size()) > mostParts) return nullptr;
@@ -123,7 +124,8 @@ const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) 
     dash.rotation = from.rotation, dash.scale = from.scale, dash.isUpright = from.ucsOriented;
     dash.isReadable = from.readable;
     if (dash.hasMark()) dash.style = textStyleOf(from.style);
+    isSeen |= dash.length >= 0 || dash.shapeNumber || from.text.find_first_not_of(L' ') != OdString::npos;
   }
-  if (pattern->length() > 0) at->second = std::move(pattern);
+  if (isSeen && pattern->length() > 0) at->second = std::move(pattern);
   return at->second.get();
 }

@@ -39,6 +39,8 @@ OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
   if (look.color.isByBlock()) look.color = around_ ? around_->look.color : OdCmEntityColor::fromIndex(7);
   if (traits_.transparency().isByLayer()) look.alpha = layer.transparency.alpha();
   if (traits_.transparency().isByBlock() && around_) look.alpha = around_->look.alpha;
+  // Users can choose 90 %. What files make clearer still counts for areas and snaps, so it shows as well.
+  look.alpha = std::max(look.alpha, OdCmTransparency::fromPercent(90).alpha());
   if (look.lineWeight == OdDb::kLnWtByLayer) look.lineWeight = layer.lineWeight;
   if (look.lineWeight == OdDb::kLnWtByBlock) {
     look.lineWeight = around_ ? around_->look.lineWeight : OdDb::kLnWtByLwDefault;

@@ -339,6 +339,16 @@ OdResult OdDbWipeout::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
   return setClipBoundary(kPoly, outline);
 }
 
+void OdDbWipeout::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
+  if (frame() || !SnapsOnlyIn::isAsked()) OdDbRasterImage::addBoundaries(curves, extended);
+}
+
+OdResult OdDbWipeout::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
+                                     const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
+                                     OdGePoint3dArray& points) const {
+  return frame() ? OdDbRasterImage::getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points) : eOk;
+}
+
 bool OdDbWipeout::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGePoint3dArray outline;
   getVertices(outline);

@@ -497,9 +497,10 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body, const Draw
     traits.setLineWeight(shown.lineWeight);
   };
   const OdGiSubEntityTraits before = traits;
-  if (cut.away && look(Settings::kForegroundGeometry).isVisible) {
-    wear(look(Settings::kForegroundGeometry));
-    traits.setTransparency(OdCmTransparency::fromPercent(look(Settings::kForegroundGeometry).faceTransparency));
+  const Settings::Look& away = look(Settings::kForegroundGeometry);
+  if (cut.away && away.isVisible && away.faceTransparency < 100) {
+    wear(away);
+    traits.setTransparency(OdCmTransparency::fromPercent(away.faceTransparency));
     drawHalf(cut.away, cut.awayMarkers);
     traits = before;
   }

@@ -139,6 +139,20 @@ TEST_F(Picture, LinetypesWithTextsWithoutEndAreDrawnWithoutThem) {
   for (int x : {10, 30, 50, 70, 90}) EXPECT_NE(at(x, 50), 0u) << x;
 }
 
+TEST_F(Picture, LinesOfGapsAloneAreWhole) {
+  for (const wchar_t* text : {L"", L" "}) {
+    auto gaps = std::make_unique<OdDbLinetypeTableRecord>();
+    gaps->setName(*text ? L"BLANKS" : L"GAPS"), gaps->setNumDashes(1);
+    gaps->setDashAt(0, {-20, text, 0, drawing.textstyle(), {}, 0, 1});
+    auto table = drawing.getSymbolTable(drawing.getLinetypeTableId(), OdDb::kForWrite);
+    auto line = std::make_unique<OdDbLine>(OdGePoint3d(0, 50.5, 0), OdGePoint3d(100, 50.5, 0));
+    line->setLinetype(table->add(std::move(gaps))->objectId());
+    const OdDbObjectId id = add(std::move(line));
+    EXPECT_NE(at(50, 50), 0u);
+    open<OdDbLine>(id, OdDb::kForWrite)->erase();
+  }
+}
+
 TEST_F(Picture, TextsInLinetypesCanStayReadable) {
   // A "T" on lines that run to the left: its bar is below, unless it is turned.
   for (bool readable : {false, true}) {

@@ -88,6 +88,16 @@ TEST(Drawing, LinesOfATransparentObjectDontAddUp) {
   EXPECT_NEAR(picture(cross).at(50, 49) >> 16 & 255, 127, 2);
 }
 
+TEST(Drawing, WhatFilesMakeWhollyTransparentShowsAsFarAsUsersCanFadeIt) {
+  const Drawable line([](OdGiWorldDraw& draw) {
+    draw.subEntityTraits().setColor(1);
+    draw.subEntityTraits().setTransparency(OdCmTransparency(uint32_t(OdCmTransparency::kByAlpha) << 24));
+    const OdGePoint3d ends[] = {{10.5, 50.5, 0}, {90.5, 50.5, 0}};
+    draw.geometry().polyline(ends);
+  });
+  EXPECT_NEAR(picture(line).at(50, 49) >> 16 & 255, 25, 2);
+}
+
 TEST(Drawing, GradientsTurnWithTheirBlock) {
   const Drawable turned([](OdGiWorldDraw& draw) {
     OdGiArea area;
