@@ -12,19 +12,20 @@
 
 namespace {
 
-using Visit = std::function<void(const OdGePoint3d& at, const OdString& text)>;
+// Lettering: the object that is nothing else.
+using Visit = std::function<void(const OdGePoint3d& at, const OdString& text, const OdDbEntity* lettering)>;
 void forEachText(const OdDbEntity& entity, const Visit& visit) {
   if (const auto* insertion = castTo<OdDbBlockReference>(&entity)) {
     for (const OdDbAttribute* attribute : insertion->attributes())
       if (!attribute->isInvisible()) forEachText(*attribute, visit);
   } else if (const auto* text = castTo<OdDbText>(&entity)) {
-    visit(text->position(), text->textString());
+    visit(text->position(), text->textString(), text);
   } else if (const auto* lines = castTo<OdDbMText>(&entity)) {
-    visit(lines->location(), lines->text());
+    visit(lines->location(), lines->text(), lines);
   } else if (const auto* dimension = castTo<OdDbDimension>(&entity)) {
-    if (!dimension->dimensionText().empty()) visit(dimension->textPosition(), dimension->dimensionText());
+    if (!dimension->dimensionText().empty()) visit(dimension->textPosition(), dimension->dimensionText(), nullptr);
   } else if (const auto* leader = castTo<OdDbMLeader>(&entity)) {
-    visit(leader->contentPoint(), leader->text().text());
+    visit(leader->contentPoint(), leader->text().text(), nullptr);
   }
 }
 
@@ -34,16 +35,17 @@ TextsOutside::TextsOutside() : view_(currentGsView()), window_(ViewPrism::all(vi
 
 void TextsOutside::lookAt(const OdDbObjectIdArray& whole) {
   std::vector<std::pair<OdGePoint2d, OdString>> outside;
+  Hit met;
   for (OdDbObjectId id : whole) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
-    forEachText(*entity, [&](const OdGePoint3d& at, const OdString& text) {
+    forEachText(*entity, [&](const OdGePoint3d& at, const OdString& text, const OdDbEntity* lettering) {
       const OdGePoint2d place = window_.seen(at).convert2d();
-      if (!text.empty() && !isInside(window_.polygon, place)) outside.emplace_back(place, text);
+      if (text.empty() || isInside(window_.polygon, place)) return;
+      if (!lettering || !hit(lettering, view_, window_, true, met)) outside.emplace_back(place, text);
     });
   }
   if (outside.empty()) return;
-  Hit met;
   const auto isMetIn = [&](const ViewPrism& region) {
     return std::ranges::any_of(whole, [&](OdDbObjectId id) {
       return isInView(id) && hit(open<OdDbEntity>(id).get(), view_, region, true, met);
