@@ -56,13 +56,15 @@ RotationAngles& remembered() {
 // Directions are absolute; what lies along the reference turns to where the cursor shows.
 class rotateJig final : public AcEdJigEx {
  public:
-  rotateJig(PakEntity& preview, const OdGePoint3d& base, double reference = realVariable(L"ANGBASE"))
-      : preview_(preview), base_(base), axis_(ucsNormalVector()), reference_(reference) {
+  rotateJig(PakEntity& preview, const OdGePoint3d& base, std::optional<UcsAngle> reference = {})
+      : preview_(preview), base_(base), reference_(reference) {
     setRubberBandCursor();
     setInputControls(kFollowOrtho | kAcceptEnter | kNoNegativeAccepted | kAccept3dPoints);
   }
   double direction() const { return direction_; }
-  double angle() const { return reduceAngle(direction_ - reference_); }
+  double angle() const {
+    return reduceAngle(direction_ - (reference_ ? double(*reference_) : realVariable(L"ANGBASE")));
+  }
 
  private:
   int sampler() override {
@@ -74,15 +76,15 @@ class rotateJig final : public AcEdJigEx {
   // Always from the objects themselves, so that no errors add up.
   bool update() override {
     preview_.prepareDragClones();
-    preview_.transformBy(OdGeMatrix3d::rotation(angle(), axis_, base_));
+    preview_.transformBy(OdGeMatrix3d::rotation(angle(), ucsNormalVector(), base_));
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
 
   PakEntity& preview_;
-  OdGePoint3d base_;  // WCS
-  OdGeVector3d axis_;
-  double reference_, direction_ = 0;
+  OdGePoint3d base_;                   // WCS
+  std::optional<UcsAngle> reference_;  // none: ANGBASE
+  double direction_ = 0;
 };
 
 // As it is typed: in the ANGDIR sense, whatever ANGBASE is.
@@ -176,7 +178,7 @@ HostStatus CKvRotateCmd::askAngleByReference() {
   const UcsAngle reference = angles.reference;
 
   PakEntity preview(selection_);
-  rotateJig jig(preview, base_, angles.reference);
+  rotateJig jig(preview, base_, reference);
   jig.setKeywords(newAngleOptions);
   jig.setDispPrompt(formatText(askNewAngle, angleToStringDimzin(angles.fresh)));
   const int answer = jig.drag();
