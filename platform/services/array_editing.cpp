@@ -118,8 +118,8 @@ bool isInArray(OdDbObjectId reference) {
          });
 }
 
-// The item shows its objects again, and so do copies that were made meanwhile. Whatever else a file lets show the same
-// stays empty.
+// The item shows its objects again, and so do copies that were made meanwhile. Whatever else a file that was opened
+// since lets show the same stays empty.
 void endPlaceholder(const Edited& edited) {
   const auto item = open<OdDbBlockReference>(edited.item);
   auto block =
@@ -127,7 +127,7 @@ void endPlaceholder(const Edited& edited) {
   if (!block || !block->isAnonymous() || block->objectId() == edited.shown || block->entityCount()) return;
   const OdDbObjectId space = open<OdDbEntity>(edited.array)->ownerId();  // where copies may have been exploded
   for (OdDbObjectId id : block->getBlockReferenceIds())
-    if (isInArray(id) || open<OdDbEntity>(id)->ownerId() == space) show(id, edited.shown);
+    if (!edited.wasOpened || isInArray(id) || open<OdDbEntity>(id)->ownerId() == space) show(id, edited.shown);
   if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
 
