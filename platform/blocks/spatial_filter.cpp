@@ -4,7 +4,9 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "entities/plane_image.h"
+#include "geometry/linear2d.h"
 #include "geometry/polygon.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbSpatialFilter, OdDbObject, L"SPATIAL_FILTER")
@@ -130,7 +132,11 @@ void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& po
     outline = {outline[0], {outline[1].x, outline[0].y}, outline[1], {outline[0].x, outline[1].y}};
   const OdGeMatrix3d toClip = clip.toClipSpace * reference.blockTransform().inverse();
   const auto isHidden = [&](const OdGePoint3d& point) {
-    return isInside(outline, (toClip * point).convert2d()) == clip.inverted;
+    const OdGePoint2d there = (toClip * point).convert2d();
+    if (isInside(outline, there) != clip.inverted) return false;
+    for (size_t i = 0, before = outline.size() - 1; i < outline.size(); before = i++)
+      if (OdGeLineSeg2d(outline[before], outline[i]).isOn(there, touchAt(point))) return false;
+    return true;
   };
   points.erase(std::remove_if(points.begin() + ptrdiff_t(from), points.end(), isHidden), points.end());
 }

@@ -45,5 +45,5 @@ class OdDbSpatialFilter : public OdDbObject {
 OdDbObjectId spatialFilterOf(const OdDbObject& reference);
 void setSpatialFilter(OdDbObject& reference, std::unique_ptr<OdDbSpatialFilter> filter);  // over the one it has
 
-// Takes out what lies where the reference shows nothing, from the given place on.
+// Takes out what lies where the reference shows nothing, from the given place on. What runs along the clip shows.
 void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& points, size_t from = 0);

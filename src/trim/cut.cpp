@@ -73,7 +73,13 @@ OdGeDoubleArray crossingsOf(const OdDbCurve& curve, OdDbObjectId id, const TrimE
     }
     const size_t before = params.size();
     withEdge(edge, edges.isChosen(), [&](const OdDbEntity& entity) {
-      kvIntersectWith(stretch.start ? &part : &curve, &entity, rules.type(false), params, rules.projection());
+      const OdDbCurve& own = stretch.start ? part : curve;
+      OdGeDoubleArray all;
+      kvIntersectWith(&own, &entity, rules.type(false), all, rules.projection());
+      for (const double param : all) {
+        OdGePoint3d point;
+        if (own.getPointAtParam(param, point) || !isClippedAway(entity, point)) params.append(param);
+      }
     });
     for (size_t i = before; stretch.start && i < params.size(); ++i) params[i] += *stretch.start;
   }

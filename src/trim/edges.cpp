@@ -3,6 +3,8 @@
 #include "annotation/dimension.h"
 #include "annotation/hatch.h"
 #include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "blocks/spatial_filter.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -180,6 +182,13 @@ void withEdge(OdDbObjectId id, bool isChosen, const std::function<void(const OdD
   }
   if (const auto box = textBoxPolyline(*edge)) return use(*box);
   use(*edge);
+}
+
+bool isClippedAway(const OdDbEntity& edge, const OdGePoint3d& point) {
+  const auto* reference = castTo<OdDbBlockReference>(&edge);
+  OdGePoint3dArray left{point};
+  if (reference && reference->instances().size() == 1) removeClippedAway(*reference, left);
+  return left.isEmpty();
 }
 
 std::unique_ptr<OdDbPolyline> textBoxPolyline(const OdDbEntity& text) {

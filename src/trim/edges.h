@@ -50,4 +50,5 @@ std::optional<ViewPrism> reachOf(const OdDbEntity& object, bool extendsObject, c
 // Texts cut with a box that leaves them some room, all other edges as they are. Who has chosen no edges doesn't mean
 // the lines of a hatch, only its outline.
 void withEdge(OdDbObjectId id, bool isChosen, const std::function<void(const OdDbEntity&)>& use);
+bool isClippedAway(const OdDbEntity& edge, const OdGePoint3d& point);
 std::unique_ptr<OdDbPolyline> textBoxPolyline(const OdDbEntity& text);
