@@ -499,6 +499,7 @@ static bool numberShownAs(const OdString& text, const OdString& format, bool fro
   if (readNumber(digits, value)) {
     if (text.find(L'(') != text.npos) value = -value;
     if (fits(value) || fits(value / 100)) return true;
+    if (text.ends_with(L"%") && shownNumber(1, format, from1904).ends_with(L"%")) return number = value / 100, true;
   }
   std::vector<int> parts;
   for (size_t i = 0; i < text.size(); ++i) {

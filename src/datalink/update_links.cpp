@@ -54,7 +54,7 @@ bool saysSame(const OdString& there, const OdValue& number, const OdString& text
 // A cell that shows the unit itself takes the number: there "4.25 m2" is one, however many decimals show.
 OdString textFor(Sheet& sheet, int row, int column, const OdValue& number, const OdString& text) {
   AmountText typed, one;
-  if (number.isValid() && isDecimalText(text)) return number.editText();
+  if (number.isValid() && (isDecimalText(text) || isDecimalText(sheet.text(row, column)))) return number.editText();
   if (!parseQuantityText(text, typed) || typed.symbol.empty()) return text;
   sheet.setText(row, column, L"1");
   const bool showsUnit =

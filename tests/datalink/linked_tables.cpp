@@ -152,18 +152,20 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
 TEST_F(LinkedTables, WriteNoLooks) {
   {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);
-    OdValue name(L"Bolt"), price(12.5);
-    name.setFormat(L"%tc1"), price.setFormat(L"%lu2%pr0");
+    OdValue name(L"Bolt"), price(12.5), other(99.999);
+    name.setFormat(L"%tc1"), price.setFormat(L"%lu2%pr0"), other.setFormat(L"%lu2%pr2%ps[$,]");
     for (int column : {0, 1}) shown->setCellState(1, column, 0), shown->setValue(1, column, column ? price : name);
-    shown->setCellState(2, 0, 0), shown->setTextString(2, 0, L"Pin");
-    EXPECT_EQ(cells(), "Name,Price;BOLT,13;Pin,3;");
+    for (int column : {0, 1}) shown->setCellState(2, column, 0);
+    shown->setTextString(2, 0, L"Pin"), shown->setValue(2, 1, other);
+    EXPECT_EQ(cells(), "Name,Price;BOLT,13;Pin,$100.00;");
   }
   OdDbObjectIdArray tables;
   tables.push_back(table);
   writeTableDataLinks(tables);
   Workbook book;
   ASSERT_TRUE(book.open(file));
-  EXPECT_EQ(book.sheet(0).text(2, 1) + book.sheet(0).text(2, 2) + book.sheet(0).text(3, 1), L"Bolt12.5Pin");
+  EXPECT_EQ(book.sheet(0).text(2, 1) + book.sheet(0).text(2, 2), L"Bolt12.5");
+  EXPECT_EQ(book.sheet(0).text(3, 1) + book.sheet(0).text(3, 2), L"Pin99.999");
 }
 
 TEST_F(LinkedTables, KeepTheirLinkInFiles) {
