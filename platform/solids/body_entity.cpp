@@ -29,7 +29,19 @@ struct StoredBody {
   std::string text;
   BodyShape shape = {};
   bool isRead = false;
+  std::map<uint64_t, uint64_t> materials = {};  // of its faces: the handles in the text, and what they are here
 };
+
+static BodyShape withMaterials(const BodyShape& body, const std::map<uint64_t, uint64_t>& materials) {
+  if (!body || materials.empty()) return body;
+  std::vector<PartLook> faces;
+  for (const BodyParts::Face& face : modeller().parts(body).faces) {
+    const auto here = materials.find(face.look.material);
+    faces.push_back(face.look);
+    if (face.look.material) faces.back().material = here == materials.end() ? 0 : here->second;
+  }
+  return modeller().withLooks(body, faces, {});
+}
 
 // In the order of their files.
 static thread_local std::vector<std::weak_ptr<StoredBody>> unread;
@@ -52,7 +64,7 @@ static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
   for (const auto& file : files) file->isRead = true, stored.push_back(file->text);
   try {
     std::vector<BodyShape> bodies = modeller().readEach(stored, readBodyRecords);
-    for (size_t i = 0; i < files.size(); ++i) files[i]->shape = std::move(bodies[i]);
+    for (size_t i = 0; i < files.size(); ++i) files[i]->shape = withMaterials(bodies[i], files[i]->materials);
   } catch (const OdError&) {
     // Without the modeller nothing can be done with them, but they are kept as they were stored.
   }
@@ -386,7 +398,8 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
 std::string BodyEntity::stored(bool binary) const {
-  if (file_ && isBinaryBody(file_->text) == binary) return file_->text;  // unharmed as long as it wasn't changed
+  const bool isAsStored = file_ && isBinaryBody(file_->text) == binary && (file_->materials.empty() || !shape());
+  if (isAsStored) return file_->text;  // unharmed as long as it wasn't changed
   if (!shape()) return {};
   BodyOutput out(binary);
   return modeller().write(shape(), out) ? out.finish() : std::string();
@@ -435,20 +448,11 @@ OdResult BodyEntity::writeMaterials(OdDbDxfFiler& filer) const {
 }
 
 void BodyEntity::readMaterials(OdDbDxfFiler& filer) {
-  std::map<uint64_t, uint64_t> renewed;
   uint64_t old = 0;
   while (const int group = filer.nextItem()) {
     if (group == 1) old = uint64_t(OdDbHandle(filer.rdString()));
-    if (group == 347) renewed[old] = uint64_t(filer.rdObjectId().handle());
+    if (group == 347) file_->materials[old] = uint64_t(filer.rdObjectId().handle());
   }
-  if (!shape()) return;
-  const BodyParts& parts = modeller().parts(shape());
-  std::vector<PartLook> faces;
-  for (const BodyParts::Face& face : parts.faces) {
-    faces.push_back(face.look);
-    if (face.look.material) faces.back().material = renewed[face.look.material];
-  }
-  setShape(modeller().withLooks(shape(), faces, {}));
 }
 
 // Nothing that the drawing gets later has a handle that a face names already.

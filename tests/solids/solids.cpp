@@ -151,7 +151,13 @@ TEST_F(Solids, FacesKeepTheirLooks) {
   const auto copy = open<OdDb3dSolid>(mapping.find(solid->objectId()));
   const OdDbObjectId theirs = other.getMaterialDictionary()->getAt(L"Brick");
   ASSERT_TRUE(copy && theirs);
+  const OdString path = visiblePath(testing::TempDir() + "given.dxf");  // before anybody looks at it
+  ASSERT_EQ(other.dxfOut(path, 16, OdDb::k2000), eOk);
   EXPECT_EQ(sideOf(*copy, 6).material, uint64_t(theirs.handle()));
+  OdDbDatabase given(false);
+  ASSERT_EQ(given.dxfIn(path), eOk);
+  EXPECT_EQ(sideOf(*open<OdDb3dSolid>(given.getOdDbObjectId(copy->objectId().handle())), 6).material,
+            uint64_t(theirs.handle()));
 }
 
 // Others may name what their file doesn't have: the user's next block would go along with the part.
