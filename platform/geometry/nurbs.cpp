@@ -4,16 +4,23 @@
 #include "geometry/matrix.h"
 #include "geometry/quadrature.h"
 
+// Within a short range knots lie close together.
+static double nearness(const OdGeKnotVector& knots) {
+  return knots.empty() ? 0 : knots.tolerance() * std::min(1.0, knots.back() - knots.front());
+}
+
 OdGeDoubleArray OdGeKnotVector::distinct() const {
+  const double near = nearness(*this);
   OdGeDoubleArray values;
   for (double knot : *this) {
-    if (values.empty() || knot - values.last() > tol_) values.append(knot);
+    if (values.empty() || knot - values.last() > near) values.append(knot);
   }
   return values;
 }
 int OdGeKnotVector::multiplicityAt(double t) const {
-  const auto first = std::partition_point(begin(), end(), [&](double knot) { return knot - t < -tol_; });
-  return int(std::partition_point(first, end(), [&](double knot) { return knot - t <= tol_; }) - first);
+  const double near = nearness(*this);
+  const auto first = std::partition_point(begin(), end(), [&](double knot) { return knot - t < -near; });
+  return int(std::partition_point(first, end(), [&](double knot) { return knot - t <= near; }) - first);
 }
 
 bool OdGeNurbsData::hasSpans() const {

@@ -70,6 +70,18 @@ TEST_F(Regions, AreMadeOfWhateverEnclosesAnArea) {
   ASSERT_EQ(made.length(), 2);
   EXPECT_NEAR(areaOf(*made[0]), 9 * OdaPI, 1e-9);
 
+  // Two arches, joined at a knot: these may lie as close together as they like.
+  for (const double step : {1.0, 1e-10}) {
+    const OdGePoint3dArray points{{0, 0, 0}, {2, 6, 0}, {4, 6, 0}, {6, 0, 0}, {8, 6, 0}, {10, 6, 0}, {12, 0, 0}};
+    source(OdDbSpline(OdGeNurbCurve3d(
+        3, OdGeDoubleArray{0, 0, 0, 0, step, step, step, 2 * step, 2 * step, 2 * step, 2 * step}, points)));
+    source(OdDbLine({12, 0, 0}, {0, 0, 0}));
+    ASSERT_EQ(create(), eOk);
+    double area = 0;
+    for (const auto& region : made) area += areaOf(*region);
+    EXPECT_NEAR(area, 36, 1e-9) << step;
+  }
+
   source(OdDbLine({0, 0, 0}, {4, 0, 0}));
   EXPECT_NE(create(), eOk);
   source(OdDbCircle({0, 0, 0}, OdGeVector3d::kZAxis, 3));
