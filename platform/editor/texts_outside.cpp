@@ -12,20 +12,25 @@
 
 namespace {
 
-// Lettering: the object that is nothing else.
-using Visit = std::function<void(const OdGePoint3d& at, const OdString& text, const OdDbEntity* lettering)>;
-void forEachText(const OdDbEntity& entity, const Visit& visit) {
+struct Written {
+  OdString text;
+  OdGePoint3d at;
+  OdDbObjectId letters;  // null: a part of what it belongs to
+};
+
+void addTexts(const OdDbEntity& entity, std::vector<Written>& texts) {
   if (const auto* insertion = castTo<OdDbBlockReference>(&entity)) {
     for (const OdDbAttribute* attribute : insertion->attributes())
-      if (!attribute->isInvisible()) forEachText(*attribute, visit);
+      if (!attribute->isInvisible()) addTexts(*attribute, texts);
   } else if (const auto* text = castTo<OdDbText>(&entity)) {
-    visit(text->position(), text->textString(), text);
+    texts.push_back({text->textString(), text->position(), text->objectId()});
   } else if (const auto* lines = castTo<OdDbMText>(&entity)) {
-    visit(lines->location(), lines->text(), lines);
-  } else if (const auto* dimension = castTo<OdDbDimension>(&entity)) {
-    if (!dimension->dimensionText().empty()) visit(dimension->textPosition(), dimension->dimensionText(), nullptr);
+    texts.push_back({lines->text(), lines->location(), lines->objectId()});
   } else if (const auto* leader = castTo<OdDbMLeader>(&entity)) {
-    visit(leader->contentPoint(), leader->text().text(), nullptr);
+    texts.push_back({leader->text().text(), leader->contentPoint(), {}});
+  } else if (const auto* dimension = castTo<OdDbDimension>(&entity)) {
+    const OdString& typed = dimension->dimensionText();
+    if (!typed.empty() && typed != L"<>") texts.push_back({typed, dimension->textPosition(), {}});
   }
 }
 
@@ -34,30 +39,28 @@ void forEachText(const OdDbEntity& entity, const Visit& visit) {
 TextsOutside::TextsOutside() : view_(currentGsView()), window_(ViewPrism::all(view_)) {}
 
 void TextsOutside::lookAt(const OdDbObjectIdArray& whole) {
-  std::vector<std::pair<OdGePoint2d, OdString>> outside;
+  std::vector<Written> texts;
+  for (OdDbObjectId id : whole)
+    if (const auto entity = open<OdDbEntity>(id)) addTexts(*entity, texts);
+  const auto isInWindow = [&](const Written& one, const OdGeVector2d& offset) {
+    return isInside(window_.polygon, window_.seen(one.at).convert2d() + offset);
+  };
+  std::erase_if(texts, [&](const Written& one) { return one.text.empty() || isInWindow(one, {}); });
+  if (texts.empty()) return;
   Hit met;
-  for (OdDbObjectId id : whole) {
-    const auto entity = open<OdDbEntity>(id);
-    if (!entity) continue;
-    forEachText(*entity, [&](const OdGePoint3d& at, const OdString& text, const OdDbEntity* lettering) {
-      const OdGePoint2d place = window_.seen(at).convert2d();
-      if (text.empty() || isInside(window_.polygon, place)) return;
-      if (!lettering || !hit(lettering, view_, window_, true, met)) outside.emplace_back(place, text);
-    });
-  }
-  if (outside.empty()) return;
-  const auto isMetIn = [&](const ViewPrism& region) {
-    return std::ranges::any_of(whole, [&](OdDbObjectId id) {
-      return isInView(id) && hit(open<OdDbEntity>(id).get(), view_, region, true, met);
-    });
+  const auto isMet = [&](OdDbObjectId id, const ViewPrism& region) {
+    return hit(open<OdDbEntity>(id).get(), view_, region, true, met);
+  };
+  const auto isAnyMet = [&](const ViewPrism& region) {
+    return std::ranges::any_of(whole, [&](OdDbObjectId id) { return isInView(id) && isMet(id, region); });
   };
   ViewPrism edge = window_;
   edge.isFence = true, edge.polygon.push_back(window_.polygon[0]);
-  if (isMetIn(edge) || !isMetIn(window_)) return;
+  if (isAnyMet(edge) || !isAnyMet(window_)) return;
   // In the middle of the window it would show what lies beside it.
   const OdGeVector2d toMiddle = OdGePoint2d::kOrigin - window_.seen(met.point).convert2d();
-  for (const auto& [place, text] : outside)
-    if (!isInside(window_.polygon, place + toMiddle)) texts_.insert(text);
+  for (const Written& one : texts)
+    if (!isInWindow(one, toMiddle) && !isMet(one.letters, window_)) texts_.insert(one.text);
 }
 
 // Thousands may have been picked on the way to another view.
