@@ -51,7 +51,8 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
   return nullptr;
 }
 
-// A name that others can't be told from, or that can't be typed, becomes one that can.
+// A name that others can't be told from, or that can't be typed, becomes one that can: never one that has a meaning of
+// its own, as "Standard$0" and "Defpoints" do.
 OdString betterName(const OdDbSymbolTableRecord& record) {
   OdString name = record.getName();
   const auto* style = castTo<OdDbTextStyleTableRecord>(&record);
@@ -59,7 +60,8 @@ OdString betterName(const OdDbSymbolTableRecord& record) {
   if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
   if (record.isDependent()) return name;
   name.replace(L"|", L"$0$");
-  name = validSymbolName(name.trim()).left(250);
+  if (const OdString inner = OdString(name).trim(); inner != name) name = inner + L"_";
+  name = validSymbolName(name).left(250);
   return name.empty() ? OdString(L"_") : name;
 }
 
@@ -115,7 +117,8 @@ class Auditor {
     if (empty && entity) return report(name, empty, Text{0, L"erased"}, [&] { return erase(); });
     if (isEmptyText)
       report(name, Text{0, L"has no height"}, Text{0, L"as high as TEXTSIZE says"}, [&] { return setTextHeight(); });
-    for (int group : groups.missing) lookAfter(name, group, entity);
+    for (int group : groups.missing)
+      if (!id.isErased()) lookAfter(name, group, entity);
   }
 
   void lookAfter(const OdString& name, int group, bool isEntity) {
@@ -127,7 +130,7 @@ class Auditor {
       const auto byLayer = [&] { return forWrite<OdDbEntity>()->setLinetype(drawing_.getLinetypeByLayerId()) == eOk; };
       return report(name, Text{0, L"has a linetype that isn't there"}, Text{0, L"by layer"}, byLayer);
     }
-    if (isEntity && group == 2) {
+    if (group == 2 && id_.objectClass()->isDerivedFrom(OdDbBlockReference::desc())) {
       return report(name, Text{0, L"shows a block that isn't there"}, Text{0, L"erased"}, [&] { return erase(); });
     }
     report(name, formatText(Text{0, L"refers to something that isn't there (group %d)"}, group),

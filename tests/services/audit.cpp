@@ -68,3 +68,10 @@ TEST(Audit, RemovesNothingButTheReference) {
   ASSERT_EQ(reference->attributes().size(), 1u);
   EXPECT_EQ(reference->attributes()[0]->textString(), L"4711");
 }
+
+TEST(Audit, GivesNoNameThatMeansSomething) {
+  OdDbDatabase drawing;
+  const OdDbObjectId layer = addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), L"Defpoints ");
+  audit(drawing, true, [](const OdString&) {});
+  EXPECT_EQ(open<OdDbLayerTableRecord>(layer)->getName(), L"Defpoints_");
+}
