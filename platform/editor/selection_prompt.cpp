@@ -27,8 +27,10 @@
 #include "editor/texts_outside.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
+#include "entities/drawing_context.h"
 #include "entities/entity.h"
 #include "entities/viewport.h"
+#include "graphics/vectorizer.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -148,14 +150,32 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
   return all;
 }
 
+// Whether anything of an object is drawn: the first line tells.
+class Sight final : public OdGiBaseVectorizer {
+ public:
+  using OdGiBaseVectorizer::OdGiBaseVectorizer;
+  bool isMet = false;
+
+ private:
+  bool regenAbort() const override { return isMet || OdGiBaseVectorizer::regenAbort(); }
+  void lineOut(Points, bool) override { isMet = true; }
+  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override { isMet = true; }
+};
+
 // Groups bring along what is frozen or off: who gives them away or erases them must know.
 int hiddenAmong(const OdDbObjectIdArray& ids) {
   if (ids.isEmpty()) return 0;
+  const OdGsView view = currentGsView();
+  const OdGiContextForDbDatabase context(ids[0].database(), view.viewportId());
   const OdDbObjectIdArray frozenHere = layersFrozenHere(*ids[0].database());
   LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen, frozenHere), isOff(&OdDbLayerTableRecord::isOff);
   return int(std::ranges::count_if(ids, [&](OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
-    return entity && (entity->visibility() != OdDb::kVisible || isFrozen(*entity) || isOff(*entity));
+    if (!entity || entity->visibility() != OdDb::kVisible || isFrozen(*entity)) return bool(entity);
+    if (!entity->blockTableRecord()) return isOff(*entity) && !castTo<OdDbViewport>(entity.get());  // but its border
+    Sight sight(view, &context);  // what blocks hold may lie on other layers
+    sight.draw(entity.get());
+    return !sight.isMet;
   }));
 }
 
