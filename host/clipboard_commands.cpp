@@ -141,6 +141,7 @@ void copy(bool isMoved) {
   objects.setRejectNonCurrentSpace(true);
   objects.setRejectPaperSpaceViewport(true);
   if (objects.impliedSelect() != kSelected && objects.userSelect() != kSelected) return;
+  objects.addAssocViewportToSSget();
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
   OdDbObjectIdArray ids = objects.ids();
   const OdGePoint3d base = baseOf(ids, ucs);
