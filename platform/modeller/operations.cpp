@@ -664,7 +664,7 @@ class KernelModeller final : public Modeller {
       BRepOffset_MakeOffset thick;
       thick.Initialize(skin, bothSides ? 2 * distance : distance, 1e-7, BRepOffset_Skin, false, false,
                        GeomAbs_Intersection, true);
-      return uncrossed(withExactEdges(solidOf(thick)));
+      return uncrossed(withExactEdges(solidOf(thick), true));
     });
   }
   BodyShape clean(const BodyShape& body) override {

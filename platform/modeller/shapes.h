@@ -34,8 +34,8 @@ TopoDS_Shape together(const std::vector<TopoDS_Shape>& pieces);  // a single pie
 TopoDS_Solid solidOf(const TopoDS_Shape& shell);
 TopoDS_Shape solidOf(BRepOffset_MakeOffset& offset);
 // The kernel gives the edges of walls a leeway of a thousandth, and takes all that comes within it later for the same:
-// they keep as much as they need.
-TopoDS_Shape withExactEdges(const TopoDS_Shape& body);
+// they keep as much as they need. Between the edges of a thick sheet lie sides that are ruled.
+TopoDS_Shape withExactEdges(const TopoDS_Shape& body, bool isThickSheet = false);
 TopoDS_Shape sewn(const std::vector<TopoDS_Shape>& faces, bool solidWhenClosed, double near = 1e-6);
 // Faces that lie in one surface become one, but those that look different stay apart.
 TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> sources = {});
