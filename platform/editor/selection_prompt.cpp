@@ -526,17 +526,13 @@ void SelectionRun::addGroups(SelectionSet& found) {
   TextsOutside texts;
   OdDbObjectIdArray groups;
   for (OdDbObjectId member : found.ids()) {
-    texts.lookAt({member});
+    texts.lookAt(member);
     for (OdDbObjectId id : takesGroups ? lmutads::getEntityGroup(member) : OdDbObjectIdArray()) {
       if (!groups.contains(id)) groups.append(id);
     }
   }
-  for (OdDbObjectId id : groups) {
-    const auto group = open<OdDbGroup>(id);
-    if (!group) continue;
-    found.add(SelectionSet(group->allEntityIds()));
-    texts.lookAt(group->allEntityIds());
-  }
+  for (OdDbObjectId id : groups)
+    if (const auto group = open<OdDbGroup>(id)) found.add(SelectionSet(group->allEntityIds()));
   if (!groups.isEmpty()) hidden_ = hiddenAmong(found.ids());
   textsOutside_ = texts.list();
 }

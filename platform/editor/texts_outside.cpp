@@ -18,45 +18,40 @@ struct Written {
   OdDbObjectId letters;  // null: a part of what it belongs to
 };
 
-void addTexts(const OdDbEntity& entity, std::vector<Written>& texts) {
+std::vector<Written> textsOf(const OdDbEntity& entity) {
+  std::vector<Written> texts;
   if (const auto* insertion = castTo<OdDbBlockReference>(&entity)) {
     for (const OdDbAttribute* attribute : insertion->attributes())
-      if (!attribute->isInvisible()) addTexts(*attribute, texts);
-  } else if (const auto* text = castTo<OdDbText>(&entity)) {
-    texts.push_back({text->textString(), text->position(), text->objectId()});
-  } else if (const auto* lines = castTo<OdDbMText>(&entity)) {
-    texts.push_back({lines->text(), lines->location(), lines->objectId()});
+      if (!attribute->isInvisible())
+        texts.push_back({attribute->textString(), attribute->position(), attribute->objectId()});
   } else if (const auto* leader = castTo<OdDbMLeader>(&entity)) {
     texts.push_back({leader->text().text(), leader->contentPoint(), {}});
   } else if (const auto* dimension = castTo<OdDbDimension>(&entity)) {
     const OdString& typed = dimension->dimensionText();
     if (!typed.empty() && typed != L"<>") texts.push_back({typed, dimension->textPosition(), {}});
   }
+  return texts;
 }
 
 }  // namespace
 
 TextsOutside::TextsOutside() : view_(currentGsView()), window_(ViewPrism::all(view_)) {}
 
-void TextsOutside::lookAt(const OdDbObjectIdArray& whole) {
-  std::vector<Written> texts;
-  for (OdDbObjectId id : whole)
-    if (const auto entity = open<OdDbEntity>(id)) addTexts(*entity, texts);
+void TextsOutside::lookAt(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  std::vector<Written> texts = entity ? textsOf(*entity.get()) : std::vector<Written>();
   const auto isInWindow = [&](const Written& one, const OdGeVector2d& offset) {
     return isInside(window_.polygon, window_.seen(one.at).convert2d() + offset);
   };
   std::erase_if(texts, [&](const Written& one) { return one.text.empty() || isInWindow(one, {}); });
-  if (texts.empty()) return;
+  if (texts.empty() || !isInView(id)) return;
   Hit met;
-  const auto isMet = [&](OdDbObjectId id, const ViewPrism& region) {
-    return hit(open<OdDbEntity>(id).get(), view_, region, true, met);
-  };
-  const auto isAnyMet = [&](const ViewPrism& region) {
-    return std::ranges::any_of(whole, [&](OdDbObjectId id) { return isInView(id) && isMet(id, region); });
+  const auto isMet = [&](OdDbObjectId part, const ViewPrism& region) {
+    return hit(open<OdDbEntity>(part).get(), view_, region, true, met);
   };
   ViewPrism edge = window_;
   edge.isFence = true, edge.polygon.push_back(window_.polygon[0]);
-  if (isAnyMet(edge) || !isAnyMet(window_)) return;
+  if (isMet(id, edge) || !isMet(id, window_)) return;
   // In the middle of the window it would show what lies beside it.
   const OdGeVector2d toMiddle = OdGePoint2d::kOrigin - window_.seen(met.point).convert2d();
   for (const Written& one : texts)

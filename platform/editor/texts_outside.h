@@ -1,5 +1,5 @@
-// A pick may take along texts that the user has filled in far away, in an attribute, a dimension or a group. Those
-// outside of the window are to be told, unless he sees at its edge that what he picked goes on there.
+// A picked object may have texts that the user has filled in far away: an attribute, or what a dimension says. Those
+// outside of the window are to be told, unless he sees at its edge that the object goes on there.
 #pragma once
 #include <optional>
 #include <set>
@@ -11,7 +11,7 @@
 class TextsOutside {
  public:
   TextsOutside();
-  void lookAt(const OdDbObjectIdArray& whole);  // what a pick takes as one
+  void lookAt(OdDbObjectId picked);
   OdString list() const;
 
  private:
