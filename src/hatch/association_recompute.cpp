@@ -196,7 +196,8 @@ bool HatchAssocRecompute::run(bool showOthers) {
   };
   // Insertions that only got another colour bound what they did.
   if (!showOthers) {
-    std::erase_if(changed_, [&](OdDbObjectId id) { return liesElsewhere(id) || (bounds(id, true) && hasStayed(id)); });
+    std::erase_if(changed_, [&](OdDbObjectId id) { return bounds(id, true) && hasStayed(id); });
+    isElsewhere_ = std::erase_if(changed_, [&](OdDbObjectId id) { return liesElsewhere(id); }) != 0;
   }
   if (std::ranges::none_of(changed_, [&](OdDbObjectId id) { return bounds(id, false); })) return true;
   if (const auto way = showOthers ? std::nullopt : wayOfInsertions()) return goAlong(*way);
@@ -223,12 +224,15 @@ bool HatchAssocRecompute::run(bool showOthers) {
   return !hasLostIsland_;  // if it comes back, it is to be free again
 }
 
+// Islands may have gone anywhere in their area.
 bool HatchAssocRecompute::liesElsewhere(OdDbObjectId boundary) const {
   const auto entity = open<OdDbEntity>(boundary, OdDb::kForRead, kOpenErased);
   return entity && std::ranges::any_of(loops_, [&](const OldLoop& old) {
-    const OdGeBoundBlock2d& box = old.boxBefore;
-    return old.loop->boundaryIds.contains(boundary) &&
-           !mayFollow(hatch_, *entity, {OdGePoint3d(box.minPoint), OdGePoint3d(box.maxPoint)});
+    if (!old.loop->boundaryIds.contains(boundary)) return false;
+    OdGeBoundBlock2d box;
+    for (const OldLoop& other : loops_)
+      if (!other.boxBefore.isDisjoint(old.boxBefore)) box.addExt(other.boxBefore);
+    return !mayFollow(hatch_, *entity, {OdGePoint3d(box.minPoint), OdGePoint3d(box.maxPoint)});
   });
 }
 

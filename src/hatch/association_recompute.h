@@ -15,6 +15,8 @@ class HatchAssocRecompute {
   bool run(bool showOthers = false);
   // It stays as it is: the drawing may take nothing from what an insertion shows that bounds it.
   bool isRefused() const { return isRefused_; }
+  // So it does, since what changed lies far away from it.
+  bool isElsewhere() const { return isElsewhere_; }
 
  private:
   enum class State { kUnchanged, kReplaced, kDropped };
@@ -51,5 +53,5 @@ class HatchAssocRecompute {
   OdDbObjectIdArray droppedObjects_;           // that are no curves: their loops are found together
   std::map<OdDbObjectId, int> textBoxCounts_;  // by object: how many text loops it gave
   bool isPickedOnInsertions_ = false;          // which of their rooms is meant, they don't tell
-  bool hasLostIsland_ = false, isRefused_ = false;
+  bool hasLostIsland_ = false, isRefused_ = false, isElsewhere_ = false;
 };
