@@ -21,7 +21,6 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
-#include "database/styles/layer_record.h"
 #include "database/styles/mline_style.h"
 #include "database/styles/text_style.h"
 #include "entities/mline.h"
@@ -501,27 +500,8 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, con
   if (!others.empty()) kvutPrintf(Text{0, L"\nTexts name fonts that are others here, or missing: %s"}, others);
 }
 
-// Layers of the drawing that new viewports don't show. Where the source has them so, too, its viewports have chosen.
-OdDbObjectIdArray leftOut(const OdDbDatabase& drawing, const OdDbDatabase& source) {
-  OdDbObjectIdArray layers;
-  const auto theirs = source.getLayerTable(OdDb::kForWrite);
-  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
-    const auto layer = open<OdDbLayerTableRecord>(id);
-    if (!layer->VPDFLT()) continue;
-    OdDbObjectId same = theirs->getAt(layer->getName());
-    if (same && open<OdDbLayerTableRecord>(same)->VPDFLT()) continue;
-    if (!same) {
-      auto made = std::make_unique<OdDbLayerTableRecord>();
-      made->setName(layer->getName());
-      same = theirs->add(std::move(made))->objectId();
-    }
-    layers.append(same);
-  }
-  return layers;
-}
-
-// Clicks in viewports of another drawing fall where they do in new ones, and these layers aren't seen there.
-void beLikeNewOnes(const OdDbDatabase& source, const OdDbObjectIdArray& frozen) {
+// Clicks in viewports of another drawing fall where they do in new ones.
+void leaveSnap(const OdDbDatabase& source) {
   for (OdDbObjectId id : objectsOfClass(source, OdDbViewport::desc())) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     OdDbViewport::Settings settings = viewport->settings();
@@ -530,7 +510,6 @@ void beLikeNewOnes(const OdDbDatabase& source, const OdDbObjectIdArray& frozen) 
     settings.isometricSnap = usual.isometricSnap, settings.snapPair = usual.snapPair;
     settings.snapAngle = usual.snapAngle;
     viewport->setSettings(settings);
-    viewport->freezeLayersInViewport(frozen);
   }
 }
 
@@ -539,7 +518,7 @@ void beLikeNewOnes(const OdDbDatabase& source, const OdDbObjectIdArray& frozen) 
 std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size) {
   const OdDbDatabase& source = *contents.database();
   const BroughtBy brought(contents);
-  if (source.getFilename() != drawing.getFilename()) beLikeNewOnes(source, leftOut(drawing, source));
+  if (source.getFilename() != drawing.getFilename()) leaveSnap(source);
   keepLooks(drawing, source, size);
   tellOtherFonts(drawing, source, &brought);
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
@@ -625,4 +604,23 @@ void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjec
     }
   }
   convert(drawing, styles, size);
+}
+
+OdDbObjectIdArray layersLeftOut() {
+  OdDbViewport viewport;
+  viewport.setDatabaseDefaults();
+  return viewport.getFrozenLayerList();
+}
+
+void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& brought) {
+  OdString shown;
+  for (OdDbObjectId layer : layers) {
+    const auto isShownIn = [&](OdDbObjectId id) {
+      const auto viewport = open<OdDbViewport>(id);
+      return viewport && !viewport->isSheet() && !viewport->isLayerFrozenInViewport(layer);
+    };
+    if (std::ranges::any_of(brought, isShownIn)) shown += (shown.empty() ? L"" : L", ") + nameOfObject(layer);
+  }
+  if (!shown.empty())
+    kvutPrintf(Text{0, L"\nThese viewports show layers that new ones here leave out: %s"}, shown);
 }

@@ -20,3 +20,7 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 void bringReference(const OdDbDatabase& drawing, const OdDbDatabase& file);
 void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, OdDb::UnitsValue from);
 std::set<OdDbObjectId> ownStyles(const OdDbDatabase& drawing);  // of all kinds, without those of references
+
+// Viewports from another drawing go on showing what they did, also layers that new ones here leave out: these are told.
+OdDbObjectIdArray layersLeftOut();  // before the viewports come: theirs may bring more
+void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& brought);

@@ -41,8 +41,10 @@ HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& so
   const auto layout = open<OdDbLayout>(source.getLayoutDictionary()->getAt(name));
   const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
   if (block) bringIntoUnitOf(*curDatabase(), block->objectId());
+  const OdDbObjectIdArray leftOut = layersLeftOut();
   OdDbObjectId made;
   if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
+  tellShown(leftOut, open<OdDbBlockTableRecord>(made)->viewports());
   layoutManager()->refreshTabs();
   return RTNORM;
 }
