@@ -68,7 +68,8 @@ uint32_t Renderer::argb(const Look& look) const {
   // Into the background: what lies in one place, as edges do seen from above, looks no brighter.
   if (options_.lockedLayerFading > 0 && context()->layer(traits().layer()).isLocked)
     rgb = mixed(rgb, options_.background, options_.lockedLayerFading / 100.0);
-  return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
+  // Users can choose 90 %. What files make clearer still counts for areas and snaps, so it shows as well.
+  return uint32_t(std::max(look.alpha, OdCmTransparency::fromPercent(90).alpha())) << 24 | (rgb & 0xFFFFFF);
 }
 
 // White objects have light faces: their edges would vanish there.
@@ -271,7 +272,8 @@ GradientShape shapeOf(const OdGiGradient& gradient, const OdGeExtents2d& box, co
 }  // namespace
 
 void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
-  if (isLeftOut() || (drawsShapes && fill.inBackgroundColor)) return;
+  const bool isClear = fill.isArea && !fill.inBackgroundColor && !look().alpha;  // rooms that only carry data
+  if (isLeftOut() || isClear || (drawsShapes && fill.inBackgroundColor)) return;
   if (depths) {
     nameObject();
     std::vector<OdGePoint3dArray> seen;

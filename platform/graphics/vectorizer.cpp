@@ -39,8 +39,6 @@ OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
   if (look.color.isByBlock()) look.color = around_ ? around_->look.color : OdCmEntityColor::fromIndex(7);
   if (traits_.transparency().isByLayer()) look.alpha = layer.transparency.alpha();
   if (traits_.transparency().isByBlock() && around_) look.alpha = around_->look.alpha;
-  // Users can choose 90 %. What files make clearer still counts for areas and snaps, so it shows as well.
-  look.alpha = std::max(look.alpha, OdCmTransparency::fromPercent(90).alpha());
   if (look.lineWeight == OdDb::kLnWtByLayer) look.lineWeight = layer.lineWeight;
   if (look.lineWeight == OdDb::kLnWtByBlock) {
     look.lineWeight = around_ ? around_->look.lineWeight : OdDb::kLnWtByLwDefault;
@@ -342,8 +340,8 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
       };
       // Thousands of arcs may pass by the view: what is out of sight takes few chords. Dashes need its whole length.
       const int stretch = std::max(1, steps / 16);
-      const double reach = std::abs(sweep) * radius * stretch / steps / 2 + std::max(half, half + grows) +
-                           std::abs(traits_.thickness());
+      const double reach =
+          std::abs(sweep) * radius * stretch / steps / 2 + std::max(half, half + grows) + std::abs(traits_.thickness());
       bool isSeen = true;
       for (int s = 1; s < steps; ++s) {
         if (region() && !pattern && s % stretch == 1) {
@@ -479,7 +477,7 @@ void OdGiBaseVectorizer::area(const OdGiArea& area) {
     const OdGeVector3d way = transforms_.back() * OdGeVector3d(std::cos(gradient->angle), std::sin(gradient->angle), 0);
     if (std::hypot(way.x, way.y) > 1e-9 * way.length()) gradient->angle = std::atan2(way.y, way.x);
   }
-  fillOut(loops, {area.isNonZero, area.inBackgroundColor, gradient ? &*gradient : nullptr});
+  fillOut(loops, {area.isNonZero, area.inBackgroundColor, gradient ? &*gradient : nullptr, true});
 }
 
 void OdGiBaseVectorizer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,

@@ -858,7 +858,8 @@ class KernelModeller final : public Modeller {
     if (shape.IsNull()) return shape;
     if (!BRepCheck_Analyzer(shape).IsValid()) throw Standard_Failure("invalid result");
     for (const TopoDS_Shape& solid : pieces(shape, TopAbs_SOLID)) {
-      if (volumeOf(solid) <= 1e-15 && measuresOf(solid).volume <= 1e-15) throw Standard_Failure("a body without volume");
+      if (volumeOf(solid) <= 1e-15 && measuresOf(solid).volume <= 1e-15)
+        throw Standard_Failure("a body without volume");
     }
     BRepLib::EncodeRegularity(shape);
     return shape;

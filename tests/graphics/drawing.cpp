@@ -94,8 +94,13 @@ TEST(Drawing, WhatFilesMakeWhollyTransparentShowsAsFarAsUsersCanFadeIt) {
     draw.subEntityTraits().setTransparency(OdCmTransparency(uint32_t(OdCmTransparency::kByAlpha) << 24));
     const OdGePoint3d ends[] = {{10.5, 50.5, 0}, {90.5, 50.5, 0}};
     draw.geometry().polyline(ends);
+    OdGiArea room;  // it has its outline
+    room.loops = {{{10, 10, 0}, {90, 10, 0}, {90, 40, 0}, {10, 40, 0}}};
+    draw.geometry().area(room);
   });
-  EXPECT_NEAR(picture(line).at(50, 49) >> 16 & 255, 25, 2);
+  const Pixels shown = picture(line);
+  EXPECT_NEAR(shown.at(50, 49) >> 16 & 255, 25, 2);
+  EXPECT_EQ(shown.at(50, 75) >> 16 & 255, 0);
 }
 
 TEST(Drawing, GradientsTurnWithTheirBlock) {
