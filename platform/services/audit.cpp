@@ -58,7 +58,8 @@ OdString betterName(const OdDbSymbolTableRecord& record) {
   const auto* style = castTo<OdDbTextStyleTableRecord>(&record);
   const bool isShapeFile = style && style->isShapeFile();  // goes without a name
   if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
-  if (record.isDependent()) return name;
+  const auto* block = castTo<OdDbBlockTableRecord>(&record);
+  if (record.isDependent() || (block && block->isFromExternalReference())) return name;  // what it brings has it, too
   name.replace(L"|", L"$0$");
   if (const OdString inner = OdString(name).trim(); inner != name) name = inner + L"_";
   name = validSymbolName(name).left(250);
