@@ -10,6 +10,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_names.h"
 #include "entities/arc.h"
@@ -51,8 +52,7 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
   return nullptr;
 }
 
-// A name that others can't be told from, or that can't be typed, becomes one that can: never one that has a meaning of
-// its own, as "Standard$0" and "Defpoints" do.
+// A name that others can't be told from, or that can't be typed, becomes one that can.
 OdString betterName(const OdDbSymbolTableRecord& record) {
   OdString name = record.getName();
   const auto* style = castTo<OdDbTextStyleTableRecord>(&record);
@@ -61,8 +61,10 @@ OdString betterName(const OdDbSymbolTableRecord& record) {
   const auto* block = castTo<OdDbBlockTableRecord>(&record);
   if (record.isDependent() || (block && block->isFromExternalReference())) return name;  // what it brings has it, too
   name.replace(L"|", L"$0$");
-  if (const OdString inner = OdString(name).trim(); inner != name) name = inner + L"_";
-  name = validSymbolName(name).left(250);
+  name = validSymbolName(name.trim()).left(250);
+  // Nor does a dimension style become one that holds for the linear dimensions of another.
+  const auto isChild = [](const OdString& style) { return !parentOfDimensionStyle(style).empty(); };
+  if (castTo<OdDbDimStyleTableRecord>(&record) && isChild(name) && !isChild(record.getName())) name += L"_";
   return name.empty() ? OdString(L"_") : name;
 }
 

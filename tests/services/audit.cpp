@@ -8,6 +8,7 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "entities/line.h"
 #include "entities/text.h"
@@ -69,9 +70,15 @@ TEST(Audit, RemovesNothingButTheReference) {
   EXPECT_EQ(reference->attributes()[0]->textString(), L"4711");
 }
 
-TEST(Audit, GivesNoNameThatMeansSomething) {
+TEST(Audit, MakesNoStyleTheChildOfAnother) {
   OdDbDatabase drawing;
-  const OdDbObjectId layer = addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), L"Defpoints ");
+  const OdDbObjectId layer = addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), L"A-WALL ");
+  const auto style = [&](const wchar_t* name) {
+    return addRecord<OdDbDimStyleTableRecord>(drawing, drawing.getDimStyleTableId(), name);
+  };
+  const OdDbObjectId other = style(L"Standard$0 "), child = style(L"Stan?dard$0");
   audit(drawing, true, [](const OdString&) {});
-  EXPECT_EQ(open<OdDbLayerTableRecord>(layer)->getName(), L"Defpoints_");
+  EXPECT_EQ(open<OdDbLayerTableRecord>(layer)->getName(), L"A-WALL");
+  EXPECT_EQ(open<OdDbDimStyleTableRecord>(other)->getName(), L"Standard$0_");
+  EXPECT_EQ(open<OdDbDimStyleTableRecord>(child)->getName(), L"Stan_dard$0");
 }
