@@ -373,9 +373,11 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
   }
 }
 
-bool isRefused(OdDbObjectId id) {
-  const std::vector<OdDbObjectId> refused = refusedReferences(*id.database());
-  return std::ranges::find(refused, id) != refused.end();
+// Of this one and those that only it shows, at any depth, the ones that the drawing may take nothing from.
+std::vector<OdDbObjectId> refusedWith(OdDbObjectId id) {
+  std::vector<OdDbObjectId> refused = refusedReferences(*id.database());
+  std::erase_if(refused, [&](OdDbObjectId one) { return isShownBeside(id, one); });
+  return refused;
 }
 
 constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE";
@@ -467,9 +469,12 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
   DrawingState::Reference& loaded = host.state().references[id];
   const auto before = std::move(loaded.originals);  // its styles have stayed since
-  loaded = {file, writtenAt(path)};
+  loaded = {file, real, writtenAt(path)};
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
+    if (!pair.isCloned || !open<OdDbDictionary>(open<OdDbObject>(pair.value)->ownerId())) continue;
+    const auto inner = file->state().definedIn.find(pair.key);
+    host.state().definedIn[pair.value] = inner == file->state().definedIn.end() ? real : inner->second;
   }
   loaded.last = last;
   if (last.change == FileChange::kUnknown) noteFile(id, *file);
@@ -613,17 +618,16 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   for (OdDbObjectId id : references)
     if (!shownBy(drawing, *open<OdDbBlockTableRecord>(id)).byDrawing)
       nested = std::max(nested, fileLoadedLast(id).change);
+  std::set<OdString> places;
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    if (const DrawingState::Reference* file = loadedFile(*block)) places.insert(file->place);
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
     for (OdDbObjectId symbol : dependents(drawing, block->getName())) {
       const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite);
       layer ? layer->forgetOthersData() : came.push_back(symbol);
     }
     const auto loaded = drawing.state().references.find(id);
-    if (loaded != drawing.state().references.end())
-      for (const auto& [copy, original] : loaded->second.originals)
-        if (!copy.isErased() && open<OdDbDictionary>(open<OdDbObject>(copy)->ownerId())) definitions.append(copy);
     block->setOrigin({});
     const FileChange change = std::max(nested, fileLoadedLast(id).change);
     if (loaded != drawing.state().references.end() && loaded->second.last.change == FileChange::kUnknown)
@@ -633,6 +637,12 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
     note.back() = {1040, 0.0};
     if (change == FileChange::kWrittenAnew) note[1] = {1040, 0.0};
     block->setXData(note);
+  }
+  const auto& definedIn = drawing.state().definedIn;
+  for (const auto& [id, place] : definedIn) {
+    if (id.isErased() || !places.contains(place)) continue;
+    const auto dictionary = open<OdDbObject>(open<OdDbObject>(id)->ownerId());
+    if (!definedIn.contains(dictionary->ownerId())) definitions.append(id);  // else it goes with the style it hangs on
   }
   std::ranges::copy_if(inserted, std::back_inserter(came), std::not_fn(isInserted));  // by the others alone
   eraseUnused(drawing, came);
@@ -758,7 +768,7 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
-  if (isRefused(id)) forgetContents({id});
+  if (const auto refused = refusedWith(id); !refused.empty()) forgetContents(refused);
   eraseContents(*block);
   block->setUnloaded(true);
   return eOk;
@@ -834,7 +844,8 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   if (!loaded) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
   OdDbDatabase* file = loaded->drawing.get();
   OdDbDatabase& host = *block->database();
-  host.state().references.try_emplace(id, DrawingState::Reference{loaded->drawing, loaded->written});  // a nested one
+  // A nested one has no file of its own here.
+  host.state().references.try_emplace(id, DrawingState::Reference{loaded->drawing, loaded->place, loaded->written});
   std::vector<OdDbObjectId> came = dependents(host, block->getName());
   const std::vector<OdDbObjectId> inner = shownOnlyBy(host, *block, *file);
 
@@ -901,7 +912,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   OdDbDatabase& host = *block->database();
   const Shown shown = shownBy(host, *block);
   if (!shown.byDrawing) return eNotAllowedForThisEntry;
-  const bool keepsNothing = isRefused(id);
+  const std::vector<OdDbObjectId> refused = refusedWith(id);
   std::vector<OdDbObjectId> insertions;
   for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
     if (const auto around = blockAround(insertion); !around || !belongsToReference(*around)) {
@@ -917,7 +928,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   const std::vector<OdDbObjectId> inner = reference == host.state().references.end()
                                               ? std::vector<OdDbObjectId>()
                                               : shownOnlyBy(host, *block, *reference->second.drawing);
-  if (keepsNothing) forgetContents({id});
+  if (!refused.empty()) forgetContents(refused);
   eraseContents(*block);
   eraseDependents(host, block->getName());
   eraseDefinitions(host, block->getName());

@@ -16,6 +16,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_file.h"
 #include "database/styles/linetype_record.h"
+#include "database/styles/material.h"
 #include "entities/line.h"
 #include "windows/named_files.h"
 
@@ -32,14 +33,16 @@ Opened<Entity> add(OdDbDatabase& drawing, std::unique_ptr<Entity> entity) {
   return open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(entity));
 }
 
-// A file with a line on layer "Walls", and what it shows itself.
+// A file with a line on layer "Walls", of a material called like the file, and what it shows itself.
 struct File {
   explicit File(const wchar_t* name, int color = 1, const OdString& shows = {}) {
     path = temporaryFolder() + name + L".dwg";
     OdDbDatabase drawing(true, true);
     drawing.setFilename(path);
-    add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)))
-        ->setLayer(addLayer(drawing, L"Walls", color));
+    const auto line = add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
+    line->setLayer(addLayer(drawing, L"Walls", color));
+    line->setMaterial(
+        drawing.getMaterialDictionary(OdDb::kForWrite)->setAt(name, std::make_unique<OdDbMaterial>())->objectId());
     if (!shows.empty()) {
       OdDbObjectId block;
       status = attachReference(drawing, shows, L"Inner", false, block);
@@ -277,6 +280,8 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
         all += formatText(L"%s %d%s%s%s ", record->getName(), record->color().colorIndex(), record->description(),
                           record->xData(L"OTHERS").empty() ? L"" : L"+", hung && hung->has(L"ALSO") ? L"+" : L"");
       }
+    for (const wchar_t* material : {L"part", L"inner"})
+      if (saved.getMaterialDictionary()->has(material)) all += formatText(L"(%s)", material);
     return all;
   };
   const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
@@ -285,7 +290,19 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
     EXPECT_EQ(inFile(name, version), L"Part Part|Walls 5Brick Inner|Walls 1 ") << utf8(name);
   letUse({{host.getFilename(), part.path}});  // but not what that shows
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Inner Part|Walls 5Brick++ Inner|Walls 1 ") << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part Inner Part|Walls 5Brick++ Inner|Walls 1 (part)") << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
-  EXPECT_TRUE(host.getBlockTable()->has(L"Inner"));
+  EXPECT_TRUE(host.getBlockTable()->has(L"Inner") && host.getMaterialDictionary()->has(L"inner"));
+
+  // Nor do they later on.
+  ASSERT_EQ(attachReference(host, inner.path, L"Again", false, id), eOk);
+  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  const OdDbObjectId outer = host.getBlockTable()->getAt(L"Part");
+  const std::function<OdResult()> changes[] = {
+      [&] { return OdDbXRefMan::load(outer); }, [&] { return OdDbXRefMan::unload(outer); },
+      [&] { return OdDbXRefMan::detach(outer); }, [&] { return OdDbXRefMan::detach(id); }};
+  for (const auto& change : changes) {
+    EXPECT_EQ(change(), eOk);
+    EXPECT_EQ(inFile(L"text.dxf", OdDb::k2018).find(L"(inner)"), OdString::npos) << &change - changes;
+  }
 }
