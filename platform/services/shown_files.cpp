@@ -8,6 +8,7 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
+#include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
@@ -24,6 +25,7 @@
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "tables/data_link.h"
+#include "tables/table_style.h"
 
 namespace {
 
@@ -362,4 +364,9 @@ void tellUnseen(const OdDbDatabase& part) {
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);
   const OdString layers = emptyLayersNamedIn(part);
   if (!layers.empty()) kvutPrintf(Text{0, L"\nLayers that go along with nothing on them: %s"}, layers);
+  OdString styles;
+  for (const auto& [name, id] : open<OdDbDictionary>(part.getTableStyleDictionaryId())->entries())
+    if (const auto style = open<OdDbTableStyle>(id); style && style->hasStartingTable())
+      styles += (styles.empty() ? L"" : L", ") + name;
+  if (!styles.empty()) kvutPrintf(Text{0, L"\nTable styles whose starting table goes along unseen: %s"}, styles);
 }

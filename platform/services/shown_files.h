@@ -51,5 +51,6 @@ class WithoutRefusedFiles {
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
-// go along unseen, and so do those whose insertions there are all invisible, and layers with nothing on them.
+// go along unseen, and so do those whose insertions there are all invisible, layers with nothing on them, and the
+// tables that table styles begin with.
 void tellUnseen(const OdDbDatabase& part);
