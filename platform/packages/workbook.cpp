@@ -447,6 +447,8 @@ struct Sheet::Parts {
 Sheet::Sheet(Workbook& book) : book_(book), parts_(std::make_unique<Parts>()) {}
 Sheet::~Sheet() = default;
 
+bool Sheet::hasFormula(int row, int column) const { return bool(parts_->cell(row, column).child("f")); }
+
 OdString Sheet::text(int row, int column) const {
   const xml_node cell = parts_->cell(row, column);
   if (!cell) return {};

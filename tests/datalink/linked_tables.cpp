@@ -139,6 +139,7 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
     for (int column : {0, 1}) shown->setCellState(1, column, 0);
     shown->setTextString(1, 0, L"bolt"), shown->setTextString(1, 1, L"14");
   }
+  fill({{L"Name", L"Price"}, {L"Bolt", L"12.5"}, {L"Nut", L"4"}});  // somebody else goes on there
   OdDbObjectIdArray tables;
   tables.push_back(table);
   writeTableDataLinks(tables);
@@ -146,7 +147,7 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 1), L"bolt");
   EXPECT_EQ(book.sheet(0).text(2, 2), L"14");
-  EXPECT_EQ(book.sheet(0).text(3, 1), L"Nut");
+  EXPECT_EQ(book.sheet(0).text(3, 2), L"4");
 }
 
 TEST_F(LinkedTables, WriteNoLooks) {
