@@ -21,9 +21,11 @@ struct Written {
 std::vector<Written> textsOf(const OdDbEntity& entity) {
   std::vector<Written> texts;
   if (const auto* insertion = castTo<OdDbBlockReference>(&entity)) {
-    for (const OdDbAttribute* attribute : insertion->attributes())
-      if (!attribute->isInvisible())
-        texts.push_back({attribute->textString(), attribute->position(), attribute->objectId()});
+    for (const OdDbAttribute* attribute : insertion->attributes()) {
+      const OdDbObjectId id = attribute->objectId();
+      if (!attribute->isInvisible() && !lmutads::isObjFrozened(id) && !lmutads::isObjOffed(id))
+        texts.push_back({attribute->textString(), attribute->position(), id});
+    }
   } else if (const auto* leader = castTo<OdDbMLeader>(&entity)) {
     texts.push_back({leader->text().text(), leader->contentPoint(), {}});
   } else if (const auto* dimension = castTo<OdDbDimension>(&entity)) {
