@@ -472,7 +472,8 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded = {file, real, writtenAt(path)};
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
-    if (!pair.isCloned || !open<OdDbDictionary>(open<OdDbObject>(pair.value)->ownerId())) continue;
+    const auto copy = open<OdDbObject>(pair.value);  // what led back is gone again
+    if (!pair.isCloned || !copy || !open<OdDbDictionary>(copy->ownerId())) continue;
     const auto inner = file->state().definedIn.find(pair.key);
     host.state().definedIn[pair.value] = inner == file->state().definedIn.end() ? real : inner->second;
   }
@@ -641,8 +642,9 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
   const auto& definedIn = drawing.state().definedIn;
   for (const auto& [id, place] : definedIn) {
     if (id.isErased() || !places.contains(place)) continue;
-    const auto dictionary = open<OdDbObject>(open<OdDbObject>(id)->ownerId());
-    if (!definedIn.contains(dictionary->ownerId())) definitions.append(id);  // else it goes with the style it hangs on
+    const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId());
+    const bool hangsOnStyle = !dictionary || definedIn.contains(dictionary->ownerId());  // and goes with that
+    if (!hangsOnStyle) definitions.append(id);
   }
   std::ranges::copy_if(inserted, std::back_inserter(came), std::not_fn(isInserted));  // by the others alone
   eraseUnused(drawing, came);

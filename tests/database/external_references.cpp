@@ -179,6 +179,14 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   EXPECT_GT(block->entityCount(), 0);
   EXPECT_EQ(block->xrefStatus(), OdDb::kXrfResolved);
 
+  // The next one shows what it is shown in: that meets here only.
+  OdDbDatabase next;
+  ASSERT_EQ(attachReference(next, outer.path, L"Outer", false, id), eOk);
+  add(next, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  ASSERT_EQ(next.saveAs(inner.path, false, OdDb::k2018), eOk);
+  for (const wchar_t* name : {L"Inner", L"Outer", L"Inner"})
+    EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(name)), eOk) << utf8(name);
+
   host.setFilename(inner.path);
   EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(L"Inner")), eSelfReference);
 }
