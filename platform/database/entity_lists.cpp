@@ -172,7 +172,7 @@ OdDbObjectId idOf(const OdResBuf& item) {
   return name.isNull() ? id : id.setFromOldId(name.word[0]);
 }
 
-// ---- Reading and changing ----
+// ---- Reading ----
 
 OdResBufList kvdbEntGet(OdDbObjectId id) {
   const auto object = open<OdDbObject>(id);
@@ -216,23 +216,6 @@ OdResBufList kvdbEntGetX(OdDbObjectId id, const std::vector<OdString>& applicati
   if (!extended.empty()) groups.emplace_back(-3);
   groups.insert(groups.end(), extended.begin(), extended.end());
   return groups;
-}
-
-HostStatus kvdbEntMod(const OdResBufList& groups) {
-  const OdResBuf* name = find(groups, -1);
-  const auto object = open<OdDbObject>(name ? idOf(*name) : OdDbObjectId(), OdDb::kForWrite);
-  if (!object) return RTERROR;
-  ListReader reader(object->database());
-  const OdResBufList data = split(groups, reader);
-  const std::unique_ptr<OdDbObject> fresh = read(object->isA(), reader);
-  if (!fresh) return RTERROR;
-  if (const auto* record = castTo<OdDbSymbolTableRecord>(fresh.get())) {
-    if (static_cast<OdDbSymbolTableRecord*>(object.get())->setName(record->getName()) != eOk) return RTERROR;
-  }
-  fresh->setXData(object->xData());
-  fresh->setXData(data);
-  object->assertWriteEnabled();
-  return object->copyFrom(fresh.get()) == eOk ? RTNORM : RTERROR;
 }
 
 // ---- Making ----

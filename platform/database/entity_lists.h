@@ -21,9 +21,6 @@ OdResBufList groupsOf(OdDbDatabase* database, const std::function<void(OdDbDxfFi
 bool haveSameGroups(const OdDbObject& one, const OdDbObject& other);  // free ones: the others tell their owner, too
 void readGroups(OdDbDatabase* database, const OdResBufList& groups, const std::function<void(OdDbDxfFiler&)>& read);
 
-// Makes the object named in the list as the list says; groups left out take their defaults.
-HostStatus kvdbEntMod(const OdResBufList& groups);
-
 // A new entity in the current space, with the current layer, colour … for groups that are left out; or a new record of
 // a table ("LAYER", "LTYPE" …). Entities with parts of their own (POLYLINE, INSERT with attributes) are refused.
 HostStatus kvdbEntMake(const OdResBufList& groups, OdDbObjectId* made = nullptr);

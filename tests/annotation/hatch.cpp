@@ -149,17 +149,15 @@ struct Watcher final : OdDbEvalWatcherPE {
 }  // namespace
 
 TEST(Hatch, EdgesOfOthersMayRunBackwards) {
-  OdDbDatabase drawing;
-  auto hatch = std::make_unique<OdDbHatch>();
+  OdDbHatch hatch, read;
   OdDbHatch::Edges edges;
   const OdGePoint2d ends[][2] = {{{0, 0}, {4, 0}}, {{4, 4}, {4, 0}}, {{4, 4}, {0, 4}}, {{0, 4}, {0, 0}}};
   for (const auto& [from, to] : ends) edges.push_back(std::make_unique<OdGeLineSeg2d>(from, to));
-  hatch->appendLoop(OdDbHatch::kExternal, edges, OdArray<int>(4, int(OdDbHatch::kLine)));
-  auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
-  const OdDbObjectId id = space->appendOdDbEntity(std::move(hatch))->objectId();
-  ASSERT_EQ(kvdbEntMod(kvdbEntGet(id)), RTNORM);  // reads its groups
+  hatch.appendLoop(OdDbHatch::kExternal, edges, OdArray<int>(4, int(OdDbHatch::kLine)));
+  const OdResBufList groups = groupsOf(nullptr, [&](OdDbDxfFiler& filer) { hatch.dxfOutFields(filer); });
+  readGroups(nullptr, groups, [&](OdDbDxfFiler& filer) { read.dxfInFields(filer); });
   double area;
-  ASSERT_EQ(open<OdDbHatch>(id)->getArea(area), eOk);
+  ASSERT_EQ(read.getArea(area), eOk);
   EXPECT_NEAR(area, 16, 1e-9);
 }
 

@@ -63,15 +63,16 @@ TEST_F(MultiLeaders, GapsStayInTheirSegments) {
   std::vector<OdDbMLeader::Leader> leaders = open<OdDbMLeader>(id)->leaders();
   leaders[0].lines[0].gaps = {{0, {1, 50, 0}, {2, 50, 0}}, {0, {5, 50, 0}, {6, 50, 0}}, {1, {12, 52, 0}, {14, 54, 0}}};
   open<OdDbMLeader>(id, OdDb::kForWrite)->setLeaders(leaders);
-  OdResBufList groups = kvdbEntGet(id);
+  const auto leader = open<OdDbMLeader>(id, OdDb::kForWrite);
+  OdResBufList groups = groupsOf(id.database(), [&](OdDbDxfFiler& filer) { leader->dxfOutFields(filer); });
   // Other programs name a segment once for all of its gaps.
   const auto isGap = [](const OdResBuf& item) { return item.type == 11 && item.point().x == 5; };
   const auto second = std::ranges::find_if(groups, isGap);
   ASSERT_TRUE(second != groups.end());
   ASSERT_EQ((second - 1)->type, 90);
   groups.erase(second - 1);
-  ASSERT_EQ(kvdbEntMod(groups), RTNORM);
-  const auto gaps = open<OdDbMLeader>(id)->leaders()[0].lines[0].gaps;
+  readGroups(id.database(), groups, [&](OdDbDxfFiler& filer) { leader->dxfInFields(filer); });
+  const auto gaps = leader->leaders()[0].lines[0].gaps;
   ASSERT_EQ(gaps.size(), 3u);
   EXPECT_EQ(gaps[1].segment, 0);
   EXPECT_EQ(gaps[2].segment, 1);

@@ -1,7 +1,6 @@
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
 #include "database/dictionary.h"
-#include "database/entity_lists.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
@@ -112,24 +111,20 @@ TEST_F(Viewports, TakesTheLooksOfItsLayersAlong) {
   EXPECT_EQ(seen, 1);
 }
 
-// The clip belongs to the reference: it moves with it, and its groups switch it off.
+// The clip belongs to the reference: it moves with it, until it is switched off.
 TEST_F(Viewports, ClippedReference) {
   setWorkingDatabase(&drawing);
   const OdDbObjectId block = addBlock(L"Map");
   add(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(10, 10, 0)), block);
   const OdDbObjectId id = add(std::make_unique<OdDbBlockReference>(OdGePoint3d(100, 0, 0), block));
-  OdDbObjectId filterId;
+  OdDbSpatialFilter::Definition frame;
   {
     auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite);
-    reference->createExtensionDictionary();
-    auto filters = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite)
-                       ->setAt(L"ACAD_FILTER", std::make_unique<OdDbDictionary>());
-    auto filter = filters->setAt(L"SPATIAL", std::make_unique<OdDbSpatialFilter>());
-    OdDbSpatialFilter::Definition frame;
     frame.points = {{102, 2}, {106, 5}};
     frame.worldToBlock = reference->blockTransform().inverse();
+    auto filter = std::make_unique<OdDbSpatialFilter>();
     ASSERT_EQ(filter->setDefinition(frame), eOk);
-    filterId = filter->objectId();
+    setSpatialFilter(*reference, std::move(filter));
     reference->transformBy(OdGeMatrix3d::translation({0, 50, 0}));
   }
   const auto box = [&] {
@@ -138,11 +133,7 @@ TEST_F(Viewports, ClippedReference) {
     return sketch(extents.minPoint) + " " + sketch(extents.maxPoint);
   };
   EXPECT_EQ(box(), "102,52 106,55");
-  OdResBufList groups = kvdbEntGet(filterId);
-  for (OdResBuf& item : groups) {
-    if (item.type == 71) item.value = int64_t(0);
-  }
-  ASSERT_EQ(kvdbEntMod(groups), RTNORM);
+  open<OdDbSpatialFilter>(spatialFilterOf(*open<OdDbEntity>(id)), OdDb::kForWrite)->setDefinition(frame, false);
   EXPECT_EQ(box(), "100,50 110,60");
   OdGiClipBoundary clip;
   EXPECT_FALSE(open<OdDbBlockReference>(id)->clipBoundary(clip));
