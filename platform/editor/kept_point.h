@@ -15,6 +15,7 @@ class UcsAngle {
  public:
   UcsAngle(double angle = 0) : way_(kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0))) {}
   operator double() const { return kvdbWcs2Ucs(way_).convert2d().angle(); }
+  const OdGeVector3d& way() const { return way_; }  // WCS
 
  private:
   OdGeVector3d way_;

@@ -31,6 +31,7 @@
 #include "entities/entity.h"
 #include "entities/viewport.h"
 #include "graphics/vectorizer.h"
+#include "graphics/view.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -162,7 +163,7 @@ class Sight final : public OdGiBaseVectorizer {
   void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override { isMet = true; }
 };
 
-// Groups bring along what is frozen or off: who gives them away or erases them must know.
+// Groups and copies bring along what is frozen or off: who gives them away or erases them must know.
 int hiddenAmong(const OdDbObjectIdArray& ids) {
   if (ids.isEmpty()) return 0;
   const OdGsView view = currentGsView();
@@ -521,20 +522,16 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
 }
 
 void SelectionRun::addGroups(SelectionSet& found) {
-  if (mode_.has(L'N')) return;
-  const bool takesGroups = shortVariable(L"PICKSTYLE") & 1;
-  TextsOutside texts;
+  if (!(shortVariable(L"PICKSTYLE") & 1)) return;
   OdDbObjectIdArray groups;
   for (OdDbObjectId member : found.ids()) {
-    texts.lookAt(member);
-    for (OdDbObjectId id : takesGroups ? lmutads::getEntityGroup(member) : OdDbObjectIdArray()) {
+    for (OdDbObjectId id : lmutads::getEntityGroup(member)) {
       if (!groups.contains(id)) groups.append(id);
     }
   }
   for (OdDbObjectId id : groups)
     if (const auto group = open<OdDbGroup>(id)) found.add(SelectionSet(group->allEntityIds()));
   if (!groups.isEmpty()) hidden_ = hiddenAmong(found.ids());
-  textsOutside_ = texts.list();
 }
 
 SelectionSet SelectionRun::allowed(const SelectionSet& found) {
@@ -588,7 +585,7 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
 SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   SelectionSet found = given;
   locked_ = filtered_ = elsewhere_ = hidden_ = 0, textsOutside_.clear();
-  if (byHand) addGroups(found);
+  if (byHand && !mode_.has(L'N')) textsOutside_ = textsOutsideWindow(found.ids()), addGroups(found);
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
   const int pickadd = shortVariable(L"PICKADD");

@@ -1,5 +1,9 @@
 #include "editor/texts_outside.h"
 
+#include <optional>
+#include <set>
+#include <unordered_set>
+
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
@@ -9,6 +13,7 @@
 #include "entities/hit.h"
 #include "entities/spatial_index.h"
 #include "geometry/polygon.h"
+#include "graphics/view.h"
 
 namespace {
 
@@ -35,9 +40,19 @@ std::vector<Written> textsOf(const OdDbEntity& entity) {
   return texts;
 }
 
-}  // namespace
+class TextsOutside {
+ public:
+  void lookAt(OdDbObjectId picked);
+  OdString list() const;
 
-TextsOutside::TextsOutside() : view_(currentGsView()), window_(ViewPrism::all(view_)) {}
+ private:
+  bool isInView(OdDbObjectId id);
+
+  const OdGsView view_ = currentGsView();
+  const ViewPrism window_ = ViewPrism::all(view_);
+  std::optional<std::unordered_set<OdDbObjectId>> inView_;
+  std::set<OdString> texts_;
+};
 
 void TextsOutside::lookAt(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
@@ -74,4 +89,12 @@ OdString TextsOutside::list() const {
   for (const OdString& text : texts_) all += (all.empty() ? L"" : L", ") + text;
   all.replace(L"\r", L""), all.replace(L"\n", L" ");
   return all;
+}
+
+}  // namespace
+
+OdString textsOutsideWindow(const OdDbObjectIdArray& picked) {
+  TextsOutside texts;
+  for (OdDbObjectId id : picked) texts.lookAt(id);
+  return texts.list();
 }

@@ -43,8 +43,9 @@ class Canvas {
   struct Letter {
     char32_t code;
     OdGePoint2d at;
-    double width = 0;     // of one without a font, as is what strokes show of it
-    OdGeExtents2d ink{};  // in parts of the text's height
+    // Of one without a font, in parts of the text's height: its width, and what strokes show of it.
+    double width = 0;
+    OdGeExtents2d ink{};
   };
   bool writesLetters() const;
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,

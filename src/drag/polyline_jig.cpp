@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "geometry/same_place.h"
 #include "prompts/last_point.h"
@@ -22,7 +23,7 @@ constexpr Keywords nextOrCloseWords{L"Arc Close dummy Length LIne Undo dummy"};
 }  // namespace
 
 CKvEdPLineJig::CKvEdPLineJig()
-    : direction_(directionVector(realVariable(L"LASTANGLE"))), polylineType_(shortVariable(L"PLINETYPE")) {}
+    : direction_(UcsAngle(realVariable(L"LASTANGLE")).way()), polylineType_(shortVariable(L"PLINETYPE")) {}
 
 HostStatus CKvEdPLineJig::askStartPoint(OdGePoint3d& start) {
   return kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);
@@ -200,7 +201,6 @@ OdGePoint3d CKvEdPLineJig::applyElevation(const OdGePoint3d& point) const {
   return kvdbEcs2Wcs(OdGePoint3d(flat.x, flat.y, elevation_), normal_);
 }
 
-double CKvEdPLineJig::ucsDistance(const OdGePoint3d& a, const OdGePoint3d& b) const { return a.distanceTo(b); }
 OdGePoint3d CKvEdPLineJig::lastVertexUcs() const { return kvdbWcs2Ucs(lastVertex_); }
 
 OdGePoint3d CKvEdPLineJig::polarPoint(const OdGeVector3d& direction, double distance) const {
@@ -210,9 +210,6 @@ OdGePoint3d CKvEdPLineJig::polarPointFromLast(double distance) const {
   const OdGePoint3d point = polarPoint(direction_, distance);
   lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(point));
   return point;
-}
-OdGeVector3d CKvEdPLineJig::directionVector(double angle) const {
-  return kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0));
 }
 double CKvEdPLineJig::turnTo(const OdGePoint3d& point) const {
   return direction_.angleTo(point - lastVertex_, normal_);

@@ -62,11 +62,9 @@ class CKvEdPLineJig : public CKvCommonJig {
 
   int vertexCount() const { return int(styles_.size()); }
   OdGePoint3d applyElevation(const OdGePoint3d& point) const;  // into the plane of the polyline, along its normal
-  double ucsDistance(const OdGePoint3d& a, const OdGePoint3d& b) const;
   OdGePoint3d lastVertexUcs() const;
   OdGePoint3d polarPoint(const OdGeVector3d& direction, double distance) const;  // from the last vertex; WCS
   OdGePoint3d polarPointFromLast(double distance) const;  // in the present direction; LASTPOINT follows
-  OdGeVector3d directionVector(double ucsAngle) const;    // WCS
   double turnTo(const OdGePoint3d& point) const;          // from the present direction, seen from the last vertex
   bool isAlongDirection(const OdGePoint3d& point) const;  // straight ahead or behind: no tangent arc
   double currentBulge() const;

@@ -6,6 +6,7 @@
 #include "drag/polyline_jig.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "geometry/matrix.h"
 #include "geometry/same_place.h"
@@ -120,7 +121,7 @@ HostStatus CKvEdPLineJig::onArcKeyword(int keyword) {
       status = askFlatPoint(askCenter, arcCenter_);
       if (status != RTNORM) return status;
       basePoint_ = arcCenter_;
-      radius_ = ucsDistance(arcCenter_, lastVertex_);
+      radius_ = arcCenter_.distanceTo(lastVertex_);
       setArcOption(kCenterArc);
       return RTNORM;
     case kCloseWord:
@@ -202,7 +203,7 @@ HostStatus CKvEdPLineJig::askDirection() {
   kvedInitGet(kNoLimits | ::kNoOrthoInZ);
   const HostStatus status = kvedGetOrient(&from, askStartDirection, angle);
   if (status == RTCAN) cancelArcOption();
-  if (status == RTNORM) direction_ = directionVector(angle);
+  if (status == RTNORM) direction_ = UcsAngle(angle).way();
   if (status == RTNORM || status == RTNONE) setArcOption(kDirectionArc);
   return status;
 }
@@ -219,7 +220,7 @@ double CKvEdPLineJig::currentBulge() const {
     return std::tan((basePoint_ - lastVertex_).angleTo(end - basePoint_, normal_) / 2) * turnSign_;
   }
   if (arcOption_ == kRadiusArc && step_ == 0) {
-    const double half = std::asin(std::min(1.0, ucsDistance(lastVertex_, end) / 2 / radius_));
+    const double half = std::asin(std::min(1.0, lastVertex_.distanceTo(end) / 2 / radius_));
     return std::tan((radiusSign_ < 0 ? OdaPI - half : half) / 2) * turnSign_;
   }
   return std::tan(includedAngle_ / 4) * turnSign_;
@@ -244,8 +245,7 @@ void CKvEdPLineJig::showNoArc() {
 }
 
 void CKvEdPLineJig::placeChordEnd() {
-  currentPoint_ =
-      polarPoint(directionVector(angleFromXAxis(currentAngle_)), 2 * radius_ * std::sin(includedAngle_ / 2));
+  currentPoint_ = polarPoint(UcsAngle(angleFromXAxis(currentAngle_)).way(), 2 * radius_ * std::sin(includedAngle_ / 2));
   placeArcEnd(currentPoint_);
 }
 
@@ -260,7 +260,7 @@ bool CKvEdPLineJig::isOnFirstChord(const OdGePoint3d& point) const {
 
 bool CKvEdPLineJig::updateArc() {
   const OdGePoint3d cursor = applyElevation(currentPoint_);
-  const double chord = ucsDistance(lastVertex_, cursor);
+  const double chord = lastVertex_.distanceTo(cursor);
   const bool away = chord > slackAt(cursor);
   switch (arcOption_) {
     case kTangentArc:
@@ -302,7 +302,7 @@ void CKvEdPLineJig::updateCenterArc(const OdGePoint3d& cursor) {
 HostStatus CKvEdPLineJig::validateArcPoint() {
   updateArc();
   const OdGePoint3d end = applyElevation(currentPoint_);
-  const double chord = ucsDistance(lastVertex_, end);
+  const double chord = lastVertex_.distanceTo(end);
   const bool picked = arcOption_ != kCenterArc && !(arcOption_ == kRadiusArc && step_ == 1);
   if (picked && chord <= slackAt(end)) {
     setArcOption(kTangentArc);

@@ -6,6 +6,7 @@
 #include "draw/line_jigs.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/kept_point.h"
 #include "prompts/last_point.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
@@ -82,7 +83,7 @@ HostStatus CKvPlinePlineJig::askStartPoint(OdGePoint3d& start) {
   }
   start = kvdbWcs2Ucs(end);
   directionLost_ = std::abs(vector.dotProduct(ucsNormalVector())) > 1e-10;
-  direction_ = directionVector(directionLost_ ? 0 : ucsXDir().angleTo(vector, ucsNormalVector()));
+  direction_ = UcsAngle(directionLost_ ? 0 : ucsXDir().angleTo(vector, ucsNormalVector())).way();
   return RTNORM;
 }
 
@@ -223,7 +224,7 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
   }
   if (status == RTNORM) angle = acquireJigAngleString(angle);
   if (status != RTNORM && status != RTNONE) return status;
-  lengthDirection_ = way.empty() ? directionVector(angleFromXAxis(angle)) : styles_.last().direction;
+  lengthDirection_ = way.empty() ? UcsAngle(angleFromXAxis(angle)).way() : styles_.last().direction;
   if (equalNoCase(way, L"Reference")) lengthDirection_.rotateBy(counterClockwise(angle), normal_);
   if (equalNoCase(way, L"Included")) lengthDirection_.rotateBy(OdaPI - counterClockwise(angle), normal_);
   step_ = 1;

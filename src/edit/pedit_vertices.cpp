@@ -7,7 +7,7 @@
 #include "edit/pedit.h"
 #include "edit/polyline_vertices.h"
 #include "editor/coordinates.h"
-#include "editor/input.h"
+#include "editor/kept_point.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "entities/plane_image.h"
@@ -185,9 +185,7 @@ HostStatus VertexWalk::askDirection() {
   double angle = 0;
   kvedInitGet(0);
   const HostStatus status = kvedGetOrient(&base, prompt, angle);
-  if (status == RTNORM) {
-    setVertexTangent(id_, index_, kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0)));
-  }
+  if (status == RTNORM) setVertexTangent(id_, index_, UcsAngle(angle).way());
   return status;
 }
 
