@@ -59,12 +59,10 @@ OdString betterName(const OdDbSymbolTableRecord& record) {
   const bool isShapeFile = style && style->isShapeFile();  // goes without a name
   if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
   const auto* block = castTo<OdDbBlockTableRecord>(&record);
-  if (record.isDependent() || (block && block->isFromExternalReference())) return name;  // what it brings has it, too
+  const bool namesOthers = (block && block->isFromExternalReference()) || castTo<OdDbDimStyleTableRecord>(&record);
+  if (record.isDependent() || namesOthers) return name;  // what belongs to it has it, too
   name.replace(L"|", L"$0$");
   name = validSymbolName(name.trim()).left(250);
-  // Nor does a dimension style become one that holds for the linear dimensions of another.
-  const auto isChild = [](const OdString& style) { return !parentOfDimensionStyle(style).empty(); };
-  if (castTo<OdDbDimStyleTableRecord>(&record) && isChild(name) && !isChild(record.getName())) name += L"_";
   return name.empty() ? OdString(L"_") : name;
 }
 
@@ -100,7 +98,7 @@ class Auditor {
       OdString name = betterName(*symbol);
       if (const OdString old = symbol->getName(); name != old) {
         const auto table = open<OdDbSymbolTable>(symbol->ownerId());
-        while (table && table->has(name)) name += L"_";
+        while (table && (table->has(name) || equalNoCase(name, L"Defpoints"))) name += L"_";  // that doesn't plot
         const OdString what = formatText(L"%s \"%s\"", symbol->isA()->dxfName(), old);
         object.close();
         report(what, Text{0, L"has a name that cannot be used"}, formatText(Text{0, L"now \"%s\""}, name).c_str(),

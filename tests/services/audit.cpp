@@ -70,15 +70,16 @@ TEST(Audit, RemovesNothingButTheReference) {
   EXPECT_EQ(reference->attributes()[0]->textString(), L"4711");
 }
 
-TEST(Audit, MakesNoStyleTheChildOfAnother) {
+// Children of dimension styles are told by their names, and a layer by its own that it doesn't plot.
+TEST(Audit, GivesNoNameThatMeansSomething) {
   OdDbDatabase drawing;
-  const OdDbObjectId layer = addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), L"A-WALL ");
-  const auto style = [&](const wchar_t* name) {
-    return addRecord<OdDbDimStyleTableRecord>(drawing, drawing.getDimStyleTableId(), name);
+  const auto layer = [&](const wchar_t* name) {
+    return addRecord<OdDbLayerTableRecord>(drawing, drawing.getLayerTableId(), name);
   };
-  const OdDbObjectId other = style(L"Standard$0 "), child = style(L"Stan?dard$0");
+  const OdDbObjectId wall = layer(L"A-WALL "), points = layer(L"Defpoints ");
+  const OdDbObjectId style = addRecord<OdDbDimStyleTableRecord>(drawing, drawing.getDimStyleTableId(), L"Standard$0 ");
   audit(drawing, true, [](const OdString&) {});
-  EXPECT_EQ(open<OdDbLayerTableRecord>(layer)->getName(), L"A-WALL");
-  EXPECT_EQ(open<OdDbDimStyleTableRecord>(other)->getName(), L"Standard$0_");
-  EXPECT_EQ(open<OdDbDimStyleTableRecord>(child)->getName(), L"Stan_dard$0");
+  EXPECT_EQ(open<OdDbLayerTableRecord>(wall)->getName(), L"A-WALL");
+  EXPECT_EQ(open<OdDbLayerTableRecord>(points)->getName(), L"Defpoints_");
+  EXPECT_EQ(open<OdDbDimStyleTableRecord>(style)->getName(), L"Standard$0 ");
 }
