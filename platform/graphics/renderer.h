@@ -96,6 +96,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool isLeftOut() const { return !shownMarkers.empty() && !shownMarkers.contains(traits().selectionMarker()); }
   const PlotPen* penOf(const Look& look) const;
   uint32_t argb(const Look& look) const;
+  uint32_t ink(const Look& look) const;  // of lines and letters
+  uint32_t colorOf(const Fill& fill) const;
   uint32_t readable(uint32_t argb) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   bool isDarkOnFaces(const Look& edge) const;

@@ -412,7 +412,7 @@ void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> half
     for (OdGePoint3dArray& loop : outline)
       for (OdGePoint3d& p : loop) p = outwards * p;
   }
-  if (context_->fillMode) return fillOut(outline, {.isNonZero = true});
+  if (context_->fillMode) return fillOut(outline, {.isNonZero = true, .isInk = true});
   for (OdGePoint3dArray& loop : outline) {
     loop.push_back(loop[0]);
     lineOut(loop, false);
@@ -477,7 +477,7 @@ void OdGiBaseVectorizer::area(const OdGiArea& area) {
     const OdGeVector3d way = transforms_.back() * OdGeVector3d(std::cos(gradient->angle), std::sin(gradient->angle), 0);
     if (std::hypot(way.x, way.y) > 1e-9 * way.length()) gradient->angle = std::atan2(way.y, way.x);
   }
-  fillOut(loops, {area.isNonZero, area.inBackgroundColor, gradient ? &*gradient : nullptr, true});
+  fillOut(loops, {area.isNonZero, area.inBackgroundColor, gradient ? &*gradient : nullptr});
 }
 
 void OdGiBaseVectorizer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
@@ -517,7 +517,7 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
   std::vector<OdGePoint3dArray> outlines;
   for (const OdGePoint2dArray& outline : isWritten ? shape.unwritten : shape.outlines)
     outlines.push_back(toPlace(outline));
-  if (!outlines.empty()) fillOut(outlines, {.isNonZero = true});
+  if (!outlines.empty()) fillOut(outlines, {.isNonZero = true, .isInk = true});
   textOut(shape, placed);
 }
 

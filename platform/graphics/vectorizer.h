@@ -70,7 +70,7 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
     bool isNonZero = false;  // else the even-odd rule
     bool inBackgroundColor = false;
     const OdGiGradient* gradient = nullptr;
-    bool isArea = false;  // else a letter, or a part of a line
+    bool isInk = false;  // of letters and wide lines
   };
   virtual void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) = 0;
   // A text that can be written as such. False: its outlines are filled. `placed` leads from the text to the world.
