@@ -134,7 +134,7 @@ TEST(LayerStates, OfOtherProgramsNameOnlyLayersThatWereThere) {
   ASSERT_EQ(drawing.dxfIn(file.path), eOk);
 
   const OdDbObjectId walls = drawing.getLayerTable()->getAt(L"Walls"), prices = addLayer(drawing, L"Layer1");
-  change(walls)->setName(L"Masonry");
+  change(walls)->setName(L"Masonry"), change(prices)->setName(L"Prices");
   change(walls)->setIsFrozen(true), change(prices)->setIsFrozen(true);
   drawing.getLayerStateManager()->restoreLayerState(L"Print", {}, 0, OdDbLayerStateManager::kFrozen);
   EXPECT_FALSE(open<OdDbLayerTableRecord>(walls)->isFrozen());

@@ -177,7 +177,6 @@ State byName(State state) {
     if (layer.plotStyle) layer.plotStyleName = nameOfObject(layer.plotStyle);
     layer.layer = layer.linetype = layer.plotStyle = {};
   }
-  std::erase_if(state.layers, [](const Kept& layer) { return layer.layerName.empty(); });
   return state;
 }
 
@@ -347,8 +346,8 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
   return states ? states->setName(oldName, newName) : eKeyNotFound;
 }
 
-// Other programs keep layers and linetypes by their names, and everyone the current layer. These mean what the drawing
-// has now: what is made later is something else.
+// Other programs keep layers and linetypes by their names. These mean what the drawing has now: what is made later and
+// renamed is something else.
 void OdDbLayerStateManager::findNamedLayers() {
   const auto layers = database_->getLayerTable();
   const auto linetypes = database_->getSymbolTable(database_->getLinetypeTableId());
@@ -358,9 +357,9 @@ void OdDbLayerStateManager::findNamedLayers() {
     auto stored = record(*this, state, OdDb::kForWrite);
     OdResBufList data = stored->rbChain();
     for (OdResBuf& item : data) {
-      if (item.type == 302 && !layers->has(item.text())) item = {302, OdString()};
-      if (item.type == 8) item = idGroup(330, layers->getAt(item.text()));
+      const OdDbObjectId layer = item.type == 8 ? layers->getAt(item.text()) : OdDbObjectId();
       const OdDbObjectId linetype = item.type == 6 ? linetypes->getAt(item.text()) : OdDbObjectId();
+      if (layer) item = idGroup(330, layer);
       if (linetype) item = idGroup(331, linetype);
     }
     stored->setFromRbChain(data);
@@ -422,7 +421,7 @@ OdResult OdDbLayerStateManager::getLayerStateLayers(OdArray<OdString>& names, co
   std::set<OdString, LessNoCase> held;
   for (const Kept& layer : state.layers) {
     held.insert(layer.layerName);
-    if (!invert) names.push_back(layer.layerName);
+    if (!invert && !layer.layerName.empty()) names.push_back(layer.layerName);
   }
   if (!invert) return eOk;
   for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
