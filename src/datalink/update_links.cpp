@@ -94,8 +94,9 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
       const OdValue number = numberOf(table, row, column);
       const OdString text = shownText(table, row, column);
       if (saysSame(sheet->text(toRow, toColumn), number, text)) continue;
-      const bool isLocked = !hasNewCells && table.cellState(row, column) & OdDbTable::kContentLocked;
-      if (isLocked || sheet->hasFormula(toRow, toColumn)) {
+      const bool hasFormula = sheet->hasFormula(toRow, toColumn);
+      if (hasFormula && hasNewCells) return kvedRefuse(otherSize, record.name), false;
+      if (hasFormula || (!hasNewCells && table.cellState(row, column) & OdDbTable::kContentLocked)) {
         ++others;
         continue;
       }
