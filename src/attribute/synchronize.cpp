@@ -134,10 +134,15 @@ AffectedValues::AffectedValues() : pages_(curDatabase()) {
 }
 
 bool AffectedValues::isHidden(const OdDbAttribute& attribute) const {
-  const OdDbObjectId id = attribute.layerId();
-  const LayerLook& layer = pages_.layer(id);
-  return attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible || layer.isOff || layer.isFrozen ||
-         frozenInSome_.contains(id);
+  // On layer "0" it shows as its reference does, and nowhere where that is frozen.
+  const auto reference = open<OdDbBlockReference>(attribute.ownerId());
+  const OdDbObjectId around = reference ? reference->layerId() : attribute.layerId(),
+                     own = attribute.layerId() == curDatabase()->getLayerZeroId() ? around : attribute.layerId();
+  const auto isFrozen = [&](OdDbObjectId layer) {
+    return pages_.layer(layer).isFrozen || frozenInSome_.contains(layer);
+  };
+  return attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible || pages_.layer(own).isOff ||
+         isFrozen(own) || isFrozen(around);
 }
 
 void AffectedValues::noteErased(const OdDbAttribute& attribute) {
