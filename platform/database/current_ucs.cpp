@@ -34,6 +34,7 @@ bool isOrthographic(const OdDbDatabase& drawing, const Names& names, OdDb::Ortho
   OdResBuf value;
   drawing.headerVar(names(L"ORTHOVIEW"), value);
   view = OdDb::OrthographicView(value.integer());
+  if (!originName(view)) view = OdDb::kNonOrthoView;  // files may say anything
   return view != OdDb::kNonOrthoView;
 }
 

@@ -94,6 +94,9 @@ TEST(CurrentUcs, OrthographicToTheWorldOrToANamedOne) {
   OdDb::OrthographicView view;
   EXPECT_TRUE(drawing.isUcsOrthographic(view));
   EXPECT_EQ(view, OdDb::kFrontView);
+  drawing.setHeaderVar(L"UCSORTHOVIEW", {RTSHORT, 20000});  // as a file may have it
+  EXPECT_FALSE(drawing.isUcsOrthographic(view));
+  EXPECT_EQ(view, OdDb::kNonOrthoView);
 
   auto made = std::make_unique<OdDbUCSTableRecord>();
   made->setName(L"Roof");
