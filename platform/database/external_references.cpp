@@ -930,13 +930,18 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   const std::vector<OdDbObjectId> inner = reference == host.state().references.end()
                                               ? std::vector<OdDbObjectId>()
                                               : shownOnlyBy(host, *block, *reference->second.drawing);
+  std::vector<OdString> names;
+  for (OdDbObjectId nested : inner) names.push_back(open<OdDbBlockTableRecord>(nested)->getName());
   if (!refused.empty()) forgetContents(refused);
   eraseContents(*block);
   eraseDependents(host, block->getName());
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();
-  for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // others may show it
+  for (size_t i = 0; i < inner.size(); ++i) {
+    std::ignore = detach(inner[i]);  // others may show it
+    if (inner[i].isErased()) eraseDependents(host, names[i]);
+  }
   return result;
 }
 
