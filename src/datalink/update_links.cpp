@@ -75,15 +75,16 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
   const CellArea area = linkedArea(record, *sheet);
   // Where rows are missing nobody knows which, and new ones may only go where nothing stands.
   const int bottom = area.top + range.bottom - range.top, right = area.left + range.right - range.left;
+  const bool hasNewCells = bottom > area.bottom || right > area.right;  // others have moved, but no formula does
   bool fits = bottom >= area.bottom && right >= area.right;
   for (int row = area.top; row <= bottom && fits; ++row) {
     for (int column = area.left; column <= right && fits; ++column)
-      fits = area.holds(row, column) || sheet->text(row, column).empty();
+      fits =
+          area.holds(row, column) ? !hasNewCells || !sheet->hasFormula(row, column) : sheet->text(row, column).empty();
   }
   if (!fits) return kvedRefuse(otherSize, record.name), false;
   bool changed = false;
-  const bool hasNewCells = bottom > area.bottom || right > area.right;  // then others have moved
-  int others = 0;                                                       // there the workbook has gone on
+  int others = 0;  // there the workbook has gone on
   for (int row = range.top; row <= range.bottom; ++row) {
     for (int column = range.left; column <= range.right; ++column) {
       if (isEscTyped()) return false;
@@ -94,9 +95,8 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
       const OdValue number = numberOf(table, row, column);
       const OdString text = shownText(table, row, column);
       if (saysSame(sheet->text(toRow, toColumn), number, text)) continue;
-      const bool hasFormula = sheet->hasFormula(toRow, toColumn);
-      if (hasFormula && hasNewCells) return kvedRefuse(otherSize, record.name), false;
-      if (hasFormula || (!hasNewCells && table.cellState(row, column) & OdDbTable::kContentLocked)) {
+      const bool isLocked = table.cellState(row, column) & OdDbTable::kContentLocked;
+      if (sheet->hasFormula(toRow, toColumn) || (isLocked && !hasNewCells)) {
         ++others;
         continue;
       }
