@@ -167,11 +167,11 @@ void EditedDefinitions::apply(bool alsoReferences) {
     AffectedValues affected;
     for (const auto& [matches, row] : changed) {
       for (const MatchingAttribute& match : matches) {
-        const bool wasHidden = affected.isHidden(*open<OdDbAttribute>(match.id));
+        const std::vector<bool> before = affected.whereShown(*open<OdDbAttribute>(match.id));
         const auto attribute = applyTo(match, *row->definition);
         if (!attribute) continue;
         takeAnnotative(*attribute, row->isAnnotative);
-        affected.noteChanged(*attribute, wasHidden);
+        affected.noteChanged(*attribute, before);
       }
     }
     for (const MatchingAttribute& match : gone) {

@@ -105,9 +105,9 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
     }
     if (attribute) {
       const auto definition = open<OdDbAttributeDefinition>(*match);
-      const bool wasHidden = affected.isHidden(*attribute);
+      const std::vector<bool> before = affected.whereShown(*attribute);
       applyDefinition(*attribute, *definition, *reference);
-      affected.noteChanged(*attribute, wasHidden);
+      affected.noteChanged(*attribute, before);
       takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
     }
     missing.erase(match);
@@ -127,30 +127,31 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
 
 AffectedValues::AffectedValues() : pages_(curDatabase()) {
   pages_.isPlotted = true;
-  for (OdDbObjectId id : viewportsOfSheets()) {
-    const auto viewport = open<OdDbViewport>(id);
-    frozenInSome_.insert(viewport->getFrozenLayerList().begin(), viewport->getFrozenLayerList().end());
-  }
+  for (OdDbObjectId id : viewportsOfSheets()) frozenThere_.push_back(open<OdDbViewport>(id)->getFrozenLayerList());
 }
 
-bool AffectedValues::isHidden(const OdDbAttribute& attribute) const {
+std::vector<bool> AffectedValues::whereShown(const OdDbAttribute& attribute) const {
   // On layer "0" it shows as its reference does, and nowhere where that is frozen.
   const auto reference = open<OdDbBlockReference>(attribute.ownerId());
   const OdDbObjectId around = reference ? reference->layerId() : attribute.layerId(),
                      own = attribute.layerId() == curDatabase()->getLayerZeroId() ? around : attribute.layerId();
-  const auto isFrozen = [&](OdDbObjectId layer) {
-    return pages_.layer(layer).isFrozen || frozenInSome_.contains(layer);
-  };
-  return attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible || pages_.layer(own).isOff ||
-         isFrozen(own) || isFrozen(around);
+  const bool isHidden = attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible ||
+                        pages_.layer(own).isOff || pages_.layer(own).isFrozen || pages_.layer(around).isFrozen;
+  std::vector<bool> shown;
+  for (const OdDbObjectIdArray& frozen : frozenThere_)
+    shown.push_back(!isHidden && !frozen.contains(own) && !frozen.contains(around));
+  return shown;
 }
 
 void AffectedValues::noteErased(const OdDbAttribute& attribute) {
   if (!contentsOf(attribute).empty()) lost_.insert(attribute.tag());
 }
 
-void AffectedValues::noteChanged(const OdDbAttribute& attribute, bool wasHidden) {
-  if (wasHidden && !isHidden(attribute) && !contentsOf(attribute).empty()) shown_.insert(attribute.tag());
+void AffectedValues::noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before) {
+  const std::vector<bool> now = whereShown(attribute);
+  bool isNew = false;
+  for (size_t i = 0; i < now.size(); ++i) isNew |= now[i] && !before[i];
+  if (isNew && !contentsOf(attribute).empty()) shown_.insert(attribute.tag());
 }
 
 void AffectedValues::tell() const {

@@ -18,14 +18,14 @@ void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
 class AffectedValues {
  public:
   AffectedValues();
-  bool isHidden(const OdDbAttribute& attribute) const;  // on all pages, or through a viewport of a sheet
+  std::vector<bool> whereShown(const OdDbAttribute& attribute) const;  // on its own page, and through each viewport
   void noteErased(const OdDbAttribute& attribute);
-  void noteChanged(const OdDbAttribute& attribute, bool wasHidden);
+  void noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before);
   void tell() const;
 
  private:
   OdGiContextForDbDatabase pages_;
-  std::set<OdDbObjectId> frozenInSome_;
+  std::vector<OdDbObjectIdArray> frozenThere_{{}};
   std::set<OdString> lost_, shown_;  // tags
 };
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
