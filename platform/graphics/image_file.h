@@ -14,6 +14,9 @@ struct ImageInfo {
   double xResolution = 0, yResolution = 0;  // pixels per inch; 0: the file doesn't say
 };
 
+// A picture larger than this is loaded smaller: each of its pixels takes four bytes.
+constexpr double mostPixels = 1e8;
+
 // False, with nothing changed, when the file can't be read as a picture.
 bool loadImage(std::wstring_view path, Pixels& pixels, ImageInfo& info);
 // A JPEG file that pages can take over in place of the pixels that were read from it, without what it tells beside

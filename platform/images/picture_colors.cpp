@@ -1,5 +1,7 @@
 #include "images/picture_colors.h"
 
+#include "core/memory_left.h"
+
 static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
   const uint32_t light = pixel & 255;
   if (colors.isWhiteClear && pixel == (0xFF000000 | light * 0x10101))
@@ -28,13 +30,15 @@ static std::shared_ptr<Pixels> draftOf(const Pixels& picture) {
   return draft;
 }
 
-std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
+static bool showsAsItIs(const Pixels& picture, const PictureColors& colors) {
   PictureColors plain;
   plain.isTransparent = colors.isTransparent;
   const auto isOpaque = [](uint32_t pixel) { return pixel >> 24 == 255; };
-  if (!picture || (colors == plain && (colors.isTransparent || std::ranges::all_of(picture->argb, isOpaque)))) {
-    return picture;
-  }
+  return colors == plain && (colors.isTransparent || std::ranges::all_of(picture.argb, isOpaque));
+}
+
+std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
+  if (!picture || showsAsItIs(*picture, colors)) return picture;
   constexpr int large = 256;
   const bool isReduced = colors.isDraft && std::max(picture->width, picture->height) > large;
   auto changed = isReduced ? draftOf(*picture) : std::make_shared<Pixels>(*picture);
@@ -49,12 +53,14 @@ static std::shared_ptr<const Pixels> shared(const std::shared_ptr<const Pixels>&
     PictureColors colors;
     std::weak_ptr<const Pixels> changed;
   };
+  if (showsAsItIs(*picture, colors)) return picture;
   static std::vector<Changed> all;
   std::erase_if(all, [](const Changed& one) { return one.picture.expired() || one.changed.expired(); });
   for (const Changed& one : all)
     if (one.colors == colors && one.picture.lock() == picture) return one.changed.lock();
+  if (double(picture->argb.size()) * sizeof(uint32_t) > memoryLeft()) return nullptr;
   const std::shared_ptr<const Pixels> changed = inColors(picture, colors);
-  if (changed != picture) all.push_back({picture, colors, changed});
+  all.push_back({picture, colors, changed});
   return changed;
 }
 
@@ -64,6 +70,7 @@ std::shared_ptr<const Pixels> ColoredPicture::of(const std::shared_ptr<const Pix
   if (picture_.lock() != picture || colors_ != colors) {
     picture_ = picture, colors_ = colors, changed_ = nullptr;
     changed_ = shared(picture, colors);
+    if (!changed_) return picture_.reset(), nullptr;
     if (changed_ == picture) changed_ = nullptr;
   }
   return changed_ ? changed_ : picture;

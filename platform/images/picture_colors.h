@@ -17,7 +17,7 @@ struct PictureColors {
 // The picture itself where nothing changes.
 std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
 
-// Does it once for all times that the same is asked for.
+// Does it once for all times that the same is asked for. Null when there is not enough memory for a copy.
 class ColoredPicture {
  public:
   std::shared_ptr<const Pixels> of(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);

@@ -16,6 +16,7 @@
 #include "graphics/draw.h"
 #include "images/kept_pages.h"
 #include "images/raster_definition.h"
+#include "images/read_aside.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
 ODRX_DEFINE(OdDbRasterImage, OdDbImage, L"IMAGE")
@@ -154,6 +155,9 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
     const auto settings = OdDbRasterVariables::openRasterVariables(OdDb::kForRead, database());
     colors.isDraft = settings && !settings->imageQuality() && !(draw->context() && draw->context()->isPlotted);
     pixels = colored_.of(pixels, colors);
+    if (!pixels) noteWithoutMemory(definition->sourceFileName());
+  }
+  if (pixels) {
     OdGiClipBoundary clip;
     const bool isClipped = this->isClipped();
     if (isClipped) {

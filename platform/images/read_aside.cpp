@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 
+#include "core/memory_left.h"
 #include "core/path.h"
 #include "graphics/image_file.h"
 
@@ -51,14 +52,40 @@ PicturesInUse& inUse() {
   return pictures;
 }
 
+constexpr int atOnce = 3;
+
+// They come from another program: for a moment they are there twice.
+double memoryToRead(double pixels) { return 2 * sizeof(uint32_t) * std::min(pixels, mostPixels); }
+
+std::mutex oneByOne;  // where memory might not do for several
+
+std::mutex guard;
+std::set<OdString> withoutMemory;
+
 }  // namespace
+
+void noteWithoutMemory(const OdString& file) {
+  const std::lock_guard lock(guard);
+  withoutMemory.insert(file);
+}
+std::set<OdString> takeThoseWithoutMemory() {
+  const std::lock_guard lock(guard);
+  return std::exchange(withoutMemory, {});
+}
 
 ReadPicture readPicture(const OdString& path) {
   FileStatus file;
   if (!fileStatus(path, file)) return {};
   if (const ReadPicture known = inUse().find(path, file); known.pixels) return known;
-  Pixels pixels;
+  std::unique_lock alone(oneByOne, std::defer_lock);
   ImageInfo info;
+  if (memoryLeft() < atOnce * memoryToRead(mostPixels)) {
+    alone.lock();
+    int width, height;
+    if (readImageInfo(path, width, height, info) && memoryLeft() < memoryToRead(double(width) * height))
+      return noteWithoutMemory(path), ReadPicture();
+  }
+  Pixels pixels;
   if (!loadImage(path, pixels, info)) return {};
   std::string bytes;
   if (info.format == L"jpeg") readFile(path, bytes);
@@ -76,7 +103,6 @@ void PictureBeingRead::begin() {
 }
 
 void readMoreAside() {
-  constexpr int atOnce = 3;  // each takes twice its pixels meanwhile
   waiting().remove_if([](const auto& one) { return !one->isBegun() && one.use_count() == 1; });
   auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isBegun() && !one->isDone(); });
   for (const auto& one : waiting())

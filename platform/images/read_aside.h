@@ -13,6 +13,10 @@ struct ReadPicture {
 ReadPicture readPicture(const OdString& path);  // right here; at once when somebody shows it
 void readPictureAnew(const OdString& path);     // next time, whoever shows it
 
+// Pictures for which there is not enough memory show their frames. Whoever leaves one out says so.
+void noteWithoutMemory(const OdString& file);
+std::set<OdString> takeThoseWithoutMemory();  // since the last call
+
 class PictureBeingRead {
  public:
   explicit PictureBeingRead(const OdString& path) : path_(path) {}
