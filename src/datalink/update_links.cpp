@@ -75,15 +75,20 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
   const CellArea area = linkedArea(record, *sheet);
   // Where rows are missing nobody knows which, and new ones may only go where nothing stands.
   const int bottom = area.top + range.bottom - range.top, right = area.left + range.right - range.left;
-  const bool hasNewCells = bottom > area.bottom || right > area.right;  // others have moved, but no formula does
+  const bool hasNewCells = bottom > area.bottom || right > area.right;
   bool fits = bottom >= area.bottom && right >= area.right;
   for (int row = area.top; row <= bottom && fits; ++row) {
-    for (int column = area.left; column <= right && fits; ++column)
-      fits =
-          area.holds(row, column) ? !hasNewCells || !sheet->hasFormula(row, column) : sheet->text(row, column).empty();
+    for (int column = area.left; column <= right && fits; ++column) {
+      const bool isFree = area.holds(row, column) || sheet->text(row, column).empty();
+      const CellArea merged = sheet->mergedArea(row, column);
+      const bool staysThere = sheet->hasFormula(row, column) || isHiddenCell(*sheet, row, column) ||
+                              merged.top != merged.bottom || merged.left != merged.right;
+      fits = isFree && !(hasNewCells && staysThere);  // while others move
+    }
   }
   if (!fits) return kvedRefuse(otherSize, record.name), false;
   bool changed = false;
+  std::vector<OdString> replaced;
   int others = 0;  // there the workbook has gone on
   for (int row = range.top; row <= range.bottom; ++row) {
     for (int column = range.left; column <= range.right; ++column) {
@@ -100,6 +105,7 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
         ++others;
         continue;
       }
+      if (const OdString old = sheet->text(toRow, toColumn); !old.empty()) replaced.push_back(old);
       sheet->setText(toRow, toColumn, textFor(*sheet, toRow, toColumn, number, text));
       changed = true;
     }
@@ -109,7 +115,13 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
   const OdString work = workWriting(*open<OdDbDataLink>(record.objectId));
   const auto [asked, isNew] = mayWrite.try_emplace({work, file}, false);
   if (isNew) asked->second = askToWrite({.work = work, .file = file, .isText = true});
-  return asked->second && book.save(file);
+  if (!asked->second || !book.save(file)) return false;
+  OdString list;
+  constexpr size_t most = 10;
+  for (size_t i = 0; i < replaced.size() && i < most; ++i) list += (i ? L", " : L"") + replaced[i];
+  if (replaced.size() > most) list = formatText(Text{9500004, L"%s and %d more"}, list, int(replaced.size() - most));
+  if (!list.empty()) kvutPrintf(Text{0, L"\nReplaced in %s: %s"}, fileName(file), list);
+  return true;
 }
 
 }  // namespace
