@@ -140,6 +140,8 @@ std::vector<bool> AffectedValues::whereShown(const OdDbAttribute& attribute) con
   std::vector<bool> shown;
   for (const OdDbObjectIdArray& frozen : frozenThere_)
     shown.push_back(!isHidden && !frozen.contains(own) && !frozen.contains(around));
+  const auto space = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : OdDbObjectId());
+  if (space && space->isLayout() && space->objectId() != curDatabase()->getModelSpaceId()) shown.resize(1);
   return shown;
 }
 

@@ -18,7 +18,8 @@ void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
 class AffectedValues {
  public:
   AffectedValues();
-  std::vector<bool> whereShown(const OdDbAttribute& attribute) const;  // on its own page, and through each viewport
+  std::vector<bool> whereShown(
+      const OdDbAttribute& attribute) const;  // on its own page, and of the model through each viewport
   void noteErased(const OdDbAttribute& attribute);
   void noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before);
   void tell() const;
