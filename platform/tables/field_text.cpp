@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "core/held.h"
 #include "core/macro_expression.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -105,7 +106,8 @@ class Expression {
     return value;
   }
   double signedOperand() {
-    if (++depth_ > deepest) return fail(Text{0, L"The formula is nested too deeply."});
+    const Held level(allDepths_, allDepths_ + 1);
+    if (++depth_ > deepest || allDepths_ > deepestOfAll) return fail(Text{0, L"The formula is nested too deeply."});
     const double value = take(L'-') ? -signedOperand() : take(L'+') ? signedOperand() : operand();
     --depth_;
     return value;
@@ -265,7 +267,8 @@ class Expression {
     return false;
   }
 
-  static constexpr int deepest = 200;
+  static constexpr int deepest = 200, deepestOfAll = 4000;
+  static inline int allDepths_ = 0;  // with the formulas of other cells that ask for this one
   std::wstring_view text_;
   const std::vector<OdDbObjectId>& objects_;
   FieldCells* cells_;
