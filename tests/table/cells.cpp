@@ -57,6 +57,22 @@ FieldText formula(const OdString& expression) { return {L"%<\\AcExpr (" + expres
 
 }  // namespace
 
+// Each asks for the next one out of many brackets: the program's stack would end long before the list does.
+TEST(Tables, RefuseFormulasOfManyCellsAndBrackets) {
+  OdDbDatabase drawing;
+  constexpr int rows = 300, brackets = 190;
+  auto made = grid(rows, 1);
+  made->setTextString(rows - 1, 0, L"7");
+  for (int row = 0; row + 1 < rows; ++row) {
+    const OdString next = formatText(L"A%d", row + 2);
+    made->setField(row, 0, formula(OdString(brackets, L'(') + next + OdString(brackets, L')')));
+  }
+  const auto table = open<OdDbTable>(addTable(drawing, std::move(made)), OdDb::kForWrite);
+  table->evaluateFields();
+  EXPECT_EQ(table->textString(rows - 2, 0), L"7");
+  EXPECT_EQ(table->textString(0, 0), L"####");
+}
+
 TEST(Tables, KeepTheDayOnWhichTheyWereDated) {
   OdDbDatabase drawing;
   auto made = grid(2, 1);
