@@ -128,8 +128,8 @@ FrozenLayers frozenInViewports(const OdDbObjectIdArray& ids) {
     const auto viewport = open<OdDbViewport>(id);
     if (!viewport) continue;
     frozen.emplace_back();
-    for (OdDbObjectId id : viewport->getFrozenLayerList())
-      if (const auto layer = open<OdDbLayerTableRecord>(id)) frozen.back().push_back(layer->getName());
+    for (OdDbObjectId layerId : viewport->getFrozenLayerList())
+      if (const auto layer = open<OdDbLayerTableRecord>(layerId)) frozen.back().push_back(layer->getName());
   }
   return frozen;
 }

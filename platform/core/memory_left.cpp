@@ -8,6 +8,14 @@
 #include <fstream>
 #include <string>
 
+double systemMemory(const char* what) {
+  std::ifstream facts("/proc/meminfo");
+  double kilobytes;
+  for (std::string name; facts >> name >> kilobytes; facts.ignore(80, '\n'))
+    if (name == std::string(what) + ":") return kilobytes * 1024;
+  return 0;
+}
+
 static double leftByLimit() {
   rlimit limit;
   if (getrlimit(RLIMIT_AS, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY) return HUGE_VAL;
@@ -16,16 +24,9 @@ static double leftByLimit() {
   return double(limit.rlim_cur) - pages * double(sysconf(_SC_PAGESIZE));
 }
 
-// A thirty-second of the machine's memory stays for everything else.
-static double leftBySystem() {
-  std::ifstream facts("/proc/meminfo");
-  if (!facts) return HUGE_VAL;
-  double left = 0, kilobytes;
-  for (std::string name; facts >> name >> kilobytes; facts.ignore(80, '\n')) {
-    if (name == "MemTotal:") left -= kilobytes / 32;
-    if (name == "MemAvailable:" || name == "SwapFree:") left += kilobytes;
-  }
-  return left * 1024;
+double memoryLeft() {
+  const double all = systemMemory("MemTotal");
+  if (!all) return leftByLimit();
+  // A thirty-second of the machine's memory stays for everything else.
+  return std::min(leftByLimit(), systemMemory("MemAvailable") + systemMemory("SwapFree") - all / 32);
 }
-
-double memoryLeft() { return std::min(leftByLimit(), leftBySystem()); }

@@ -1,4 +1,6 @@
-// What a large thing may still take before the system ends programs: then unsaved work would go with this one.
+// What the system tells of memory, in bytes.
 #pragma once
 
-double memoryLeft();  // bytes; `ulimit -v` counts, too
+double systemMemory(const char* what);  // "MemTotal", "MemAvailable", "SwapFree" …; 0: it doesn't tell
+// What a large thing may still take before the system ends programs: then unsaved work would go with this one.
+double memoryLeft();  // `ulimit -v` counts, too

@@ -53,6 +53,8 @@ bool clipTo(OdGePoint2d& a, OdGePoint2d& b, const PixelBox& box) {
   }
   const OdGePoint2d start = a;
   a = start + d * from, b = start + d * to;
+  for (OdGePoint2d* end : {&a, &b})  // of endless lines rounding leaves them far outside
+    *end = {std::clamp(end->x, box.left - 2.0, box.right + 2.0), std::clamp(end->y, box.top - 2.0, box.bottom + 2.0)};
   return true;
 }
 

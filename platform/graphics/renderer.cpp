@@ -71,8 +71,7 @@ uint32_t Renderer::argb(const Look& look) const {
   return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
 }
 
-// Users can choose 90 %. Lines and letters that files make clearer still count for areas, snaps and texts, so they
-// show.
+// Users can choose 90 %. Lines and letters that files make clearer still count and can be read, so they show as well.
 uint32_t Renderer::ink(const Look& look) const {
   const uint32_t color = argb(look);
   return std::max(color, uint32_t(OdCmTransparency::fromPercent(90).alpha()) << 24 | (color & 0xFFFFFF));

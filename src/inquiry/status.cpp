@@ -1,8 +1,8 @@
 // STATUS: the state of the drawing, its settings and the machine.
 #include <filesystem>
-#include <fstream>
 
 #include "app/command.h"
+#include "core/memory_left.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -207,20 +207,14 @@ void reportDisk(std::wstring_view pattern, const OdString& folder) {
   if (!error) kvutPrintf(pattern, shownPath(folder), double(space.free) / (1 << 20));
 }
 
-// Kilobytes, as the system tells them.
-double memoryInMb(const std::string& facts, const std::string& name) {
-  const size_t at = facts.find(name + ":");
-  return at == facts.npos ? 0 : std::strtod(facts.c_str() + at + name.size() + 1, nullptr) / 1024;
-}
+double memoryInMb(const char* what) { return systemMemory(what) / (1 << 20); }
 
 void reportMachine() {
   reportDisk(drawingDisk, valueOf<OdString>(L"DWGPREFIX"));
   reportDisk(temporaryDisk, valueOf<OdString>(L"TEMPPREFIX"));
-  std::ifstream file("/proc/meminfo");
-  const std::string facts(std::istreambuf_iterator<char>(file), {});
-  if (facts.empty()) return;
-  kvutPrintf(physicalMemory, memoryInMb(facts, "MemAvailable"), memoryInMb(facts, "MemTotal"));
-  kvutPrintf(swapSpace, memoryInMb(facts, "SwapFree"), memoryInMb(facts, "SwapTotal"));
+  if (!memoryInMb("MemTotal")) return;
+  kvutPrintf(physicalMemory, memoryInMb("MemAvailable"), memoryInMb("MemTotal"));
+  kvutPrintf(swapSpace, memoryInMb("SwapFree"), memoryInMb("SwapTotal"));
 }
 
 class CKvStatusCmd final : public RxCommand {

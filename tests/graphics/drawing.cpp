@@ -103,6 +103,23 @@ TEST(Drawing, WhatFilesMakeWhollyTransparentShowsAsFarAsUsersCanFadeIt) {
   EXPECT_EQ(shown.at(50, 75) >> 16 & 255, 0);
 }
 
+// A file may enlarge anything as far as it likes.
+TEST(Drawing, WhatReachesFarBeyondAPictureShowsThere) {
+  for (const double far : {1e9, 1e300}) {
+    Pixels pixels(20, 20, 0xFF000000);
+    Canvas canvas(pixels);
+    canvas.setColor(0xFFFF0000);
+    const OdGePoint2dArray area{{-far, -far}, {10, -far}, {10, far}, {-far, far}};
+    const OdGePoint2d line[] = {{far, 5.5}, {-far, 5.5}};
+    canvas.fill({&area, 1});
+    canvas.line(line, 1);
+    canvas.finish();
+    EXPECT_EQ(pixels.at(5, 15), 0xFFFF0000) << far;
+    EXPECT_EQ(pixels.at(15, 15), 0xFF000000) << far;
+    if (far < 1e12) EXPECT_EQ(pixels.at(15, 5), 0xFFFF0000);  // beyond, numbers can't tell where a line runs
+  }
+}
+
 TEST(Drawing, GradientsTurnWithTheirBlock) {
   const Drawable turned([](OdGiWorldDraw& draw) {
     OdGiArea area;
