@@ -12,6 +12,7 @@
 #include <fstream>
 #include <random>
 
+#include "core/memory_left.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/shown_path.h"
@@ -410,9 +411,11 @@ static bool readNative(const std::string& path, std::string& bytes, const GivenU
     if (file >= 0) close(file);
     return false;
   }
+  const size_t size = std::min(size_t(status.st_size), most);  // 0 for files of the system, which hold something too
+  if (double(size) > memoryLeft()) return close(file), errno = ENOMEM, false;
   bytes.clear();
   if (from) lseek(file, off_t(from), SEEK_SET);
-  bytes.reserve(std::min(size_t(status.st_size), most));  // 0 for files of the system, which hold something too
+  bytes.reserve(size);
   // In pieces: to read all at once the string would have to fill its memory with zeros before.
   std::vector<char> piece(std::clamp<size_t>(bytes.capacity(), 4 << 10, 256 << 10));
   ssize_t count = 0;

@@ -16,7 +16,6 @@ class SnapsOnlyIn {
   explicit SnapsOnlyIn(const OdGeMatrix3d& toWorld);  // where they did before, in the space of a block
   ~SnapsOnlyIn();
   SnapsOnlyIn(const SnapsOnlyIn&) = delete;
-  static bool isAsked() { return asked().region; }
   static const OdGeMatrix3d& toWorld() { return asked().toWorld; }  // from there
   // Counts what is looked at. False: it is more than anybody waits for, and blocks leave out the rest.
   static bool goesOn(size_t more = 1) { return (looks += more) <= 10000 || !asked().region; }

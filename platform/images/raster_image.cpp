@@ -344,7 +344,7 @@ OdResult OdDbWipeout::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
 }
 
 void OdDbWipeout::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
-  if (frame() || !SnapsOnlyIn::isAsked()) OdDbRasterImage::addBoundaries(curves, extended);
+  if (frame()) OdDbRasterImage::addBoundaries(curves, extended);
 }
 
 OdResult OdDbWipeout::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,

@@ -97,7 +97,7 @@ class OdDbWipeout : public OdDbRasterImage {
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
     return moveGripPointsAt(indices, offset);
   }
-  // A frame that doesn't show offers no snaps, though lines can be trimmed there.
+  // Nothing snaps to a frame that doesn't show, or ends there.
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;

@@ -88,7 +88,8 @@ ReadPicture readPicture(const OdString& path) {
   Pixels pixels;
   if (!loadImage(path, pixels, info)) return {};
   std::string bytes;
-  if (info.format == L"jpeg") readFile(path, bytes);
+  // One that is larger than its pixels isn't worth keeping, and what stands behind a picture isn't read.
+  if (info.format == L"jpeg") readFilePart(path, 0, pixels.argb.size() * sizeof(uint32_t), bytes);
   FileStatus after;
   const bool isSame = fileStatus(path, after) && after.modifiedNanoseconds == file.modifiedNanoseconds;
   const ReadPicture read{withJpegFile(std::move(pixels), isSame ? bytes : ""), info.depth == 1};

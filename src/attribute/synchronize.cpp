@@ -127,7 +127,11 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
 
 AffectedValues::AffectedValues() : pages_(curDatabase()) {
   pages_.isPlotted = true;
-  for (OdDbObjectId id : viewportsOfSheets()) frozenThere_.push_back(open<OdDbViewport>(id)->getFrozenLayerList());
+  for (OdDbObjectId id : viewportsOfSheets()) {
+    const auto viewport = open<OdDbViewport>(id);
+    const OdDbObjectId shown = viewport->isSheet() ? viewport->ownerId() : curDatabase()->getModelSpaceId();
+    places_.push_back({shown, viewport->getFrozenLayerList()});
+  }
 }
 
 std::vector<bool> AffectedValues::whereShown(const OdDbAttribute& attribute) const {
@@ -137,11 +141,12 @@ std::vector<bool> AffectedValues::whereShown(const OdDbAttribute& attribute) con
                      own = attribute.layerId() == curDatabase()->getLayerZeroId() ? around : attribute.layerId();
   const bool isHidden = attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible ||
                         pages_.layer(own).isOff || pages_.layer(own).isFrozen || pages_.layer(around).isFrozen;
+  const auto owner = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : OdDbObjectId());
   std::vector<bool> shown;
-  for (const OdDbObjectIdArray& frozen : frozenThere_)
-    shown.push_back(!isHidden && !frozen.contains(own) && !frozen.contains(around));
-  const auto space = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : OdDbObjectId());
-  if (space && space->isLayout() && space->objectId() != curDatabase()->getModelSpaceId()) shown.resize(1);
+  for (const auto& [space, frozen] : places_) {
+    const bool isThere = !space || !owner || !owner->isLayout() || owner->objectId() == space;
+    shown.push_back(isThere && !isHidden && !frozen.contains(own) && !frozen.contains(around));
+  }
   return shown;
 }
 

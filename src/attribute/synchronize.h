@@ -18,15 +18,18 @@ void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
 class AffectedValues {
  public:
   AffectedValues();
-  std::vector<bool> whereShown(
-      const OdDbAttribute& attribute) const;  // on its own page, and of the model through each viewport
+  std::vector<bool> whereShown(const OdDbAttribute& attribute) const;  // in each of the places
   void noteErased(const OdDbAttribute& attribute);
   void noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before);
   void tell() const;
 
  private:
   OdGiContextForDbDatabase pages_;
-  std::vector<OdDbObjectIdArray> frozenThere_{{}};
+  struct Place {
+    OdDbObjectId space;  // null: any
+    OdDbObjectIdArray frozen;
+  };
+  std::vector<Place> places_{{}};    // sheets themselves, and the model through each viewport
   std::set<OdString> lost_, shown_;  // tags
 };
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
