@@ -38,8 +38,8 @@ static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void tellMissingParts(std::wstring_view path) {
   for (const OdString& file : takeDrawnWithout())
-    tellFlaw(formatText(Text{0, L"%s lacks %s: that file is missing or cannot be read."}, fileName(path),
-                        shownSavedPath(file)));
+    tellFlaw(formatText(Text{0, L"%s lacks %s: that file is missing or cannot be read, perhaps for lack of memory."},
+                        fileName(path), shownSavedPath(file)));
 }
 
 void tellViewports(OdDbObjectIdArray written) {
@@ -90,8 +90,8 @@ static OdGeExtents2d boxIn(const ViewValues& view, OdGeExtents3d box) {
 
 static OdGeExtents2d thawedIn(const ViewValues& view, const OdDbLayout& layout) {
   const OdDbObjectIdArray viewports = layout.getViewportArray();  // the sheet's own comes first
-  return boxIn(view, thawedExtentsOf(layout.getBlockTableRecordId(),
-                                     viewports.isEmpty() ? OdDbObjectId() : viewports.first()));
+  return boxIn(
+      view, thawedExtentsOf(layout.getBlockTableRecordId(), viewports.isEmpty() ? OdDbObjectId() : viewports.first()));
 }
 
 static OdGeExtents2d shownBy(const ViewValues& view) {
