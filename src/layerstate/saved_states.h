@@ -1,5 +1,7 @@
 // The layer states of the drawing: saved sets of layer properties.
 #pragma once
+#include <set>
+
 #include "core/array.h"
 #include "core/text.h"
 #include "database/id.h"
@@ -21,6 +23,18 @@ bool isFromReference(const OdString& state);
 // Replaces one of that name. The mask tells what a restore brings back.
 bool saveState(const OdString& name, const OdString& description, int mask);
 bool restoreState(const OdString& name, int flags = 0);
+
+// The user may have hidden a layer after the state was made, or one of his own may bear the name that a partner's state
+// tells: what shows or plots by a state and didn't before is told.
+class ShownLayers {
+ public:
+  ShownLayers();
+  void tellNew() const;
+
+ private:
+  enum How { kSeen, kSeenInViewport, kPlotted };
+  std::set<std::pair<OdDbObjectId, How>> all_;
+};
 
 // States that old drawings keep with their layers become real ones.
 void convertOldStates();

@@ -21,6 +21,7 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/picture.h"
+#include "layerstate/saved_states.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_list.h"
@@ -83,11 +84,13 @@ void takeScaleAndLayers(const OdDbViewTableRecord& record) {
     }
   }
   if (record.getLayerState().empty()) return;
+  const ShownLayers before;
   const OdDbObjectId current = curDatabase()->clayer();
   curDatabase()->getLayerStateManager()->restoreLayerState(record.getLayerState(), {}, 0, shownLayers);
   // One works on where one was, unless the view hides that layer.
   const auto layer = open<OdDbLayerTableRecord>(current);
   if (!layer->isFrozen() && !layer->isOff()) curDatabase()->setClayer(current);
+  before.tellNew();
 }
 void goOnWithScaleAndLayers(const OdDbViewTableRecord& record) {
   const OdDbObjectId before = curDatabase()->clayer();
@@ -199,8 +202,8 @@ static constexpr wchar_t startOfStates[] = L"ACAD_VIEWS_";
 // Made for views, and no other has it. A file may name one that the user keeps for something else.
 static bool canHaveState(const OdDbViewTableRecord& record, const OdString& state) {
   return state.starts_with(startOfStates) && std::ranges::none_of(namedViewIds(), [&](OdDbObjectId id) {
-    return id != record.objectId() && equalNoCase(open<OdDbViewTableRecord>(id)->getLayerState(), state);
-  });
+           return id != record.objectId() && equalNoCase(open<OdDbViewTableRecord>(id)->getLayerState(), state);
+         });
 }
 
 void saveLayersWithView(OdDbViewTableRecord& record, int mask) {
