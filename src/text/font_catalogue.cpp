@@ -1,6 +1,7 @@
 #include "text/font_catalogue.h"
 
 #include <algorithm>
+#include <array>
 
 #include "core/missing_files.h"
 #include "core/path.h"
@@ -25,8 +26,16 @@ std::vector<FontEntry>& entries() {
   return all;
 }
 
+bool isShapeFile(const OdString& path) { return equalNoCase(fileExtension(path), L".shx"); }
+// Those that are installed go by their families.
+bool isFontFile(const OdString& path) {
+  const auto hasEnding = [&](const wchar_t* ending) { return equalNoCase(fileExtension(path), ending); };
+  const bool isOutlines = std::ranges::any_of(std::array{L".ttf", L".ttc", L".otf"}, hasEnding);
+  return isOutlines ? installedFile(fileName(path)).empty() : isShapeFile(path);
+}
+
 // Its first line tells what a shape file holds; a text font has the shape 0.
-void addShapeFile(const OdString& path) {
+void addFile(const OdString& path) {
   const OdString name = fileName(path);
   for (const FontEntry& known : entries()) {
     if (equalNoCase(known.name, name)) return;
@@ -36,7 +45,7 @@ void addShapeFile(const OdString& path) {
   FontEntry entry{FontEntry::kShapeFont, name, {{fontName(*curDatabase(), name, path), name, {}, {}}}};
   if (bytes.find("bigfont") != bytes.npos) {
     entry.kind = FontEntry::kBigFont;
-  } else {
+  } else if (isShapeFile(path)) {
     const auto font = std::dynamic_pointer_cast<const OdShxFont>(OdFontTable::load(path));
     if (!font || !font->glyph('A')) return;  // symbols only
   }
@@ -63,12 +72,13 @@ void fill() {
     }
   }
   for (const OdString& folder : searchFolders()) {
-    for (const OdString& path : findFiles(joinPath(folder, L"*.shx"))) addShapeFile(path);
+    for (const OdString& path : findFiles(joinPath(folder, L"*")))
+      if (isFontFile(path)) addFile(path);
   }
   // Those that came along with details lie elsewhere.
   for (OdDbObjectId style : curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId())->newIterator())
     for (const PathIn& place : pathsIn(style))
-      if (const OdString path = fileBehind(place); equalNoCase(fileExtension(path), L".shx")) addShapeFile(path);
+      if (const OdString path = fileBehind(place); isFontFile(path)) addFile(path);
   sort();
 }
 
@@ -93,9 +103,9 @@ OdString addFontFile(const OdString& name) {
   const auto isMeant = [&](const OdString& usual) { return equalNoCase(withExtension(name, L".shx"), usual); };
   const bool isKnown = !path.empty() || std::ranges::any_of(usualFonts, isMeant);
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
-  if (path.empty() || !equalNoCase(fileExtension(path), L".shx")) return {};
+  if (!isFontFile(path)) return {};
   if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
-  addShapeFile(path);
+  addFile(path);
   sort();
   beginSearchRound();  // texts find it, too
   return fontName(*curDatabase(), fileName(path), path);
