@@ -348,12 +348,11 @@ OdResult OdDbMline::subExplode(OdDbEntityArray& pieces) const {
 
 bool OdDbMline::subWorldDraw(OdGiWorldDraw* draw) const {
   auto style = open<OdDbMlineStyle>(style_);
-  if (!style) return true;
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const OdCmEntityColor color = traits.trueColor();
   const OdDbObjectId linetype = traits.lineType();
-  const size_t elements = size_t(style->numElements());
-  if (style->filled() && elements > 1 && vertices_.size() > 1 && hasElement(0, elements - 1)) {
+  const size_t elements = style ? size_t(style->numElements()) : 0;
+  if (elements > 1 && style->filled() && vertices_.size() > 1 && hasElement(0, elements - 1)) {
     traits.setTrueColor(style->fillColor());
     OdGiArea area;
     const auto addCap = [&](OdGePoint3dArray& loop, size_t vertex, size_t from, size_t to, double bulge) {

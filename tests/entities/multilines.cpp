@@ -56,6 +56,15 @@ TEST_F(Multilines, BreaksSurviveEverything) {
   EXPECT_EQ(pieces(), "line -10,2 -18,2 | line -18,2 -18,30 | line -22,-2 -22,30");
 }
 
+TEST_F(Multilines, ShowAlsoWithoutTheirStyle) {
+  auto style = std::make_unique<OdDbMlineStyle>(*open<OdDbMlineStyle>(mline.style()));
+  const OdDbObjectId gone = drawing.getMLStyleDictionary(OdDb::kForWrite)->setAt(L"Gone", std::move(style))->objectId();
+  ASSERT_EQ(mline.setStyle(gone), eOk);
+  open<OdDbObject>(gone, OdDb::kForWrite)->erase();
+  OdGeExtents3d box;
+  EXPECT_EQ(mline.getGeomExtents(box), eOk);
+}
+
 // Another program, or a style of the same name, may have drawn it 250 wide where the style says 240.
 TEST_F(Multilines, WhatMovesStaysAsWideAsItIs) {
   mline.setJustification(OdDbMline::kZero);
