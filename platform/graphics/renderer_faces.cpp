@@ -406,6 +406,7 @@ void Renderer::drawKeptEdges(Points vertices, double flattest) {
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
   facesOf_ = path().empty() ? nullptr : path().back();
+  if (depths && !(argb(look()) >> 24)) return;  // wholly transparent
   if (dot_ && depths) isDotDrawn_ = true;
   // Bodies hide the edges of their facets.
   const bool isBody =

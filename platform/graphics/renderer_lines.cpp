@@ -62,7 +62,7 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   if (style && isEdge && style->edgeColor) how.color = *style->edgeColor;
   if (style) nameObject();
   const double width = lineWidth(how);
-  setPen(readable(ink(how)));
+  setPen(readable(style && isEdge ? argb(how) : ink(how)));
   if (depths) depths->darkOnFaces = isEdge && isDarkOnFaces(how);
   if (style && takesLineType && (style->overhang || style->jitter))
     return depths->sketch(solidPoints(points), pen_, style->overhang, style->jitter);

@@ -101,6 +101,12 @@ TEST(Drawing, WhatFilesMakeWhollyTransparentShowsAsFarAsUsersCanFadeIt) {
   const Pixels shown = picture(line);
   EXPECT_NEAR(shown.at(50, 49) >> 16 & 255, 25, 2);
   EXPECT_EQ(shown.at(50, 75) >> 16 & 255, 0);
+
+  const Drawable body([](OdGiWorldDraw& draw) {
+    draw.subEntityTraits().setTransparency(OdCmTransparency(uint32_t(OdCmTransparency::kByAlpha) << 24));
+    square(draw, 1, 20.5, 60.5, 5);
+  });
+  EXPECT_EQ(picture(body, OdGsView::kHiddenLine).at(40, 79) >> 16 & 255, 0);  // its edge
 }
 
 // A file may enlarge anything as far as it likes.
