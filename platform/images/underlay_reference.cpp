@@ -392,7 +392,9 @@ OdResult OdDbUnderlayReference::getGeomExtents(OdGeExtents3d& extents) const {
   return eOk;
 }
 
+// Nothing snaps to a frame that doesn't show, or ends there.
 void OdDbUnderlayReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  if (!isFrameShown(false)) return;
   OdGePoint3dArray points;
   getVertices(points);
   for (int i = 0; i + 1 < points.length(); ++i) {
@@ -411,7 +413,7 @@ OdResult OdDbUnderlayReference::moveGripPointsAt(const OdArray<int>&, const OdGe
 OdResult OdDbUnderlayReference::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
                                                const OdGeMatrix3d&, OdGePoint3dArray& points) const {
   if (mode == OdDb::kSnapInsertion && offersSnaps({&position_, 1})) points.append(position_);
-  if (mode == OdDb::kSnapEnd) {
+  if (mode == OdDb::kSnapEnd && isFrameShown(false)) {
     OdGePoint3dArray outline;
     getVertices(outline);
     offerCorners(outline, points);

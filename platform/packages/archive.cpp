@@ -56,15 +56,17 @@ bool Archive::open(std::wstring_view path, const OdString& password) {
   for (zip_int64_t i = 0; i < ZIP(zip_get_num_entries)(archive_, 0); ++i) {
     const char* name = ZIP(zip_get_name)(archive_, zip_uint64_t(i), ZIP_FL_ENC_GUESS);
     if (!name || !*name || std::string_view(name).ends_with('/')) continue;
-    names_.push_back(fromUtf8(name)), places_.push_back(uint64_t(i));
+    names_.push_back(fromUtf8(name)), places_.emplace(names_.back(), uint64_t(i));
   }
   return true;
 }
 
 bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
-  const auto at = std::find(names_.begin(), names_.end(), name);
-  if (at == names_.end()) return failed(Text{0, L"No such file in the archive."});
-  zip_file_t* file = ZIP(zip_fopen_index)(archive_, places_[size_t(at - names_.begin())], 0);
+  constexpr Text cancelled{0, L"reading was cancelled"};
+  if (isEscTyped()) return failed(cancelled);  // also among thousands of empty files
+  const auto place = places_.find(name);
+  if (place == places_.end()) return failed(Text{0, L"No such file in the archive."});
+  zip_file_t* file = ZIP(zip_fopen_index)(archive_, place->second, 0);
   if (!file) return failed(fromUtf8(ZIP(zip_strerror)(archive_)));
   bytes.clear();
   char buffer[1 << 16];
@@ -74,7 +76,7 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   }
   // The end tells whether the bytes are those that were packed.
   const int code = ZIP(zip_fclose)(file);
-  if (count > 0 && isEscTyped()) return failed(Text{0, L"reading was cancelled"});
+  if (count > 0 && isEscTyped()) return failed(cancelled);
   if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
   return (count == 0 && code == 0) || failed(Text{0, L"The archive is damaged, or the password is wrong."});
 }

@@ -11,6 +11,7 @@
 //
 // Names inside use "/" between folders and never lead out of the archive: those with ".." or a drive are refused.
 #pragma once
+#include <map>
 #include <string>
 #include <vector>
 
@@ -39,7 +40,7 @@ class Archive {
 
   zip* archive_ = nullptr;
   std::vector<OdString> names_;
-  std::vector<uint64_t> places_;
+  std::map<OdString, uint64_t, std::less<>> places_;
   OdString error_;
 };
 

@@ -417,10 +417,14 @@ bool isSame(const OdDbBlockTableRecord& one, const OdDbBlockTableRecord& other, 
   return true;
 }
 
-// Texts, dimensions, multilines, multileaders, tables.
+// Texts, dimensions, lines, multilines, multileaders, tables.
 std::vector<OdDbObjectId> placesOfStyles(const OdDbDatabase& drawing) {
-  return {drawing.getTextStyleTableId(), drawing.getDimStyleTableId(), drawing.getMLStyleDictionaryId(false),
-          drawing.getMLeaderStyleDictionaryId(false), drawing.getTableStyleDictionaryId(false)};
+  return {drawing.getTextStyleTableId(),
+          drawing.getDimStyleTableId(),
+          drawing.getLinetypeTableId(),
+          drawing.getMLStyleDictionaryId(false),
+          drawing.getMLeaderStyleDictionaryId(false),
+          drawing.getTableStyleDictionaryId(false)};
 }
 
 std::map<OdString, OdDbObjectId, LessNoCase> stylesIn(OdDbObjectId place) {
@@ -462,11 +466,9 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
   const auto add = [&](const Text& kind, const OdString& name) {
     others += (others.empty() ? L"" : L", ") + formatText(kind, name);
   };
-  constexpr Text kinds[] = {{0, L"text style \"%s\""},
-                            {0, L"dimension style \"%s\""},
-                            {0, L"multiline style \"%s\""},
-                            {0, L"multileader style \"%s\""},
-                            {0, L"table style \"%s\""}};
+  constexpr Text kinds[] = {{0, L"text style \"%s\""},        {0, L"dimension style \"%s\""},
+                            {0, L"linetype \"%s\""},          {0, L"multiline style \"%s\""},
+                            {0, L"multileader style \"%s\""}, {0, L"table style \"%s\""}};
   const std::vector<OdDbObjectId> places = placesOfStyles(source), placesHere = placesOfStyles(drawing);
   std::set<OdDbObjectId> newStyles;
   std::map<OdDbObjectId, OdDbObjectId> known;

@@ -1,5 +1,4 @@
 // Loops around picked points.
-#include <unordered_map>
 #include <unordered_set>
 
 #include "annotation/hatch.h"
@@ -10,15 +9,16 @@
 #include "boundary/picked_loops.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/styles/layer_record.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/session.h"
 #include "editor/views.h"
+#include "entities/drawing_context.h"
 #include "entities/mtext.h"
 #include "entities/spatial_index.h"
 #include "geometry/intersect2d.h"
@@ -136,16 +136,13 @@ class ShownObjects {
   bool contain(OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity || entity->visibility() != OdDb::kVisible) return false;
-    const auto [layer, isNew] = layers_.try_emplace(entity->layerId(), true);
-    if (isNew) {
-      if (const auto record = open<OdDbLayerTableRecord>(layer->first))
-        layer->second = !record->isOff() && !record->isFrozen();
-    }
-    return layer->second;
+    const LayerLook& layer = context_.layer(entity->layerId());
+    std::unique_ptr<OdRxObject> made;
+    return !layer.isOff && !layer.isFrozen && context_.shown(entity.get(), made);
   }
 
  private:
-  std::unordered_map<OdDbObjectId, bool> layers_;  // each looked up once
+  OdGiContextForDbDatabase context_{curDatabase(), currentGsView().viewportId()};
 };
 OdDbObjectIdArray objectsShownIn(const OdGeExtents2d& region) {
   OdDbObjectIdArray ids;
