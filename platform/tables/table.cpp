@@ -17,6 +17,7 @@
 #include "graphics/text_shape.h"
 #include "tables/cell_text.h"
 #include "tables/other_forms.h"
+#include "windows/sealed_text.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 
@@ -200,6 +201,7 @@ void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move)
 OdDbTable::Cell OdDbTable::emptyLike(int row, int column) const {
   Cell added = cell(row, column);
   added.contents.clear(), added.needs = -1;
+  added.linked = std::make_shared<const LinkedText>(LinkedText::added());
   added.state &= ~kContentLocked;
   if (added.own && isLinked(row, column)) {
     CellFormat own = *added.own;
@@ -322,6 +324,23 @@ OdResult OdDbTable::deleteColumns(int first, int count) {
 }
 
 // ---- Contents ----
+
+OdString plainText(const std::vector<TableContent>& contents) {
+  OdString text;
+  for (const TableContent& content : contents) {
+    const bool isText = content.type == TableContent::kValue && content.value.dataType() == OdValue::kString;
+    const OdString shown = isText ? content.value.text() : content.shown;  // capital letters are its look
+    if (content.type != TableContent::kBlock) text += plainText(content.whole.empty() ? shown : content.whole);
+  }
+  text.replace(L"\r\n", L"\n");
+  return withoutControlCodes(text);
+}
+
+OdString exactText(const std::vector<TableContent>& contents) {
+  const bool isNumber =
+      contents.size() == 1 && contents[0].type == TableContent::kValue && contents[0].value.isNumber();
+  return isNumber ? contents[0].value.editText() : plainText(contents);
+}
 
 const std::vector<TableContent>& OdDbTable::contents(int row, int column) const {
   static const std::vector<TableContent>& none = *new std::vector<TableContent>;
@@ -666,6 +685,20 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
   dropOtherForms();
   return eOk;
 }
+
+const LinkedText* OdDbTable::linkedText(int row, int column) const {
+  return has(row, column) ? cell(row, column).linked.get() : nullptr;
+}
+
+OdResult OdDbTable::setLinkedText(int row, int column, const OdString& source) {
+  if (!has(row, column)) return eInvalidInput;
+  assertWriteEnabled();
+  cell(row, column).linked = std::make_shared<const LinkedText>(LinkedText{exactText(contents(row, column)), source});
+  dropOtherForms();
+  return eOk;
+}
+
+bool LinkedText::isOfSource(const OdString& text) const { return isSealed ? isSealOf(source, text) : source == text; }
 
 // ---- Fields ----
 

@@ -10,12 +10,14 @@
 #include "tables/field_objects.h"
 #include "tables/other_forms.h"
 #include "tables/table.h"
+#include "windows/sealed_text.h"
 
 namespace {
 
 constexpr wchar_t moreMarker[] = L"TableCells", breaksMarker[] = L"TableBreaks",
                   checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM", fieldKey[] = L"FIELD", wholeKey[] = L"WHOLE",
-                  momentsKey[] = L"TIMES", codeKey[] = L"CODES", lastKey[] = L"SHOWN";
+                  momentsKey[] = L"TIMES", codeKey[] = L"CODES", lastKey[] = L"SHOWN", sourceKey[] = L"SOURCE",
+                  sealedKey[] = L"SEALED";
 constexpr double tiny = 1e-6;
 constexpr int kNoFill = 257;
 
@@ -33,6 +35,10 @@ constexpr std::pair<int, const wchar_t*> styleIds[] = {
 OdValue storedValue(const TableContent& content) {
   return content.type == TableContent::kField && content.value.dataType() == OdValue::kString ? OdValue(content.shown)
                                                                                               : content.value;
+}
+
+bool hasField(const std::vector<TableContent>& contents) {
+  return std::ranges::any_of(contents, [](const TableContent& one) { return one.type == TableContent::kField; });
 }
 
 // Other programs may have changed a text and kept what it was before.
@@ -483,6 +489,16 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
     }
     for (OdDbObjectId id : field.objects) map.push_back({L"OBJECT" + std::to_wstring(k), OdValue(id)});
   }
+  if (one.linked && table_.isLinked(row, column)) {
+    // Who gets the file shan't read what was there before, nor write into the source himself: what he changes has no
+    // seal of this user.
+    const OdString text = exactText(one.contents), &source = one.linked->source;
+    const bool isOpen = one.linked->isOfCell(text) && !hasField(one.contents);
+    const auto seal = [&] {
+      return one.linked->isSealed ? source : sealed(source, columnLetters(column) + std::to_wstring(row + 1));
+    };
+    map.push_back({isOpen ? sourceKey : sealedKey, OdValue(isOpen ? source : sealed(text, seal()))});
+  }
   addMap(map);
   addLink(row, column);
   add({{95, int64_t(one.contents.size())}});
@@ -719,6 +735,14 @@ void OdDbTable::ContentsReader::endCell() {
     if (isLast && !last.empty()) last.back().text = value.text(), last.back().value = value;
     if (isObject) contents[k].field.objects.push_back(value.id());
   }
+  for (const auto& [key, value] : now_.map) {
+    if (key != sourceKey && key != sealedKey) continue;
+    const OdString text = exactText(contents), kept = value.text();
+    if (key == sourceKey && !hasField(contents))
+      now_.cell.linked = std::make_shared<const LinkedText>(LinkedText{text, kept});
+    if (key == sealedKey && isSealOf(kept, text))
+      now_.cell.linked = std::make_shared<const LinkedText>(LinkedText{text, placeOfSeal(kept), true});
+  }
   const int row = int(heights_.size()), column = int(rowCells_.size());
   if (now_.link && now_.startsLink)
     links_.push_back({{row, column, row + now_.linkRows - 1, column + now_.linkColumns - 1}, now_.link});
@@ -845,9 +869,11 @@ void OdDbTable::takeOtherForms() {
         const bool isSame = theirs.size() > 1 ||
                             (!mine.empty() && !theirs.empty() &&
                              (mine.front().type != TableContent::kValue || mine.front().shown == theirs.front().shown));
+        if (!isSame && exactText(mine) != exactText(theirs)) other.cells_[i].linked.reset();
         if (!isSame) theirs = mine;
         for (size_t k = 0; k < theirs.size() && k < mine.size(); ++k) {
-          if (mine[k].type == TableContent::kField && theirs[k].field.isEmpty()) theirs[k] = mine[k];
+          if (mine[k].type == TableContent::kField && theirs[k].field.isEmpty())
+            theirs[k] = mine[k], other.cells_[i].linked.reset();
         }
       }
       cells_ = std::move(other.cells_), links_ = std::move(other.links_);

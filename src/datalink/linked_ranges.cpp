@@ -7,8 +7,6 @@
 #include "database/objects_of_class.h"
 #include "editor/document.h"
 #include "editor/output.h"
-#include "graphics/text_layout.h"
-#include "graphics/text_shape.h"
 #include "tables/data_link.h"
 
 namespace {
@@ -42,17 +40,6 @@ void clear(OdDbTable& table, int row, int column) {
 
 }  // namespace
 
-OdString shownText(const OdDbTable& table, int row, int column) {
-  OdString text;
-  for (const TableContent& content : table.contents(row, column)) {
-    const bool isText = content.type == TableContent::kValue && content.value.dataType() == OdValue::kString;
-    const OdString shown = isText ? content.value.text() : content.shown;  // capital letters are its look
-    if (content.type != TableContent::kBlock) text += plainText(content.whole.empty() ? shown : content.whole);
-  }
-  text.replace(L"\r\n", L"\n");
-  return withoutControlCodes(text);
-}
-
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
   std::vector<LinkedRange> found;
   forEachCell({0, 0, table.numRows() - 1, table.numColumns() - 1}, [&](int row, int column) {
@@ -71,12 +58,14 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     const CellRange& before = ranges[i].range;
     std::vector<OdString> typed;
     forEachCell(before, [&](int row, int column) {
-      if (!(table.cellState(row, column) & OdDbTable::kContentLocked)) typed.push_back(shownText(table, row, column));
+      const LinkedText* const linked = table.linkedText(row, column);
+      const OdString text = exactText(table.contents(row, column));
+      if (linked ? !linked->isOfCell(text) : table.isContentEditable(row, column)) typed.push_back(text);
     });
     refill(ranges[i]);
     std::set<OdString> now{OdString()};  // rows may have moved
     forEachCell(table.getDataLinkRange(before.top, before.left),
-                [&](int row, int column) { now.insert(shownText(table, row, column)); });
+                [&](int row, int column) { now.insert(exactText(table.contents(row, column))); });
     OdString replaced;
     for (const OdString& text : typed)
       if (!now.contains(text)) replaced += (replaced.empty() ? L"" : L", ") + text;
@@ -238,6 +227,7 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh,
       forEachCell(sized(range, rows, columns), [&](int row, int column) {
         const int fromRow = row - range.top + 1, fromColumn = column - range.left;
         table->setContents(row, column, fresh.contents(fromRow, fromColumn));
+        table->setLinkedText(row, column, exactText(fresh.contents(fromRow, fromColumn)));
       });
       lockCellRange(*table, range);
       if (withTitle && range.top == 1) table->setContents(0, range.left, fresh.contents(0, 0));

@@ -11,10 +11,9 @@ struct LinkedRange {
   CellRange range;
 };
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table);  // in the order of their first cells
-// From the last one on. Each is where it is by then: what is done to one may move others. What stood in unlocked cells,
-// where it can be typed, is told when it goes.
+// From the last one on. Each is where it is by then: what is done to one may move others. What was typed is told when
+// it goes.
 void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedRange&)>& refill);
-OdString shownText(const OdDbTable& table, int row, int column);  // as workbooks take it
 OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link);  // in the whole drawing
 bool isDataLinkInUse(OdDbObjectId link);
 

@@ -171,9 +171,9 @@ bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
       if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
       }
-      const bool isCovered = row != whole.top || column != whole.left;  // by the first cell of a merged area
-      const OdString text = isCovered ? OdString() : sheet.text(row, column);
-      if (!text.empty() && !isHiddenCell(sheet, row, column)) setText(table, toRow, toColumn, text, look);
+      const OdString text = takenText(sheet, row, column);
+      if (!text.empty()) setText(table, toRow, toColumn, text, look);
+      table.setLinkedText(toRow, toColumn, text);
     }
   }
   for (int row = area.top; row <= area.bottom; ++row) {
@@ -235,6 +235,12 @@ bool isHiddenCell(const Sheet& sheet, int row, int column) {
   for (int i = cell.left; i <= cell.right && !hasWidth; ++i) hasWidth = sheet.columnWidth(i) > 0;
   for (int i = cell.top; i <= cell.bottom && !hasHeight; ++i) hasHeight = sheet.rowHeight(i) > 0;
   return !hasWidth || !hasHeight;
+}
+
+OdString takenText(const Sheet& sheet, int row, int column) {
+  const CellArea merged = sheet.mergedArea(row, column);
+  const bool isCovered = row != merged.top || column != merged.left;
+  return isCovered || isHiddenCell(sheet, row, column) ? OdString() : sheet.text(row, column);
 }
 
 bool confirmLargeTable() {

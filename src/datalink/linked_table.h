@@ -16,5 +16,7 @@ bool isRangeTooLargeForPreview(const DataLinkRecord& record);
 bool isHiddenCell(const Sheet& sheet, int row, int column);  // its rows or columns are; tables leave it empty
 bool confirmLargeTable();                                    // whether the user wants a table of 2000 cells or more
 
+OdString takenText(const Sheet& sheet, int row, int column);  // none of cells that are hidden or covered by merged ones
+
 // The cells of the sheet that a record means.
 CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet);

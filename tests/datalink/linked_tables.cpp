@@ -169,6 +169,34 @@ TEST_F(LinkedTables, WriteNoLooks) {
   EXPECT_EQ(book.sheet(0).text(3, 1) + book.sheet(0).text(3, 2), L"Pin99.999");
 }
 
+// A price that was typed over leaves with the drawing neither in letters nor to be guessed. It is written the next day,
+// but not what somebody else has put into its place.
+TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
+  open<OdDbTable>(table, OdDb::kForWrite)->setTextString(1, 1, L"on request");
+  const OdString path = joinPath(folderOf(file), L"plan.dxf");
+  ASSERT_EQ(curDatabase()->dxfOut(path, 16, OdDb::k2018), eOk);
+  std::string plan;
+  ASSERT_TRUE(readFile(path, plan));
+  EXPECT_EQ(plan.find("12.5"), plan.npos);
+  const auto priceAfterWriting = [&](const std::string& said) {
+    std::string changed = plan;
+    for (size_t at = 0; (at = changed.find("on request", at)) != changed.npos; ++at) changed.replace(at, 10, said);
+    writeFile(path, changed);
+    auto back = std::make_unique<OdDbDatabase>(false, true);
+    back->dxfIn(path);
+    const OdDbObjectId shown = back->getOdDbObjectId(table.handle());
+    kvDocManagerPtr()->open(std::move(back), path);
+    letUse({{path, file}});
+    writeTableDataLinks(OdDbObjectIdArray{shown});
+    Workbook book;
+    book.open(file);
+    return utf8(book.sheet(0).text(2, 2));
+  };
+  EXPECT_EQ(priceAfterWriting("9000"), "12.5");
+  EXPECT_EQ(priceAfterWriting("On request"), "12.5");
+  EXPECT_EQ(priceAfterWriting("on request"), "on request");
+}
+
 TEST_F(LinkedTables, KeepTheirLinkInFiles) {
   const OdString path = joinPath(folderOf(file), L"plan.dxf");
   ASSERT_EQ(curDatabase()->dxfOut(path, 16, OdDb::k2018), eOk);
