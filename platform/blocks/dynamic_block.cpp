@@ -10,8 +10,9 @@ bool isDynamic(const OdDbBlockTableRecord& block) {
   return extension && extension->has(L"ACAD_ENHANCEDBLOCK");
 }
 
-// What a changed reference shows names its definition.
+// What a changed reference shows names its definition. A block with a name of its own is itself, whatever it bears.
 static OdDbObjectId definitionShownBy(const OdDbBlockTableRecord& block) {
+  if (!block.isAnonymous()) return {};
   const OdResBufList mark = block.xData(L"AcDbBlockRepBTag");
   if (mark.empty() || mark.back().type != 1005) return {};
   const OdDbObjectId definition = block.database()->getOdDbObjectId(OdDbHandle(mark.back().text()));
@@ -45,7 +46,7 @@ OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
   if (!block || !isDynamic(*block)) return shown;
   for (OdDbObjectId id : block->database()->getBlockTable()->newIterator()) {
     const auto each = open<OdDbBlockTableRecord>(id);
-    if (each->isAnonymous() && definitionShownBy(*each) == definition) shown.append(id);
+    if (definitionShownBy(*each) == definition) shown.append(id);
   }
   return shown;
 }
