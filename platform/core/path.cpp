@@ -10,9 +10,12 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <mutex>
 #include <random>
 
 #include "core/memory_left.h"
+#include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/shown_path.h"
@@ -82,19 +85,52 @@ bool exists(const std::string& path) {
   return look(path, status);
 }
 
+using Spellings = std::map<OdString, std::string, LessNoCase>;
+
+// Of all names in a folder. It is read again when it has changed: a hundred files of a drawing may be missing there.
+std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
+  struct Known {
+    int64_t changed;
+    std::shared_ptr<const Spellings> names;
+  };
+  static std::mutex guard;
+  static std::map<std::pair<dev_t, ino_t>, Known> folders;
+  static int round = 0;
+  const auto nanoseconds = [](timespec time) { return time.tv_sec * 1'000'000'000 + time.tv_nsec; };
+  timespec now;
+  clock_gettime(CLOCK_REALTIME_COARSE, &now);  // by this clock changes are noted
+  struct stat status;
+  const std::string native = folder.empty() ? "." : folder;
+  if (!look(native, status)) return std::make_shared<Spellings>();
+  const std::pair place(status.st_dev, status.st_ino);
+  const int64_t changed = nanoseconds(status.st_mtim);
+  {
+    const std::lock_guard lock(guard);
+    if (std::exchange(round, searchRound()) != searchRound()) folders.clear();
+    const auto known = folders.find(place);
+    if (known != folders.end() && known->second.changed == changed) return known->second.names;
+  }
+  const auto names = std::make_shared<Spellings>();
+  DIR* dir = opendir(native.c_str());
+  while (const dirent* entry = dir ? readdir(dir) : nullptr) {
+    // The first in alphabetical order, so that the answer doesn't depend on the file system.
+    const auto [at, isNew] = names->try_emplace(textOfName(entry->d_name), entry->d_name);
+    if (!isNew) at->second = std::min<std::string>(at->second, entry->d_name);
+  }
+  if (dir) closedir(dir);
+  const std::lock_guard lock(guard);
+  if (changed < nanoseconds(now)) folders[place] = {changed, names};  // else it may change unnoticed
+  return names;
+}
+
 // The entry of a folder that has this name in another spelling, or the name itself when there is none.
 std::string spelled(const std::string& folder, const OdString& name, bool& isThere) {
   std::string exact = bytesOfName(name);
   if (exists(folder + exact)) return exact;
-  DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
-  std::string found;
-  while (const dirent* entry = dir ? readdir(dir) : nullptr) {
-    // The first in alphabetical order, so that the answer doesn't depend on the file system.
-    if (equalNoCase(textOfName(entry->d_name), name) && (found.empty() || entry->d_name < found)) found = entry->d_name;
-  }
-  if (dir) closedir(dir);
-  isThere = !found.empty();
-  return isThere ? found : exact;
+  const auto names = spellingsIn(folder);
+  const auto found = names->find(name);
+  isThere = found != names->end();
+  return isThere ? found->second : exact;
 }
 
 bool isLocked(const std::string& native) {
@@ -412,7 +448,8 @@ static bool readNative(const std::string& path, std::string& bytes, const GivenU
     return false;
   }
   const size_t size = std::min(size_t(status.st_size), most);  // 0 for files of the system, which hold something too
-  if (double(size) > memoryLeft()) return close(file), errno = ENOMEM, false;
+  constexpr size_t large = 1 << 28;                            // smaller ones are read however little memory is left
+  if (size > large && double(size) > memoryLeft()) return close(file), errno = ENOMEM, false;
   bytes.clear();
   if (from) lseek(file, off_t(from), SEEK_SET);
   bytes.reserve(size);

@@ -144,7 +144,7 @@ void Renderer::layInSight(Points points, const MeasuredLine& line, const LinePat
                           const Dash& dash, const Mark& mark, double margin) const {
   struct Stretch {
     double from, to;
-    bool isDense;  // so far away that dashes would run into one another
+    bool isDense;  // so far away or so steep that dashes would run into one another
   };
   std::vector<Stretch> all;
   const auto add = [&](double from, double to, bool isDense) {
@@ -168,9 +168,11 @@ void Renderer::layInSight(Points points, const MeasuredLine& line, const LinePat
       return part * atA / (part * atA + (1 - part) * atB);
     };
     const double from = whole > 0 ? partAt(start) : 0, to = whole > 0 ? partAt(end) : 1;
+    const bool isSteep =
+        !eye && whole * pattern.length() * scale < densestDashes * (line.placeOf(i, 1) - line.placeOf(i, 0));
     const auto isFar = [&](double part) { return eye && atA + (atB - atA) * part > farthest; };
     const double middle = isFar(from) != isFar(to) ? std::clamp((farthest - atA) / (atB - atA), from, to) : to;
-    add(line.placeOf(i, from), line.placeOf(i, middle), isFar(from));
+    add(line.placeOf(i, from), line.placeOf(i, middle), isSteep || isFar(from));
     if (middle < to) add(line.placeOf(i, middle), line.placeOf(i, to), isFar(to));
   }
   for (const auto& [from, to, isDense] : all)

@@ -560,8 +560,17 @@ bool Workbook::failed(std::wstring_view why) {
   return false;
 }
 
+// In memory a workbook takes many times the room that its file has.
+static constexpr uint64_t longestText = 100 << 20;
+static constexpr size_t mostMarks = 10'000'000;  // cells of a text; elements and attributes
+static constexpr Text tooLarge{0, L"The workbook has too many cells."};
+
 bool Workbook::openText(std::wstring_view path) {
+  if (FileStatus file; fileStatus(path, file) && file.size > longestText) return failed(tooLarge);
   if (!text_.read(path)) return failed(Text{0, L"The file cannot be read."});
+  size_t cells = 0;
+  for (const auto& row : text_.rows) cells += row.size();
+  if (cells > mostMarks) return failed(tooLarge);
   for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
   load();
   renameSheet(0, withoutExtension(fileName(path)));
@@ -604,14 +613,13 @@ bool Workbook::open(std::wstring_view path) {
   if (!archive.open(path)) return failed(archive.error());
   // Little of an archive can be a large text, and that many times as large as a tree.
   uint64_t room = uint64_t(1) << 30;
-  constexpr size_t mostMarks = 10'000'000;  // of elements and attributes
   size_t marks = 0;
   for (const OdString& name : archive.names()) {
     std::string bytes;
     if (!archive.read(name, bytes, room)) return failed(archive.error());
     room -= bytes.size();
     for (size_t i = 0; i < bytes.size(); ++i) marks += bytes[i] == '=' || (bytes[i] == '<' && bytes[i + 1] != '/');
-    if (marks > mostMarks) return failed(Text{0, L"The workbook has too many cells."});
+    if (marks > mostMarks) return failed(tooLarge);
     files_[utf8(name)] = std::move(bytes);
   }
   return load() || failed(Text{0, L"This is no workbook that can be read."});

@@ -28,7 +28,7 @@ bool FileBytes::map(const OdString& path) {
   // The usual signal for those who wait would end the program, this one is ignored.
   if (fcntl(file_, F_SETSIG, SIGURG) != 0 || fcntl(file_, F_SETLEASE, F_RDLCK) != 0) return false;
   if (fstat(file_, &status) != 0 || status.st_size < worthwhile) return false;
-  void* const mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
+  void* const mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, file_, 0);
   if (mapped == MAP_FAILED) return false;
   mapped_ = static_cast<const char*>(mapped), size_ = size_t(status.st_size);
   return true;
