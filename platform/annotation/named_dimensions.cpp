@@ -94,7 +94,7 @@ void tellReadings() {
     if (read != now && !now.empty() && !changed.contains(id)) changed.append(id), before.push_back(read);
   }
   if (!changed.isEmpty()) kvutPrintf(Text{0, L"\nDimensions that read otherwise now: %s."}, namesOf(changed, before));
-  if (!cells.empty()) kvutPrintf(Text{0, L"\nTable cells that read otherwise now: %s."}, listed(cells));
+  if (!cells.empty()) kvutPrintf(Text{0, L"\nTable cells that were drawn otherwise: %s."}, listed(cells));
 }
 
 }  // namespace

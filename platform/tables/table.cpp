@@ -6,6 +6,7 @@
 #include "core/held.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/extended_data.h"
 #include "database/filer.h"
@@ -382,6 +383,7 @@ bool OdDbTable::isBlockCell(int row, int column) const {
 }
 
 std::vector<std::vector<OdString>> OdDbTable::shownTexts() const {
+  if (const auto block = open<OdDbBlockTableRecord>(blockTableRecord()); block && isAsRead_) tellMisread(*block);
   std::vector<std::vector<OdString>> rows(heights_.size(), std::vector<OdString>(widths_.size()));
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {

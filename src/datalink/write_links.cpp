@@ -133,11 +133,12 @@ bool compare(const OdDbTable& table, const CellRange& range, const Sheet& sheet,
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
       const bool isFree = canTakeText(sheet, toRow, toColumn);
-      if (found.hasNew) found.fits &= isFree && !table.isMerged(row, column);
+      const bool isText = !table.isCovered(row, column) && !table.isBlockCell(row, column);
+      if (found.hasNew) found.fits &= isFree && isText && !table.isMerged(row, column);
       const CellSays says = said(table.contents(row, column));
       const OdString there = takenText(sheet, toRow, toColumn);
       const LinkedText* const linked = table.linkedText(row, column);
-      if (table.isCovered(row, column) || says.isSame(there)) continue;
+      if (!isText || says.isSame(there)) continue;
       if (!found.hasNew && linked && !linked->isSealed && says.isSame(linked->cell)) continue;
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
