@@ -358,7 +358,12 @@ struct NearestSearch {
   void searchSpan(int number) {
     span = number;
     OdGeExtents3d hull;
-    for (int i = span - curve.degree; i <= span; ++i) hull.addPoint(curve.points.data()[i]);
+    const OdGePoint3d& last = curve.points.data()[span];
+    double reach = 0;
+    for (int i = span - curve.degree; i <= span; ++i)
+      hull.addPoint(curve.points.data()[i]), reach = std::max(reach, last.distanceTo(curve.points.data()[i]));
+    // So far away that numbers can't tell its points apart, it has no shape that could be followed.
+    if (reach <= 1e-14 * last.asVector().length()) return offer(curve.knots[span]);
     Bezier piece;
     if (canImprove(hull) && curve.bezierOf(span, piece)) search(piece, 30);
   }

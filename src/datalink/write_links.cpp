@@ -11,6 +11,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "prompts/name_lists.h"
 #include "tables/cell_text.h"
 #include "tables/data_link.h"
 
@@ -82,13 +83,7 @@ struct Writing {
 };
 
 void tell(const Text& what, const std::map<OdString, std::vector<OdString>>& textsOfFiles) {
-  constexpr size_t most = 10;
-  for (const auto& [file, texts] : textsOfFiles) {
-    OdString list;
-    for (size_t i = 0; i < texts.size() && i < most; ++i) list += (i ? L", " : L"") + texts[i];
-    if (texts.size() > most) list = formatText(Text{9500004, L"%s and %d more"}, list, int(texts.size() - most));
-    kvutPrintf(what, fileName(file), list);
-  }
+  for (const auto& [file, texts] : textsOfFiles) kvutPrintf(what, fileName(file), shortList(texts));
 }
 
 struct Differences {

@@ -70,9 +70,8 @@ void ShownLayers::tellNew() const {
   std::set<OdString, SortsBefore> names;
   for (const auto& shown : ShownLayers().all_)
     if (!all_.contains(shown)) names.insert(getSymbolRecordNameChecked(shown.first));
-  OdString all;
-  for (const OdString& name : names) all += (all.empty() ? L"" : L", ") + name;
-  if (!all.empty()) kvutPrintf(Text{0, L"\nLayers that show or plot now: %s"}, all);
+  if (!names.empty())
+    kvutPrintf(Text{0, L"\nLayers that show or plot now: %s"}, shortList({names.begin(), names.end()}));
 }
 
 // ---- The old form: extended data of each layer, one record for each state

@@ -1,6 +1,7 @@
 #include "prompts/name_lists.h"
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -126,6 +127,13 @@ OdString getReservedStringCopy(const OdString& text) {
     if (kvdbIsReservedString(text, i)) return kvdbGetReservedString(i, true);
   }
   return text;
+}
+
+OdString shortList(const std::vector<OdString>& names) {
+  constexpr size_t most = 10;
+  OdString list;
+  for (size_t i = 0; i < names.size() && i < most; ++i) list += (i ? L", " : L"") + names[i];
+  return names.size() > most ? formatText(Text{9500004, L"%s and %d more"}, list, int(names.size() - most)) : list;
 }
 
 int matchKeywordPrefix(const OdString& text, const OdArray<OdString>& words) {

@@ -164,6 +164,8 @@ std::vector<uint8_t> PackedInput::thumbnail(std::istream& file) {
   std::vector<uint8_t> bitmap;
   if (!file.read(reinterpret_cast<char*>(&head), sizeof head) || !isDrawing({head.mark, sizeof head.mark}))
     return bitmap;
+  constexpr uint32_t largest = 1 << 24;
+  if (head.thumbnail > largest) return bitmap;
   // Read piece by piece: the length may be a damaged one.
   for (uint32_t left = head.thumbnail; left && file;) {
     char piece[4096];
