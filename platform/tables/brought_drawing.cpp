@@ -21,6 +21,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/styles/linetype_record.h"
 #include "database/styles/mline_style.h"
 #include "database/styles/text_style.h"
 #include "entities/mline.h"
@@ -440,8 +441,22 @@ std::map<OdString, OdDbObjectId, LessNoCase> stylesIn(OdDbObjectId place) {
   return styles;
 }
 
+// How long dashes are is up to the scales of a drawing, too.
+bool isSamePattern(const OdDbLinetypeTableRecord& one, const OdDbLinetypeTableRecord& other) {
+  if (one.numDashes() != other.numDashes()) return false;
+  const double factor = other.patternLength() / one.patternLength();
+  for (int i = 0; i < one.numDashes(); ++i) {
+    const OdDbLinetypeTableRecord::Dash &a = one.dashAt(i), &b = other.dashAt(i);
+    const bool isAsLong = std::abs(a.length * factor - b.length) <= 1e-3 * other.patternLength();
+    if (!isAsLong || a.text != b.text || a.shapeNumber != b.shapeNumber) return false;
+  }
+  return true;
+}
+
 // Also after the conversion. What dimensions say themselves doesn't count, nor does the width that multilines keep.
 bool isSame(const OdDbObject& style, const OdDbObject& here, double size) {
+  if (const auto* pattern = castTo<OdDbLinetypeTableRecord>(&style))
+    return isSamePattern(*pattern, *castTo<OdDbLinetypeTableRecord>(&here));
   const auto copy = cloneOf(style);
   if (auto* ofTexts = castTo<OdDbTextStyleTableRecord>(copy.get())) {
     const auto& there = *castTo<OdDbTextStyleTableRecord>(&here);

@@ -213,8 +213,6 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
     // The first group is 0 SECTION: one or two zero bytes, then the word.
     codeBytes_ = data_.substr(at_).starts_with(std::string_view("\0S", 2)) ? 1 : 2;
   }
-  // Behind the end of a text there can be a hole in the file, which reads as zeros, gigabytes of them.
-  if (!codeBytes_) data_ = data_.substr(0, data_.find(std::string(4096, '\0')));
   constexpr size_t spare = 8;  // so far endOfLine looks ahead
   if (!codeBytes_ && data_.size() > spare) {
     const size_t last = data_.rfind('\n', data_.size() - spare);

@@ -16,6 +16,16 @@ FileBytes::~FileBytes() {
   if (file_ >= 0) close(file_);
 }
 
+// Behind what was written there can be a hole, which reads as zeros, gigabytes of them.
+static off_t endOfData(int file, off_t size) {
+  off_t hole = size;
+  for (off_t data = 0; data >= 0; data = lseek(file, hole, SEEK_DATA)) {
+    hole = lseek(file, data, SEEK_HOLE);
+    if (hole < 0 || hole >= size) return size;  // not every disk tells
+  }
+  return hole;
+}
+
 // A file that gets shorter while its pages are in use would end the program. With a lease whoever wants to write to it
 // waits until we are done; where there is none (on some network drives, or when somebody writes already) it is copied.
 bool FileBytes::map(const OdString& path) {
@@ -28,8 +38,9 @@ bool FileBytes::map(const OdString& path) {
   // The usual signal for those who wait would end the program, this one is ignored.
   if (fcntl(file_, F_SETSIG, SIGURG) != 0 || fcntl(file_, F_SETLEASE, F_RDLCK) != 0) return false;
   if (fstat(file_, &status) != 0 || status.st_size < worthwhile) return false;
-  void* const mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE, file_, 0);
+  const auto size = size_t(std::max<off_t>(endOfData(file_, status.st_size), 1));
+  void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
   if (mapped == MAP_FAILED) return false;
-  mapped_ = static_cast<const char*>(mapped), size_ = size_t(status.st_size);
+  mapped_ = static_cast<const char*>(mapped), size_ = size;
   return true;
 }
