@@ -48,7 +48,7 @@ static OdGePoint3d asFarAs(const OdGePoint3d& base, const OdGePoint3d& hand) {
 SnapAxes::SnapAxes() {
   static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};  // left, top, right
   const bool leans = shortVariable(L"SNAPSTYL") == 1;
-  const auto& plane = isometric[std::clamp(shortVariable(L"SNAPISOPAIR"), 0, 2)];
+  const auto& plane = isometric[shortVariable(L"SNAPISOPAIR")];
   const double turn = realVariable(L"SNAPANG"), degree = OdaPI / 180;
   x = directionOf(turn + (leans ? plane[0] * degree : 0));
   y = directionOf(turn + (leans ? plane[1] : 90) * degree);

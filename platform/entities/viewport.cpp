@@ -483,7 +483,7 @@ void OdDbViewport::readOldestForm(std::span<const OdResBuf> data) {
   settings_.circleSides = std::clamp(whole(10), 1, 20000);
   settings_.iconOn = whole(12) & 1, settings_.iconAtOrigin = whole(12) & 2;
   settings_.snapOn = whole(13), settings_.gridOn = whole(14), settings_.isometricSnap = whole(15);
-  settings_.snapPair = whole(16), settings_.snapAngle = real(17), settings_.snapBase = pair(18);
+  settings_.snapPair = std::clamp(whole(16), 0, 2), settings_.snapAngle = real(17), settings_.snapBase = pair(18);
   settings_.snapSpacing = pair(20), settings_.gridSpacing = pair(22);
   if (whole(24)) shadePlot_ = OdDb::kShadeHidden;
   for (const OdResBuf& item : data.subspan(30)) {

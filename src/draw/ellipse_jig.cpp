@@ -108,7 +108,7 @@ void CKvEllipseCmdJig::setAxes(const OdGeVector3d& first, double other) {
 // A circle drawn in the left, top or right face of an isometric cube.
 void CKvEllipseCmdJig::setIsometricCircle(double radius) {
   constexpr double directions[] = {5 * OdaPI / 3, OdaPI, 4 * OdaPI / 3};
-  const double direction = directions[std::clamp(shortVariable(L"SNAPISOPAIR"), 0, 2)];
+  const double direction = directions[shortVariable(L"SNAPISOPAIR")];
   const OdGeVector3d major = ucsXDir().rotateBy(direction, normal_) * (std::sqrt(1.5) * radius);
   axisEnd = center + major;
   setAxes(major, major.length() / std::sqrt(3.0));

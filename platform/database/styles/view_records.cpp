@@ -191,7 +191,7 @@ void storedViewport(ViewValues& v, ViewportValues& s, const Row& row) {
       [&](ViewValues& v, int mode) { setViewMode(v, mode), s.ucsFollows = mode & 8; });
   row(72, s.circleSides), row.derived(73, 1);
   row.bits(74, {&s.iconOn, &s.iconAtOrigin});
-  row(75, s.snapOn), row(76, s.gridOn), row(77, s.isometricSnap), row(78, s.snapPair);
+  row(75, s.snapOn), row(76, s.gridOn), row(77, s.isometricSnap), row(78, s.snapPair, between(0, 2));
   row(281, v.renderMode), row(65, s.ucsPerViewport);
   storedUcs(v, row);
   row(60, s.gridFlags), row(61, s.gridMajor), row(348, v.visualStyle, unlessErased);
