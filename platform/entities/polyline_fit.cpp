@@ -24,7 +24,9 @@ OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool 
   const OdGeNurbsData spline = splineOfFrame(frame, degree, closed);
   OdGePoint3dArray points;
   if (spline.points.isEmpty()) return points;
-  if (!perSegment) perSegment = std::clamp(std::abs(shortVariable(L"SPLINESEGS")), 1, 32767);
+  constexpr int most = 1000000;  // of all segments: more than anybody sees, and each takes memory
+  if (!perSegment)
+    perSegment = std::clamp(std::abs(shortVariable(L"SPLINESEGS")), 1, std::max(1, most / int(frame.size())));
   const int segments = perSegment * (int(frame.size()) - (closed ? 0 : 1));
   const OdGeInterval range = spline.interval();
   for (int i = 0; i < segments + !closed; ++i) {
