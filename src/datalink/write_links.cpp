@@ -44,6 +44,7 @@ struct CellSays {
   OdValue number;
   OdString text;
   bool isSame(const OdString& other) const {
+    if (number.isValid() && other == number.editText()) return true;  // some lose digits on the way back
     OdValue value(other);
     if (number.isValid() && value.convertTo(number.dataType(), number.unitType()))
       return value.editText() == number.editText();

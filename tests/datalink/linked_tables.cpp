@@ -197,6 +197,18 @@ TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
   EXPECT_EQ(priceAfterWriting("on request"), "on request");
 }
 
+TEST_F(LinkedTables, WriteNoNumberThatNobodyHasChanged) {
+  {
+    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
+    shown->setValue(1, 1, OdValue(int64_t(9007199254740993)));  // more digits than a real number holds
+    shown->setLinkedText(1, 1, L"12.5");
+  }
+  writeTableDataLinks(OdDbObjectIdArray{table});
+  Workbook book;
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).text(2, 2), L"12.5");
+}
+
 TEST_F(LinkedTables, KeepTheirLinkInFiles) {
   const OdString path = joinPath(folderOf(file), L"plan.dxf");
   ASSERT_EQ(curDatabase()->dxfOut(path, 16, OdDb::k2018), eOk);
