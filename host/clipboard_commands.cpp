@@ -163,9 +163,7 @@ void copy(bool isMoved) {
   OdDbObjectIdArray ids = objects.ids();
   const OdGePoint3d base = baseOf(ids, ucs);
   lmutads::sortAarryByDrawOrder(ids);  // copies lie one upon the other as these do
-  std::optional<WithoutRefused> without(*curDatabase());
   auto drawing = curDatabase()->wblock(ids, base);
-  without.reset();
   if (!drawing) return kvedRefuse(Text{7113040, L"\nThe objects cannot be copied."});
   tellUnseen(*drawing);
   drawing->setFilename(curDatabase()->getFilename());  // relative paths start there

@@ -17,9 +17,10 @@ class Cloner {
   Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
   // All or nothing is left to whoever runs it inside a transaction.
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
-  // Records that come along are named after the reference they belong to: "reference|" goes before the name. Those that
-  // are there become as the reference has them now, but for layers: users adjust these.
-  void setPrefix(const OdString& prefix) { prefix_ = prefix; }
+  // The copies are what a reference shows. Records that come along are named after it: "reference|" goes before the
+  // name. Styles and the like hang on its block. Those that are there become as the reference has them now, but for
+  // layers: users adjust these.
+  void setReference(const OdDbBlockTableRecord& block);
   // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
   OdDbObjectId counterpart(OdDbObjectId source);
   OdResult run();  // makes the copies that were planned
@@ -41,6 +42,7 @@ class Cloner {
   Steps plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   Steps bring(OdDbObjectId source);
   bool comesByPointer(OdDbObjectId source) const;
+  OdDbObjectId usualMaterial(OdDbObjectId source) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
   OdDbObjectId standIn(OdDbObjectId source) const;  // that is there or planned
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
@@ -68,6 +70,7 @@ class Cloner {
   OdDb::DuplicateRecordCloning duplicates_;
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
+  OdDbObjectId reference_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied

@@ -47,6 +47,15 @@ class EntryChange final : public LoggedChange {
   OdString name_;
   OdDbObjectId other_;
 };
+
+class OwnerChange final : public LoggedChange {
+ public:
+  OwnerChange(OdDbStub* slot, OdDbStub* owner) : slot_(slot), other_(owner) { swap(); }
+  void swap() override { slot_->setOwner(std::exchange(other_, slot_->owner())); }
+
+ private:
+  OdDbStub *slot_, *other_;
+};
 }  // namespace
 
 OdDbDictionary::OdDbDictionary() : entries_(std::make_unique<DictionaryEntries>()) {}
@@ -136,6 +145,19 @@ OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newN
   if (OdDbObjectId other = getAt(newName); other && other != id) return eDuplicateKey;
   setEntry(OdString(oldName), {});
   setEntry(newName, id);
+  return eOk;
+}
+
+OdResult OdDbDictionary::takeOver(OdDbObjectId id, const OdString& name) {
+  if (has(name)) return eDuplicateKey;
+  OpenedObject entry(id, OdDb::kForWrite);
+  const auto before =
+      open<OdDbDictionary>(entry.object() ? entry.object()->ownerId() : OdDbObjectId(), OdDb::kForWrite);
+  if (!before) return eKeyNotFound;
+  before->remove(id);
+  assertWriteEnabled(std::make_unique<OwnerChange>(id.stub(), objectId().stub()));
+  setEntry(name, id);
+  entry.object()->removePersistentReactor(before->objectId()), entry.object()->addPersistentReactor(objectId());
   return eOk;
 }
 

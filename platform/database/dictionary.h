@@ -41,6 +41,7 @@ class OdDbDictionary : public OdDbObject {
   // The entry leaves, and its object is erased unless it belongs elsewhere: files may name a text or a block here.
   OdResult eraseAt(std::wstring_view name);
   OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
+  OdResult takeOver(OdDbObjectId entry, const OdString& name);           // from the dictionary that has it; the same
 
   // for (auto& [name, id] : dictionary->entries()): a copy, the dictionary may change on the way.
   struct Entry {

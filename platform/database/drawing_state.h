@@ -62,14 +62,11 @@ class DrawingState {
 
   struct Reference {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
-    OdString place;                                            // where that really lies
     int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     LoadedFile last{};
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
-  // Of styles, materials and data that came with references the place of their file, however many are around it.
-  std::unordered_map<OdDbObjectId, OdString> definedIn;
 
   OdString filename, originalName;
   std::vector<OdString> formerFolders;  // where it lay since it was opened

@@ -13,6 +13,7 @@
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
+#include "database/objects_of_class.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_file.h"
 #include "database/styles/linetype_record.h"
@@ -33,7 +34,7 @@ Opened<Entity> add(OdDbDatabase& drawing, std::unique_ptr<Entity> entity) {
   return open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(entity));
 }
 
-// A file with a line on layer "Walls", of a material called like the file, and what it shows itself.
+// A file with a line on layer "Walls", of a material that tells the name of the file, and what it shows itself.
 struct File {
   explicit File(const wchar_t* name, int color = 1, const OdString& shows = {}) {
     path = temporaryFolder() + name + L".dwg";
@@ -41,8 +42,11 @@ struct File {
     drawing.setFilename(path);
     const auto line = add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
     line->setLayer(addLayer(drawing, L"Walls", color));
-    line->setMaterial(
-        drawing.getMaterialDictionary(OdDb::kForWrite)->setAt(name, std::make_unique<OdDbMaterial>())->objectId());
+    const auto material =
+        drawing.getMaterialDictionary(OdDb::kForWrite)->setAt(L"Brick", std::make_unique<OdDbMaterial>());
+    material->setDescription(name);
+    line->setMaterial(material->objectId());
+    open<OdDbLayerTableRecord>(line->layerId(), OdDb::kForWrite)->setMaterialId(material->objectId());
     if (!shows.empty()) {
       OdDbObjectId block;
       status = attachReference(drawing, shows, L"Inner", false, block);
@@ -258,12 +262,14 @@ TEST(ExternalReferences, MovedAlongWithTheirDrawingKeepTheirPaths) {
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
 TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const PassingFolder folder(L"plans");
-  const File inner(L"inner"), part(L"part", 1, inner.path);
+  const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own");
   OdDbDatabase host;
   host.setFilename(joinPath(folder.path(), L"plan.dwg"));
-  OdDbObjectId id;
+  letUse({{host.getFilename(), own.path}});
+  OdDbObjectId id, ownId;
   ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
-  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  ASSERT_EQ(attachReference(host, own.path, L"Own", false, ownId), eOk);
+  for (OdDbObjectId block : {id, ownId}) add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
   {
     const auto layer = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"Part|Walls"), OdDb::kForWrite);
     layer->setColor(OdCmEntityColor::fromIndex(5));
@@ -288,19 +294,26 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
         all += formatText(L"%s %d%s%s%s ", record->getName(), record->color().colorIndex(), record->description(),
                           record->xData(L"OTHERS").empty() ? L"" : L"+", hung && hung->has(L"ALSO") ? L"+" : L"");
       }
-    for (const wchar_t* material : {L"part", L"inner"})
-      if (saved.getMaterialDictionary()->has(material)) all += formatText(L"(%s)", material);
+    for (OdDbObjectId material : objectsOfClass(saved, OdDbMaterial::desc()))
+      if (const OdString text = open<OdDbMaterial>(material)->settings().description; !text.empty())
+        all += formatText(L"(%s)", text);
     return all;
   };
   const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
       {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Part|Walls 5Brick Inner|Walls 1 ") << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part Inner Own Part|Walls 5Brick Inner|Walls 1 Own|Walls 1 (own)") << utf8(name);
   letUse({{host.getFilename(), part.path}});  // but not what that shows
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Inner Part|Walls 5Brick++ Inner|Walls 1 (part)") << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part Inner Own Part|Walls 5Brick++ Inner|Walls 1 Own|Walls 1 (part)(own)")
+        << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
-  EXPECT_TRUE(host.getBlockTable()->has(L"Inner") && host.getMaterialDictionary()->has(L"inner"));
+  OdDbDatabase again(false, true);
+  ASSERT_EQ(readDrawingFile(again, joinPath(folder.path(), L"text.dxf")), eOk);
+  again.setFilename(host.getFilename());
+  loadReferences(again);
+  const auto layer = open<OdDbLayerTableRecord>(again.getLayerTable()->getAt(L"Inner|Walls"));
+  EXPECT_EQ(open<OdDbMaterial>(layer->materialId())->settings().description, L"inner");
 
   // Nor do they later on.
   ASSERT_EQ(attachReference(host, inner.path, L"Again", false, id), eOk);

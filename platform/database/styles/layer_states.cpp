@@ -168,15 +168,17 @@ void loadLinetypes(const State& state, OdDbDatabase& drawing, const OdString& so
   tellMissingLinetypes(names);
 }
 
+void keepByName(Kept& layer) {
+  if (layer.layer) layer.layerName = nameOfObject(layer.layer);
+  if (layer.linetype) layer.linetypeName = nameOfObject(layer.linetype);
+  if (layer.plotStyle) layer.plotStyleName = nameOfObject(layer.plotStyle);
+  layer.layer = layer.linetype = layer.plotStyle = {};
+}
+
 // For another drawing or a file: everything by name.
 State byName(State state) {
   state.viewport = {};
-  for (Kept& layer : state.layers) {
-    if (layer.layer) layer.layerName = nameOfObject(layer.layer);
-    if (layer.linetype) layer.linetypeName = nameOfObject(layer.linetype);
-    if (layer.plotStyle) layer.plotStyleName = nameOfObject(layer.plotStyle);
-    layer.layer = layer.linetype = layer.plotStyle = {};
-  }
+  std::ranges::for_each(state.layers, keepByName);
   return state;
 }
 
@@ -620,12 +622,16 @@ void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdD
   }
 }
 
+// Those of references come back with these.
 void OdDbLayerStateManager::forgetErasedLayers() {
   OdArray<OdString> names;
   getLayerStateNames(names);
   for (const OdString& name : names) {
     changeState(*this, name, [](State& state) {
-      std::erase_if(state.layers, [](const Kept& layer) { return layer.layer && !layer.layer.isResident(); });
+      const auto isGone = [](const Kept& layer) { return layer.layer && !layer.layer.isResident(); };
+      for (Kept& layer : state.layers)
+        if (isGone(layer) && nameOfObject(layer.layer).find(L'|') != OdString::npos) keepByName(layer);
+      std::erase_if(state.layers, isGone);
     });
   }
 }
