@@ -54,7 +54,7 @@ OdString exactText(const std::vector<TableContent>& contents);  // the same, but
 struct LinkedText {
   OdString cell, source;
   bool isSealed = false;  // the cell had changed before it was saved: the source's text can only be recognised
-  static LinkedText added() { return {{}, L"added", true}; }  // in the table, by hand
+  static LinkedText added() { return {{}, L"added", true}; }  // in the table, by hand: the source has nothing there
   bool isAdded() const { return isSealed && source == added().source; }
   bool isOfCell(const OdString& text) const { return !isSealed && text == cell; }
   bool isOfSource(const OdString& text) const;
@@ -137,9 +137,10 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   CellRange getDataLinkRange(int row, int column) const;
   OdResult setDataLink(const CellRange& range, OdDbObjectId link);  // others in the way go
   OdResult removeDataLink(int row, int column);
-  const LinkedText* linkedText(int row, int column) const;              // null: nobody knows
-  OdResult setLinkedText(int row, int column, const OdString& source);  // the cell has it, or the source has the cell's
-  void moveInAllFormulas(const FieldText::Mover& move);                 // that refer to cells of this table
+  const LinkedText* linkedText(int row, int column) const;               // null: nobody knows
+  OdResult setLinkedText(int row, int column, const OdString& source);   // what the cell was filled with
+  OdResult setWrittenText(int row, int column, const OdString& source);  // what the cell has put there; U leaves it
+  void moveInAllFormulas(const FieldText::Mover& move);                  // that refer to cells of this table
 
   // The cell that covers a point of the world for who looks along the direction; of merged ones the first.
   bool cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int& row, int& column) const;
@@ -189,7 +190,7 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   struct Cell {
     std::vector<TableContent> contents;
     std::shared_ptr<const CellFormat> own;  // null: it says nothing; shared with copies, never changed in place
-    std::shared_ptr<const LinkedText> linked;
+    std::shared_ptr<LinkedText> linked;     // shared with all earlier states of the cell, but not with copies
     OdString style;
     int state = 0;
     int rows = 1, columns = 1, up = 0, left = 0;  // of merged cells: how many, and where their first one is

@@ -739,9 +739,9 @@ void OdDbTable::ContentsReader::endCell() {
     if (key != sourceKey && key != sealedKey) continue;
     const OdString text = exactText(contents), kept = value.text();
     if (key == sourceKey && !hasField(contents))
-      now_.cell.linked = std::make_shared<const LinkedText>(LinkedText{text, kept});
+      now_.cell.linked = std::make_shared<LinkedText>(LinkedText{text, kept});
     if (key == sealedKey && isSealOf(kept, text))
-      now_.cell.linked = std::make_shared<const LinkedText>(LinkedText{text, placeOfSeal(kept), true});
+      now_.cell.linked = std::make_shared<LinkedText>(LinkedText{text, placeOfSeal(kept), true});
   }
   const int row = int(heights_.size()), column = int(rowCells_.size());
   if (now_.link && now_.startsLink)

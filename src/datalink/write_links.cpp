@@ -22,12 +22,13 @@ constexpr Text notWritable{56916, L"\nData links that do not allow writing: %d."
 constexpr Text notWritten{56910, L"\nData links that could not be written: %d."};
 constexpr Text otherSize{
     0,
-    L"\n\"%s\" has other rows or columns in the workbook than in the table. Updating takes those of "
-    L"the workbook."};
+    L"\n\"%s\" has other rows or columns in the workbook than in the table. Add or delete them there "
+    L"as well: updating takes those of the workbook."};
 constexpr Text neverRead{0,
                          L"\nCells of \"%s\" that aren't written, since nobody knows whether they or the workbook have "
                          L"changed: %d. Update the table first, then change it."};
-constexpr Text newThere{0, L"\nNew in %s: %s"}, emptied{0, L"nothing in place of %s"};
+constexpr Text newThere{0, L"\nNew in %s: %s"}, emptied{0, L"nothing in place of %s"}, newCells{0, L"empty cells: %d"};
+constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook: %d. Updating takes them."};
 constexpr Text leftThere{
     0,
     L"\nNot written into %s, where the row has changed meanwhile, or the cell is a formula, hidden "
@@ -96,15 +97,21 @@ struct Differences {
   std::vector<Change> changes;
   std::vector<OdString> left;  // where the workbook has changed as well, or can't take them
   int unknown = 0;             // cells of which nobody knows what was read
-  bool hasNew = false;         // rows or columns that were added in the table and push others on
-  bool fits = true;
+  int newer = 0;               // in the workbook alone
+  bool isAsRead = true;        // all of the workbook's cells say what they said, and can move
 };
 
-// A cell has changed when it says something else than when the table and the workbook last agreed. The workbook takes
-// that where it still says the same in all of the row: otherwise another row may have come there. Before rows are
-// pushed on, all of it has to be as it was, and free to move. False: Esc ended it.
-bool compare(const OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area,
-             Differences& found) {
+bool takesIn(const DataLinkRecord& record, const CellArea& area) {
+  CellArea given;
+  return record.linkType == DataLinkRecord::kEntireSheet ||
+         (parseCellRangeText(record.rangeText, given) && (given.bottom < 0 || given.bottom >= area.bottom) &&
+          (given.right < 0 || given.right >= area.right));
+}
+
+// Rows and columns that were added in the table push the workbook's own cells on, as they did those of the table, and
+// the area grows with them. False: others would have to follow, cells beside or below them, formulas, or the link.
+bool makeRoom(const OdDbTable& table, const CellRange& range, const DataLinkRecord& record, const Workbook& book,
+              Sheet& sheet, CellArea& area) {
   std::set<int> rows, columns;  // those that came from the workbook
   for (int row = range.top; row <= range.bottom; ++row) {
     for (int column = range.left; column <= range.right; ++column) {
@@ -112,34 +119,54 @@ bool compare(const OdDbTable& table, const CellRange& range, const Sheet& sheet,
       if (!linked || !linked->isAdded()) rows.insert(row), columns.insert(column);
     }
   }
-  const int height = range.bottom - range.top + 1, width = range.right - range.left + 1;
-  found.hasNew = int(rows.size()) < height || int(columns.size()) < width;
-  found.fits = found.hasNew || (height == area.rows() && width == area.columns());
-  auto readRow = rows.begin();
+  const CellArea used = sheet.usedArea();
+  const CellArea grown{area.top, area.left, area.top + range.bottom - range.top, area.left + range.right - range.left};
+  if (int(rows.size()) == grown.rows() && int(columns.size()) == grown.columns()) return true;
+  if (int(rows.size()) != area.rows() || int(columns.size()) != area.columns() || book.hasFormulas() ||
+      !area.holds(used.bottom, used.left) || !area.holds(used.bottom, used.right) || !takesIn(record, grown))
+    return false;
+  int fromRow = area.bottom;
+  for (auto row = rows.rbegin(); row != rows.rend(); ++row, --fromRow) {
+    int fromColumn = area.right;
+    for (auto column = columns.rbegin(); column != columns.rend(); ++column, --fromColumn)
+      sheet.moveCell(fromRow, fromColumn, area.top + *row - range.top, area.left + *column - range.left);
+  }
+  return area = grown, true;
+}
+
+// A cell has changed when it says something else than when the table and the workbook last agreed. The workbook takes
+// that where it still says the same in all of the row: otherwise another row may have come there. False: Esc ended it.
+bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area, Differences& found) {
   for (int row = range.top, toRow = area.top; row <= range.bottom; ++row, ++toRow) {
-    const int from = readRow == rows.end() ? -1 : *readRow++;
     bool isAsRead = true;
-    auto readColumn = columns.begin();
-    for (int toColumn = area.left; toColumn < area.left + width; ++toColumn) {
-      const LinkedText* const read = readColumn == columns.end() ? nullptr : table.linkedText(from, *readColumn++);
+    for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
+      const LinkedText* const linked = table.linkedText(row, column);
       const OdString there = takenText(sheet, toRow, toColumn);
-      isAsRead &= sheet.hasFormula(toRow, toColumn) || (read ? read->isOfSource(there) : there.empty());
+      isAsRead &= sheet.hasFormula(toRow, toColumn) || (linked ? linked->isOfSource(there) : there.empty());
+      found.isAsRead &= isAsRead && canTakeText(sheet, toRow, toColumn);
     }
-    if (found.hasNew) found.fits &= isAsRead;
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
-      const bool isFree = canTakeText(sheet, toRow, toColumn);
-      const bool isText = !table.isCovered(row, column) && !table.isBlockCell(row, column);
-      if (found.hasNew) found.fits &= isFree && isText && !table.isMerged(row, column);
       const CellSays says = said(table.contents(row, column));
       const OdString there = takenText(sheet, toRow, toColumn);
       const LinkedText* const linked = table.linkedText(row, column);
-      if (!isText || says.isSame(there)) continue;
-      if (!found.hasNew && linked && !linked->isSealed && says.isSame(linked->cell)) continue;
-      const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
+      const bool isNew = linked && linked->isAdded();
+      if (!isNew) {
+        if (table.isCovered(row, column) || table.isBlockCell(row, column)) continue;
+        if (linked && !linked->isSealed && says.isSame(linked->cell)) {
+          found.newer += !linked->isOfSource(there);
+          continue;
+        }
+        if (says.isSame(there)) {
+          table.setLinkedText(row, column, there);
+          continue;
+        }
+      }
+      OdString news = inOneLine(says.text);
+      if (news.empty() && !isNew) news = formatText(emptied, inOneLine(there));
       if (!linked)
         ++found.unknown;
-      else if (found.hasNew || (isAsRead && isFree))
+      else if (isAsRead && canTakeText(sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news});
       else
         found.left.push_back(news);
@@ -154,16 +181,21 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   Sheet* const sheet =
       record.isValid() && fileExists(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
   if (!sheet || sheet->isProtected()) return false;
-  const CellArea area = linkedArea(record, *sheet);
+  const CellArea before = linkedArea(record, *sheet);
+  CellArea area = before;
   Differences found;
-  if (!compare(table, range, *sheet, area, found)) return false;
-  const auto& [changes, left, unknown, hasNew, fits] = found;
-  const bool hasOtherSize = !fits && !(hasNew && changes.empty());
-  if (hasOtherSize) kvedRefuse(otherSize, record.name);
+  const bool hasRoom = makeRoom(table, range, record, book, *sheet, area);
+  if (hasRoom && !compare(table, range, *sheet, area, found)) return false;
+  const auto& [changes, left, unknown, newer, isAsRead] = found;
+  const bool hasGrown = area.rows() != before.rows() || area.columns() != before.columns();
+  if (!hasRoom || (hasGrown && !isAsRead)) return kvedRefuse(otherSize, record.name), false;
+  const bool hasSameSize =
+      area.rows() == range.bottom - range.top + 1 && area.columns() == range.right - range.left + 1;
+  if (!hasSameSize) kvedRefuse(otherSize, record.name);
   if (unknown) kvutPrintf(neverRead, record.name, unknown);
+  if (newer && hasSameSize) kvutPrintf(newerThere, record.name, newer);
   if (!left.empty()) writing.left[file].insert(writing.left[file].end(), left.begin(), left.end());
-  if (changes.empty()) return !hasOtherSize && !unknown && left.empty();
-  if (hasNew && (!fits || unknown)) return false;
+  if (changes.empty()) return hasSameSize && !unknown && left.empty();
 
   const OdString work = workWriting(*open<OdDbDataLink>(record.objectId));
   const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false);
@@ -172,12 +204,12 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   for (const auto& one : changes)
     sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
   if (!book.save(file)) return false;
-  const auto agree = [&](int row, int column) {
-    table.setLinkedText(row, column, takenText(*sheet, area.top + row - range.top, area.left + column - range.left));
-  };
-  for (const auto& one : changes) agree(one.row, one.column), writing.news[file].push_back(one.news);
-  for (int row = range.top; row <= range.bottom && hasNew; ++row)
-    for (int column = range.left; column <= range.right; ++column) agree(row, column);
+  int emptyCells = 0;
+  for (const auto& one : changes) {
+    table.setWrittenText(one.row, one.column, takenText(*sheet, one.toRow, one.toColumn));
+    one.news.empty() ? void(++emptyCells) : writing.news[file].push_back(one.news);
+  }
+  if (emptyCells) writing.news[file].push_back(formatText(newCells, emptyCells));
   return true;
 }
 
