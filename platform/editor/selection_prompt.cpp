@@ -586,6 +586,7 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   SelectionSet found = given;
   locked_ = filtered_ = elsewhere_ = hidden_ = 0, textsOutside_.clear();
   if (byHand && !mode_.has(L'N')) textsOutside_ = textsOutsideWindow(found.ids()), addGroups(found);
+  if (!byHand) hidden_ = hiddenAmong(found.ids());  // ALL takes what is off, too
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
   const int pickadd = shortVariable(L"PICKADD");

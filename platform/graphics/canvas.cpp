@@ -280,8 +280,7 @@ std::unique_ptr<Canvas> Canvas::metafile(const std::string& nativePath, int widt
   surface->metafile = std::make_unique<MetafileWriter>(CSize{width * metafileUnits, height * metafileUnits});
   surface->file = nativePath;
   constexpr double most = 32767 / metafileUnits;  // its numbers go no further
-  const OdGePoint2dArray all{{-most, -most}, {most, -most}, {most, most}, {-most, most}};
-  surface->cuts = {cutWithin({}, {&all, 1}, false)};
+  surface->cuts = {pageOf(std::min<double>(width, most), std::min<double>(height, most))};
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 

@@ -357,8 +357,13 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
     }
     const TextLayout::Piece& found = layout.pieces[piece++];
     const OdGePoint2d base(found.position.x, layout.lines[line].start.y);
+    constexpr size_t longest = 256;  // letters that are measured at once
+    size_t from = 0;
+    double start = 0;
     for (size_t drawn = 0; i < letters_.size() && (drawn == 0 || drawn < found.text.size()); ++i) {
-      const double before = drawn ? measureText(*found.style, found.text.left(int(drawn))).end.x : 0;
+      const double before =
+          start + (drawn > from ? measureText(*found.style, found.text.substr(from, drawn - from)).end.x : 0);
+      if (drawn - from >= longest) from = drawn, start = before;
       add(base + OdGeVector2d(before, 0));
       drawn += size_t(letters_[i].drawn);
       if (!letters_[i].letter || found.text.empty()) {  // a fraction or a tab

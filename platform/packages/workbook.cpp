@@ -511,7 +511,8 @@ static bool numberShownAs(const OdString& text, const OdString& format, bool fro
   }
   if (parts.size() == 2 || parts.size() == 3) {
     const double hours = parts[0] + parts[1] / 60.0 + (parts.size() == 3 ? parts[2] / 3600.0 : 0);
-    if (fits(hours / 24) || fits(hours / 24 + 0.5)) return true;  // also "1:30 PM"
+    if (fits(hours / 24) || fits(hours / 24 - 0.5) || fits(hours / 24 + 0.5))
+      return true;  // also "12:30 AM", "1:30 PM"
   }
   if (parts.size() < 3 || parts.size() > 6) return false;
   const double firstDay = from1904 ? calendarDate(1904, 1, 1).days : calendarDate(1899, 12, 30).days;

@@ -254,10 +254,25 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& ori
   letUseToo(copy, files);
 }
 
+static std::vector<std::pair<OdString, OdDbObjectId>> stylesWithTable(const OdDbDatabase& drawing) {
+  std::vector<std::pair<OdString, OdDbObjectId>> styles;
+  for (const auto& [name, id] : open<OdDbDictionary>(drawing.getTableStyleDictionaryId())->entries())
+    if (const auto style = open<OdDbTableStyle>(id); style && style->hasStartingTable()) styles.emplace_back(name, id);
+  return styles;
+}
+
+static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known) {
+  OdString styles;
+  for (const auto& [name, id] : stylesWithTable(drawing))
+    if (!known.has(id)) styles += (styles.empty() ? L"" : L", ") + name;
+  if (!styles.empty()) kvutPrintf(Text{0, L"\nTable styles whose starting table goes along unseen: %s"}, styles);
+}
+
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
     : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
+  for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);
   for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc(), OdDbRasterImageDef::desc(),
                                 OdDbUnderlayDefinition::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
@@ -268,6 +283,7 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& sour
 FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
 void FilesBroughtAlong::askToUse() const {
+  tellStylesWithTable(drawing_, known_);
   const OdString work = nameOfWork(drawing_);
   std::vector<std::pair<PathIn, NamedFile>> files;
   for (const PathIn& place : namesIn(drawing_)) {
@@ -333,12 +349,13 @@ static bool holdsTexts(const OdDbBlockTableRecord& block) {
   });
 }
 
-// Something names them, such as data of other programs: the others stay behind, or are frozen in a viewport.
-static OdString emptyLayersNamedIn(const OdDbDatabase& part) {
+// Something names them, such as data of other programs: the others stay behind. Those that viewports hide are told
+// where the part becomes a file.
+static OdString emptyLayersNamedIn(const OdDbDatabase& part, bool isFile) {
   OdDbObjectIdArray empty;
   for (OdDbObjectId id : part.getLayerTable()->newIterator())
     if (id != part.clayer() && !open<OdDbLayerTableRecord>(id)->isInUse()) empty.append(id);
-  OdDbObjectIdArray unnamed = empty;
+  OdDbObjectIdArray unnamed = isFile ? OdDbObjectIdArray() : empty;
   part.purge(unnamed);
   OdString names;
   for (OdDbObjectId id : empty)
@@ -346,7 +363,7 @@ static OdString emptyLayersNamedIn(const OdDbDatabase& part) {
   return names;
 }
 
-void tellUnseen(const OdDbDatabase& part) {
+void tellUnseen(const OdDbDatabase& part, bool isFile) {
   const IdSet seen = shownBlocks(part, true);
   std::optional<IdSet> seenBefore;
   // Some blocks hide others on purpose: they matter when the user has them before his eyes.
@@ -362,11 +379,7 @@ void tellUnseen(const OdDbDatabase& part) {
       names += (names.empty() ? L"" : L", ") + name;
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);
-  const OdString layers = emptyLayersNamedIn(part);
+  const OdString layers = emptyLayersNamedIn(part, isFile);
   if (!layers.empty()) kvutPrintf(Text{0, L"\nLayers that go along with nothing on them: %s"}, layers);
-  OdString styles;
-  for (const auto& [name, id] : open<OdDbDictionary>(part.getTableStyleDictionaryId())->entries())
-    if (const auto style = open<OdDbTableStyle>(id); style && style->hasStartingTable())
-      styles += (styles.empty() ? L"" : L", ") + name;
-  if (!styles.empty()) kvutPrintf(Text{0, L"\nTable styles whose starting table goes along unseen: %s"}, styles);
+  tellStylesWithTable(part, {});
 }

@@ -30,12 +30,12 @@ class FilesBroughtAlong {
  private:
   OdDbDatabase& drawing_;
   const OdString source_;
-  IdSet known_;                                      // what named files before
+  IdSet known_;  // what named files before, and table styles that begin with a table
   std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
 };
 void letUseIn(const OdDbDatabase& drawing, const OdString& file);  // the user has chosen it, whoever names it there
 void letUseHere(const OdString& file);                             // in the current drawing
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing);      // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
@@ -53,4 +53,4 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
 // go along unseen, and so do those whose insertions there are all invisible, layers with nothing on them, and the
 // tables that table styles begin with.
-void tellUnseen(const OdDbDatabase& part);
+void tellUnseen(const OdDbDatabase& part, bool isFile = false);

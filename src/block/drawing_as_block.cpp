@@ -62,6 +62,11 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   return id;
 }
 
+void tellLeftBehind(const OdString& file) {
+  kvutPrintf(Text{0, L"\nNothing was inserted, but what %s defines is in the drawing now. U takes it away."},
+             fileName(file));
+}
+
 bool isFileOnSearchPath(const OdString& name) {
   OdString path;
   return !name.empty() && kvedFindFile(name, path) == RTNORM;

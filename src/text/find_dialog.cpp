@@ -4,6 +4,7 @@
 #include "controls/message_dialog.h"
 #include "core/profile.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -294,6 +295,7 @@ void CKvTextFindDlg::endOfResults() {
 void CKvTextFindDlg::replaceRows(const std::vector<int>& rows) {
   const OdString text = GetDlgItemText(kReplacement);
   for (int row : rows) {
+    if (isEscTyped()) break;
     if (FindResult* result = resultOf(row); result && !result->replaced) replacer_.replace(*result, text);
   }
   replacer_.keepFields();
@@ -340,6 +342,7 @@ void CKvTextFindDlg::replaceAllClicked() {
   const OdString text = GetDlgItemText(kReplacement);
   remember(kReplacement, text);
   for (FindResult& result : finder_.results) {
+    if (isEscTyped()) break;
     if (replacer_.mayReplace(result)) replacer_.replace(result, text);
   }
   replacer_.keepFields();

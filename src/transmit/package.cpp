@@ -332,9 +332,9 @@ void Packer::rewriteDrawing(PackageFile& file) {
   // What is bound names its files in full, so that they are known in the drawing that takes it in.
   const bool isBound = setup_.bindsReferences && file.kind == PackageFile::kReference;
   NewNames names;
-  const auto note = [&](int kind, const OdString& name, const OdString& key) {
+  const auto note = [&](int kind, const OdString& name, const OdString& key, bool isShown) {
     const OdString* target = copyOf(key);
-    if (!target && !request_.removesPaths) return;
+    if (!target && isShown && !request_.removesPaths) return;
     const OdString now = !target ? fileName(name) : isBound ? *target : nameFrom(*copy, *target);
     // "plan.dwg" finds the same as ".\plan.dwg".
     const bool isFound = target && !isBound && !isAbsolutePath(name) &&
@@ -342,12 +342,13 @@ void Packer::rewriteDrawing(PackageFile& file) {
                          (!request_.removesPaths || name == fileName(name));
     if (name != now && !isFound) names[kind][name] = now;
   };
-  for (const auto& [kind, name, path] : file.passedOver) note(kind, name, fileKey(path));
+  for (const auto& [kind, name, path] : file.passedOver) note(kind, name, fileKey(path), false);
   for (const auto& needed : file.children) {
     const OdString* target = copyOf(needed->key);
     const bool isNamed = needed->goesByName() && (!target || fileName(*target) == needed->name());
     for (const OdString& name : needed->savedPaths)
-      if (!isNamed || name != fileName(name)) note(needed->kind, name, needed->key);  // else it is found by its name
+      if (!isNamed || name != fileName(name))
+        note(needed->kind, name, needed->key, true);  // else it is found by its name
   }
   bool isChanged = redirect(drawing, names);
   const bool converts = isConverted(file, drawing);
