@@ -60,6 +60,7 @@ class Cloner {
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
   bool isNamedAnew(const OdDbObject& object) const;
+  bool isRenamedReference(const OdDbBlockTableRecord* block) const;
   bool isRenewed(const Job& job) const;
   OdResBufList translated(OdResBufList data) const;
   OdResBufList dataOf(const OdDbObject& source, const OdDbObject& copy) const;
