@@ -49,19 +49,11 @@ static bool hasContents(const OdDbBlockTableRecord& block, const OdDbDatabase& f
   return !isEmpty(block) || isEmpty(*open<OdDbBlockTableRecord>(file.getModelSpaceId()));
 }
 
-// One that came with another reference was loaded there.
 static const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& block) {
   if (!block.database() || !block.isFromExternalReference() || block.isUnloaded()) return nullptr;
   const auto& references = block.database()->state().references;
-  const auto own = references.find(block.objectId());
-  if (own != references.end()) return hasContents(block, *own->second.drawing) ? &own->second : nullptr;
-  for (const auto& [id, reference] : references) {
-    const auto outer = open<OdDbBlockTableRecord>(id);
-    if (!outer || outer->isUnloaded()) continue;
-    const auto inner = open<OdDbBlockTableRecord>(reference.drawing->getBlockTable()->getAt(block.getName()));
-    if (const DrawingState::Reference* file = inner ? loadedFile(*inner) : nullptr) return file;
-  }
-  return nullptr;
+  const auto loaded = references.find(block.objectId());
+  return loaded != references.end() && hasContents(block, *loaded->second.drawing) ? &loaded->second : nullptr;
 }
 
 OdDbHandle originalHandle(OdDbObjectId copy) {
@@ -272,16 +264,15 @@ std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
 // back ends here.
 void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
+  const auto leaveOut = [](OdDbObjectId id) {
+    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) eraseAnyway(insertion);
+  };
+  for (OdDbObjectId id : insertedReferences(drawing))  // before others bring what they show of them
+    if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
   for (OdDbObjectId id : insertedReferences(drawing)) {
-    auto block = open<OdDbBlockTableRecord>(id);
-    const bool isOverlay = block->isFromOverlayReference(), isUnloaded = block->isUnloaded();
-    const OdString name = block->getName();
-    const OdDbObjectIdArray insertions = block->getBlockReferenceIds();
-    block.close();
-    const bool leadsBack = !isOverlay && !isUnloaded && load(id, way, loading) == eSelfReference;
-    if (leadsBack) tellLeftOut(name, drawing), ++loading.circles;
-    if (!isOverlay && !leadsBack) continue;
-    for (OdDbObjectId insertion : insertions) eraseAnyway(insertion);
+    if (open<OdDbBlockTableRecord>(id)->isUnloaded() || load(id, way, loading) != eSelfReference) continue;
+    tellLeftOut(nameOfObject(id), drawing), ++loading.circles;
+    leaveOut(id);
   }
 }
 
@@ -491,6 +482,10 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.last = last;
   if (last.change == FileChange::kUnknown) noteFile(id, *file);
   loading.blocks.add(id);
+  const auto& within = file->state().references;  // loaded there: here they stand by themselves, whoever shows them
+  for (const OdDbIdPair& pair : mapping)
+    if (const auto inner = within.find(pair.key); pair.isCloned && inner != within.end())
+      host.state().references[pair.value] = {inner->second.drawing, inner->second.written};
   for (const auto& [inner, source] : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);
     if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
@@ -930,8 +925,6 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   if (!loaded) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
   OdDbDatabase* file = loaded->drawing.get();
   OdDbDatabase& host = *block->database();
-  // A nested one has no file of its own here.
-  host.state().references.try_emplace(id, DrawingState::Reference{loaded->drawing, loaded->written});
   std::vector<OdDbObjectId> came = allThatCameWith(*block);
   const std::vector<OdDbObjectId> inner = shownOnlyBy(host, *block, *file);
 
@@ -1142,6 +1135,11 @@ std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId id) {
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   return block ? shownBy(*block->database(), *block).byReferences : std::vector<OdDbObjectId>();
+}
+
+bool isShownByDrawing(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block && shownBy(*block->database(), *block).byDrawing;
 }
 
 OdString findReferenceFile(OdDbObjectId id) {

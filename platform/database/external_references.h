@@ -81,6 +81,7 @@ void findOwnContents(const OdDbDatabase& drawing);
 bool belongsToReference(const OdDbBlockTableRecord& block);        // what it holds isn't the drawing's own
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // that came with it
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);    // the other references that show it
+bool isShownByDrawing(OdDbObjectId block);                         // itself, not only within other references
 OdString findReferenceFile(OdDbObjectId block);                    // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                               // its file was written since it was loaded
 OdDbHandle originalHandle(OdDbObjectId copy);        // in the file that an object of a reference comes from

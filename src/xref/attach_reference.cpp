@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -105,11 +106,10 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   if (!ownName.empty() && equalNoCase(ownName, name)) return kvedRefuse(isThisDrawing), RTNORM;
 
   OdDbObjectId id = drawing.getBlockTable()->getAt(name);
-  const bool isNew = !id;
   bool isLoaded = false;
   if (const auto block = open<OdDbBlockTableRecord>(id)) {
     if (!block->isFromExternalReference()) return kvedRefuse(isOrdinaryBlock, name), RTNORM;
-    isLoaded = block->xrefDatabase();
+    isLoaded = block->xrefDatabase() && isShownByDrawing(id);  // otherwise it gets its own path
     if (isLoaded) kvutPrintf(block->isFromOverlayReference() ? isOverlaid : isAttached, name);
   }
 
@@ -124,7 +124,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
       return RTNORM;
     }
   }
-  if (isNew && request.pathType != kWholePath) {
+  if (!isLoaded && request.pathType != kWholePath) {
     const OdString stored = storedReferencePath(request.path, request.pathType);
     if (!stored.empty()) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored);
   }
