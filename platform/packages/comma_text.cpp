@@ -51,15 +51,6 @@ void CommaText::take(const OdString& text) {
   }
 }
 
-void CommaText::moveValue(int row, int column, int toRow, int toColumn) {
-  if (size_t(row) > rows.size() || size_t(column) > rows[size_t(row) - 1].size()) return;
-  OdString value = std::exchange(rows[size_t(row) - 1][size_t(column) - 1], {});
-  if (rows.size() < size_t(toRow)) rows.resize(size_t(toRow));
-  auto& values = rows[size_t(toRow) - 1];
-  if (values.size() < size_t(toColumn)) values.resize(size_t(toColumn));
-  values[size_t(toColumn) - 1] = std::move(value);
-}
-
 OdString quotedValue(const OdString& value, wchar_t separator) {
   if (value.find_first_of(std::wstring(L"\"\n") + separator) == value.npos) return value;
   OdString text = value;

@@ -19,6 +19,5 @@ struct CommaText {
 
   bool read(std::wstring_view path);
   void take(const OdString& text);
-  void moveValue(int row, int column, int toRow, int toColumn);  // as it is written; they count from 1
   bool write(std::wstring_view path) const;
 };

@@ -552,20 +552,6 @@ void Sheet::setPlainText(int row, int column, const OdString& text) {
   parts_->changed = true;
 }
 
-void Sheet::moveCell(int row, int column, int toRow, int toColumn) {
-  if ((row == toRow && column == toColumn) || toRow > lastRow || toColumn > lastColumn) return;
-  const xml_node from = parts_->need(row, column, parts_->style(row, column));
-  setPlainText(toRow, toColumn, {});
-  xml_node to = parts_->cell(toRow, toColumn);
-  const std::string place = to.attribute("r").value();
-  to.remove_attributes();
-  for (const pugi::xml_attribute one : from.attributes()) to.append_copy(one);
-  to.attribute("r") = place.c_str();
-  for (const xml_node one : from.children()) to.append_copy(one);
-  setPlainText(row, column, {});
-  book_.text_.moveValue(row, column, toRow, toColumn);
-}
-
 // ---- The workbook ----
 
 Workbook::Workbook() {
@@ -752,10 +738,6 @@ bool Workbook::load() {
   const xml_node computing = book.document_element().child("calcPr");
   Results(*this).compute(computing.attribute("fullCalcOnLoad").as_bool());
   return !sheets_.empty();
-}
-
-bool Workbook::hasFormulas() const {
-  return std::ranges::any_of(sheets_, [](const auto& sheet) { return !sheet->parts_->formulas.empty(); });
 }
 
 Sheet* Workbook::findSheet(std::wstring_view name) {

@@ -70,9 +70,6 @@ class Sheet {
   // number: "12.50 €". Formulas give way; the cell's look stays.
   void setText(int row, int column, const OdString& text);
   void setPlainText(int row, int column, const OdString& text);  // stays a text whatever it says
-  // With all that the cell itself holds, in place of what stood there; its old place keeps the look. Formulas that
-  // refer to it don't follow.
-  void moveCell(int row, int column, int toRow, int toColumn);
 
  private:
   friend class Workbook;
@@ -99,7 +96,6 @@ class Workbook {
   void renameSheet(int i, const OdString& name);
   bool save(std::wstring_view path);
   const OdString& error() const { return error_; }
-  bool hasFormulas() const;
   // Formulas that only the spreadsheet program can compute: their cells show an old result, or none.
   int unknownResults() const { return unknownResults_; }
 

@@ -202,7 +202,7 @@ void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move)
 OdDbTable::Cell OdDbTable::emptyLike(int row, int column) const {
   Cell added = cell(row, column);
   added.contents.clear(), added.needs = -1;
-  added.linked = std::make_shared<LinkedText>(LinkedText::added());
+  added.linked.reset();
   added.state &= ~kContentLocked;
   if (added.own && isLinked(row, column)) {
     CellFormat own = *added.own;
@@ -218,9 +218,9 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   keepRowStyles();
   std::vector<CellRange> areas = takeMerged();
   for (CellRange& area : areas) makeRoom(area.top, area.bottom, at, count);
-  std::vector<Cell> rows;
-  for (int i = 0; i < count; ++i)
-    for (int column = 0; column < numColumns(); ++column) rows.push_back(emptyLike(like, column));
+  std::vector<Cell> row, rows;
+  for (int column = 0; column < numColumns(); ++column) row.push_back(emptyLike(like, column));
+  for (int i = 0; i < count; ++i) rows.insert(rows.end(), row.begin(), row.end());
   cells_.insert(cells_.begin() + ptrdiff_t(size_t(at) * widths_.size()), std::make_move_iterator(rows.begin()),
                 std::make_move_iterator(rows.end()));
   const double height = rowHeight(like);
@@ -253,11 +253,10 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   }
   std::vector<Cell> cells;
   for (int row = 0; row < numRows(); ++row) {
-    std::vector<Cell> added;
-    for (int i = 0; i < count; ++i) added.push_back(emptyLike(row, like));
+    const Cell added = emptyLike(row, like);
     const auto first = cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()), last = first + numColumns();
     std::move(first, first + at, std::back_inserter(cells));
-    std::ranges::move(added, std::back_inserter(cells));
+    cells.insert(cells.end(), size_t(count), added);
     std::move(first + at, last, std::back_inserter(cells));
   }
   cells_ = std::move(cells);
@@ -709,10 +708,7 @@ OdResult OdDbTable::setWrittenText(int row, int column, const OdString& source) 
   return eOk;
 }
 
-bool LinkedText::isOfSource(const OdString& text) const {
-  if (isAdded()) return text.empty();
-  return isSealed ? isSealOf(source, text) : source == text;
-}
+bool LinkedText::isOfSource(const OdString& text) const { return isSealed ? isSealOf(source, text) : source == text; }
 
 // ---- Fields ----
 

@@ -54,8 +54,6 @@ OdString exactText(const std::vector<TableContent>& contents);  // the same, but
 struct LinkedText {
   OdString cell, source;
   bool isSealed = false;  // the cell had changed before it was saved: the source's text can only be recognised
-  static LinkedText added() { return {{}, L"added", true}; }  // in the table, by hand: the source has nothing there
-  bool isAdded() const { return isSealed && source == added().source; }
   bool isOfCell(const OdString& text) const { return !isSealed && text == cell; }
   bool isOfSource(const OdString& text) const;
 };

@@ -27,7 +27,7 @@ constexpr Text otherSize{
 constexpr Text neverRead{0,
                          L"\nCells of \"%s\" that aren't written, since nobody knows whether they or the workbook have "
                          L"changed: %d. Update the table first, then change it."};
-constexpr Text newThere{0, L"\nNew in %s: %s"}, emptied{0, L"nothing in place of %s"}, newCells{0, L"empty cells: %d"};
+constexpr Text newThere{0, L"\nNew in %s: %s"}, emptied{0, L"nothing in place of %s"};
 constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook: %d. Updating takes them."};
 constexpr Text leftThere{
     0,
@@ -98,41 +98,7 @@ struct Differences {
   std::vector<OdString> left;  // where the workbook has changed as well, or can't take them
   int unknown = 0;             // cells of which nobody knows what was read
   int newer = 0;               // in the workbook alone
-  bool isAsRead = true;        // all of the workbook's cells say what they said, and can move
 };
-
-bool takesIn(const DataLinkRecord& record, const CellArea& area) {
-  CellArea given;
-  return record.linkType == DataLinkRecord::kEntireSheet ||
-         (parseCellRangeText(record.rangeText, given) && (given.bottom < 0 || given.bottom >= area.bottom) &&
-          (given.right < 0 || given.right >= area.right));
-}
-
-// Rows and columns that were added in the table push the workbook's own cells on, as they did those of the table, and
-// the area grows with them. False: others would have to follow, cells beside or below them, formulas, or the link.
-bool makeRoom(const OdDbTable& table, const CellRange& range, const DataLinkRecord& record, const Workbook& book,
-              Sheet& sheet, CellArea& area) {
-  std::set<int> rows, columns;  // those that came from the workbook
-  for (int row = range.top; row <= range.bottom; ++row) {
-    for (int column = range.left; column <= range.right; ++column) {
-      const LinkedText* const linked = table.linkedText(row, column);
-      if (!linked || !linked->isAdded()) rows.insert(row), columns.insert(column);
-    }
-  }
-  const CellArea used = sheet.usedArea();
-  const CellArea grown{area.top, area.left, area.top + range.bottom - range.top, area.left + range.right - range.left};
-  if (int(rows.size()) == grown.rows() && int(columns.size()) == grown.columns()) return true;
-  if (int(rows.size()) != area.rows() || int(columns.size()) != area.columns() || book.hasFormulas() ||
-      !area.holds(used.bottom, used.left) || !area.holds(used.bottom, used.right) || !takesIn(record, grown))
-    return false;
-  int fromRow = area.bottom;
-  for (auto row = rows.rbegin(); row != rows.rend(); ++row, --fromRow) {
-    int fromColumn = area.right;
-    for (auto column = columns.rbegin(); column != columns.rend(); ++column, --fromColumn)
-      sheet.moveCell(fromRow, fromColumn, area.top + *row - range.top, area.left + *column - range.left);
-  }
-  return area = grown, true;
-}
 
 // A cell has changed when it says something else than when the table and the workbook last agreed. The workbook takes
 // that where it still says the same in all of the row: otherwise another row may have come there. False: Esc ended it.
@@ -143,27 +109,22 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       const LinkedText* const linked = table.linkedText(row, column);
       const OdString there = takenText(sheet, toRow, toColumn);
       isAsRead &= sheet.hasFormula(toRow, toColumn) || (linked ? linked->isOfSource(there) : there.empty());
-      found.isAsRead &= isAsRead && canTakeText(sheet, toRow, toColumn);
     }
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
       const CellSays says = said(table.contents(row, column));
       const OdString there = takenText(sheet, toRow, toColumn);
       const LinkedText* const linked = table.linkedText(row, column);
-      const bool isNew = linked && linked->isAdded();
-      if (!isNew) {
-        if (table.isCovered(row, column) || table.isBlockCell(row, column)) continue;
-        if (linked && !linked->isSealed && says.isSame(linked->cell)) {
-          found.newer += !linked->isOfSource(there);
-          continue;
-        }
-        if (says.isSame(there)) {
-          table.setLinkedText(row, column, there);
-          continue;
-        }
+      if (table.isCovered(row, column) || table.isBlockCell(row, column)) continue;
+      if (linked && !linked->isSealed && says.isSame(linked->cell)) {
+        found.newer += !linked->isOfSource(there);
+        continue;
       }
-      OdString news = inOneLine(says.text);
-      if (news.empty() && !isNew) news = formatText(emptied, inOneLine(there));
+      if (says.isSame(there)) {
+        table.setLinkedText(row, column, there);
+        continue;
+      }
+      const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
         ++found.unknown;
       else if (isAsRead && canTakeText(sheet, toRow, toColumn))
@@ -181,17 +142,15 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   Sheet* const sheet =
       record.isValid() && fileExists(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
   if (!sheet || sheet->isProtected()) return false;
-  const CellArea before = linkedArea(record, *sheet);
-  CellArea area = before;
-  Differences found;
-  const bool hasRoom = makeRoom(table, range, record, book, *sheet, area);
-  if (hasRoom && !compare(table, range, *sheet, area, found)) return false;
-  const auto& [changes, left, unknown, newer, isAsRead] = found;
-  const bool hasGrown = area.rows() != before.rows() || area.columns() != before.columns();
-  if (!hasRoom || (hasGrown && !isAsRead)) return kvedRefuse(otherSize, record.name), false;
-  const bool hasSameSize =
-      area.rows() == range.bottom - range.top + 1 && area.columns() == range.right - range.left + 1;
+  const CellArea area = linkedArea(record, *sheet);
+  const int newRows = range.bottom - range.top + 1 - area.rows(),
+            newColumns = range.right - range.left + 1 - area.columns();
+  const bool hasSameSize = newRows == 0 && newColumns == 0;
   if (!hasSameSize) kvedRefuse(otherSize, record.name);
+  if (newRows > 0 || newColumns > 0) return false;  // what belongs to the workbook's own ones would have to make way
+  Differences found;
+  if (!compare(table, range, *sheet, area, found)) return false;
+  const auto& [changes, left, unknown, newer] = found;
   if (unknown) kvutPrintf(neverRead, record.name, unknown);
   if (newer && hasSameSize) kvutPrintf(newerThere, record.name, newer);
   if (!left.empty()) writing.left[file].insert(writing.left[file].end(), left.begin(), left.end());
@@ -204,12 +163,10 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   for (const auto& one : changes)
     sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
   if (!book.save(file)) return false;
-  int emptyCells = 0;
   for (const auto& one : changes) {
     table.setWrittenText(one.row, one.column, takenText(*sheet, one.toRow, one.toColumn));
-    one.news.empty() ? void(++emptyCells) : writing.news[file].push_back(one.news);
+    writing.news[file].push_back(one.news);
   }
-  if (emptyCells) writing.news[file].push_back(formatText(newCells, emptyCells));
   return true;
 }
 

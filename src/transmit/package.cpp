@@ -334,7 +334,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   NewNames names;
   const auto note = [&](int kind, const OdString& name, const OdString& key, bool isShown) {
     const OdString* target = copyOf(key);
-    if (!target && isShown && !request_.removesPaths) return;
+    if (!target && (isShown || !isAbsolutePath(name)) && !request_.removesPaths) return;
     const OdString now = !target ? fileName(name) : isBound ? *target : nameFrom(*copy, *target);
     // "plan.dwg" finds the same as ".\plan.dwg".
     const bool isFound = target && !isBound && !isAbsolutePath(name) &&
