@@ -306,7 +306,13 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     const bool isNew = document->fileName().empty() && !fileExists(path);
     if (isNew && equalNoCase(document->title(), name)) known = document.get();
   }
-  if (known) return kvDocManagerPtr()->activate(known), OdString();
+  if (known) {
+    const auto open = files().find(known->database());
+    if (open != files().end() && open->second.file->isChanged())
+      kvutPrintf(Text{0, L"\n%s is open as it was before another session changed it. CLOSE it to open the new one."},
+                 name);
+    return kvDocManagerPtr()->activate(known), OdString();
+  }
   auto drawing = std::make_unique<OdDbDatabase>(false);
   OdString problem;
   auto file = std::make_unique<OpenFile>(path);  // before it is read: a change meanwhile counts

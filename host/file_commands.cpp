@@ -286,8 +286,10 @@ OdString saveMeanwhile() {
   return formatText(Text{7140012, L"Saved as %s. What the command has only begun is not in it."}, path);
 }
 
+// By the whole path: another one may be called the same, and lie before it.
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
-  return ask(formatText(Text{7120101, L"Save changes to %s?"}, document->title()) + remark, MB_YESNOCANCEL,
+  const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
+  return ask(formatText(Text{7120101, L"Save changes to %s?"}, name) + remark, MB_YESNOCANCEL,
              {L"Save", L"Don't save"});
 }
 

@@ -46,7 +46,8 @@ size_t accepts(std::wstring_view pattern, wchar_t c, bool ignoreCase, bool& yes)
 }
 
 bool matchOne(std::wstring_view text, std::wstring_view pattern, bool ignoreCase) {
-  if (pattern.starts_with(L'~')) return !matchOne(text, pattern.substr(1), ignoreCase);
+  if (const size_t turns = std::min(pattern.find_first_not_of(L'~'), pattern.size()))
+    return matchOne(text, pattern.substr(turns), ignoreCase) == (turns % 2 == 0);
   size_t t = 0, p = 0, star = pattern.npos, resume = 0;
   while (t < text.size()) {
     bool yes = false;

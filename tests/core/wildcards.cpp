@@ -21,6 +21,7 @@ TEST(Wildcards, Match) {
       {L"a", L"", false},
       {L"wall", L"~door*", true},
       {L"door1", L"~door*", false},
+      {L"door1", L"~~~door*", false},
       {L"A7", L"[AB]#", true},
       {L"C7", L"[AB]#", false},
       {L"C7", L"[~AB]#", true},
