@@ -348,13 +348,15 @@ bool isInsertedByDrawing(const OdDbBlockTableRecord& block) {
 
 // The drawing has the names from before: a record with a number, or one that the user has renamed, waits for this file.
 // Empty: none does.
-OdString nameFromBefore(const OdDbDatabase& host, const OdString& name, const OdString& path) {
+OdString nameFromBefore(const OdDbDatabase& host, const OdString& name, const OdString& path, const OdString& file) {
   const auto there = open<OdDbBlockTableRecord>(host.getBlockTable()->getAt(name));
   if (there && (equalNoCase(there->pathName(), path) || !there->getBlockReferenceIds().isEmpty())) return {};
   for (OdDbObjectId id : referencesOf(host)) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdString known = block->getName();
-    if (!there && equalNoCase(block->pathName(), path) && !isInsertedByDrawing(*block)) return known;
+    if (!there && (isInsertedByDrawing(*block) ? !file.empty() && isSamePath(fileOf(*block, host), file)
+                                               : equalNoCase(block->pathName(), path)))
+      return known;
     const bool isNumbered = known.length() > name.length() && equalNoCase(known.left(name.length()), name) &&
                             known.find_first_not_of(L"0123456789", name.length()) == known.npos;
     if (isNumbered && equalNoCase(block->pathName(), path) && block->getBlockReferenceIds().isEmpty()) return known;
@@ -364,11 +366,13 @@ OdString nameFromBefore(const OdDbDatabase& host, const OdString& name, const Od
 
 // Two drawings may call different files the same: the one that is shown in the other gets another name.
 void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase& file) {
+  const bool isNew = open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty();  // it has shown nothing yet
   for (OdDbObjectId inner : referencesOf(file)) {
     const OdString name = open<OdDbBlockTableRecord>(inner)->getName();
     const OdString path = fileOf(*open<OdDbBlockTableRecord>(inner), file);
     if (path.empty()) continue;
-    const OdString before = nameFromBefore(host, name, open<OdDbBlockTableRecord>(inner)->pathName());
+    const OdString before =
+        nameFromBefore(host, name, open<OdDbBlockTableRecord>(inner)->pathName(), isNew ? OdString() : path);
     if (before.empty() && !isOther(host, id, name, path)) continue;
     OdString free = before.empty() ? name : before;
     for (int i = 1; isOther(host, id, free, path) || file.getBlockTable()->has(free); ++i) {
