@@ -112,6 +112,19 @@ static OdGePoint2d within(const OdGePoint2dArray& area) {
   return lerp(middle, area[0], 0.1);
 }
 
+// None goes around a place that another goes around the other way: the triangles of each from its first corner all turn
+// alike.
+static bool turnAlike(std::span<const OdGePoint2dArray> loops) {
+  bool left = false, right = false;
+  for (const OdGePoint2dArray& loop : loops) {
+    for (size_t i = 1; i + 1 < loop.size(); ++i) {
+      const double turn = (loop[i] - loop[0]).crossProduct(loop[i + 1] - loop[0]);
+      left |= turn > 0, right |= turn < 0;
+    }
+  }
+  return !left || !right;
+}
+
 Covers::Cover::Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops, bool nonZero)
     : step(step), isNonZero(nonZero) {
   const auto addEdges = [this](std::span<const OdGePoint2dArray> outlines) {
@@ -119,6 +132,8 @@ Covers::Cover::Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray>
       for (size_t i = 0; i < loop.size(); ++i) edges.push_back({loop[i], loop[(i + 1) % loop.size()]});
   };
   addEdges(loops), ownEdges = edges.size();
+  if (nonZero && turnAlike(loops))
+    for (const OdGePoint2dArray& loop : loops) ends.push_back((ends.empty() ? 0 : ends.back()) + loop.size());
   const OdGeExtents2d box = ::around(loops);
   for (const Cut& cut : around) {
     if (cut.isBox ? ::holds(cut.room, box) : cut.shows(cornersOf(box)) == true) continue;
@@ -138,20 +153,44 @@ void Covers::Cover::visit(const OdGeExtents2d& box, const Found& found) const {
   for (size_t i = 0; i < edges.size(); ++i) found(int(i));
 }
 
+// Whether an edge that passes by on the right runs up or down there.
+static int turnAround(const OdGePoint2d& p, const std::array<OdGePoint2d, 2>& edge) {
+  const auto& [a, b] = edge;
+  const bool isUp = b.y > p.y, isLeft = (b - a).crossProduct(p - a) > 0;
+  return isUp == (a.y > p.y) || isLeft != isUp ? 0 : isUp ? 1 : -1;
+}
+
 bool Covers::Cover::holds(const OdGePoint2d& p) const {
   int turns = 0;
   visit({p, {std::numeric_limits<double>::infinity(), p.y}}, [&](int i) {
-    const auto& [a, b] = edges[size_t(i)];
-    const bool isUp = b.y > p.y, isLeft = (b - a).crossProduct(p - a) > 0;
-    if (isUp != (a.y > p.y) && size_t(i) < ownEdges && isLeft == isUp) turns += isUp ? 1 : -1;
+    if (size_t(i) < ownEdges) turns += turnAround(p, edges[size_t(i)]);
   });
   return (isNonZero ? turns : turns % 2) && std::ranges::all_of(cuts, [&](const Cut& cut) { return cut.shows(p); });
+}
+
+// The first and the end of those that tell how far it is covered: one outline around it is enough. The pieces of a wide
+// line all cross in the midst of a narrow bend.
+std::pair<size_t, size_t> Covers::Cover::edgesAround(const OdGePoint2d& p) const {
+  std::pair<size_t, size_t> found{0, ownEdges};
+  if (ends.size() < 2) return found;
+  OdGeExtents2d beside{p, {std::numeric_limits<double>::infinity(), p.y}};
+  visit(beside, [&](int i) {
+    if (!beside.isValid() || size_t(i) >= ownEdges || !turnAround(p, edges[size_t(i)])) return;
+    const auto end = std::ranges::upper_bound(ends, size_t(i));
+    const size_t first = end == ends.begin() ? 0 : end[-1];
+    int turns = 0;
+    for (size_t k = first; k < *end; ++k) turns += turnAround(p, edges[k]);
+    if (turns) found = {first, *end}, beside = {};  // which ends the search
+  });
+  return found;
 }
 
 // Along an edge that goes through it. Where there is none, all of it lies inside or outside.
 bool Covers::Cover::split(const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const {
   OdGeExtents2d box = around(part, 0);
+  const auto [first, end] = edgesAround(within(part));
   visit(box, [&](int i) {
+    if (size_t(i) < ownEdges && (size_t(i) < first || size_t(i) >= end)) return;
     const auto& [from, to] = edges[size_t(i)];
     const OdGeVector2d way = to - from;
     const double least = hair * std::sqrt(way.lengthSqrd());

@@ -43,6 +43,7 @@ class Covers {
     OdGeExtents2d room{};
     std::vector<std::array<OdGePoint2d, 2>> edges{};  // those of the clips last
     size_t ownEdges = 0;
+    std::vector<size_t> ends{};      // of the outlines among them, when none takes anything away from another
     std::optional<EdgeTree> tree{};  // of the edges: a lake may have many thousands
     std::vector<Cut> cuts{};         // those that go through it
 
@@ -50,6 +51,7 @@ class Covers {
     template <class Found>
     void visit(const OdGeExtents2d& box, const Found& found) const;
     bool holds(const OdGePoint2d& point) const;
+    std::pair<size_t, size_t> edgesAround(const OdGePoint2d& point) const;
     bool split(const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const;
   };
   const Cover* above(const OdGePoint2d& point) const;

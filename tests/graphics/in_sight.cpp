@@ -134,6 +134,31 @@ TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOpaqueAreas) {
   removeFile(path);
 }
 
+// The pieces of a wide line all cross in the middle of a narrow bend: to tell what lies below them took minutes.
+TEST(InSight, PagesLeaveOutDotsBelowLargerOnes) {
+  const OdString path = makeTemporaryFile(L"page");
+  const auto dot = [](double x, double radius) {
+    constexpr int count = 256;
+    const auto at = [&](int i) {
+      const double angle = i * OdaPI / count;
+      return OdGePoint2d(x + radius * std::cos(angle), 200 + radius * std::sin(angle));
+    };
+    std::vector<OdGePoint2dArray> pieces;
+    for (int i = 0; i < count; ++i) pieces.push_back({at(i), at(i + 1), at(i + count), at(i + 1 + count)});
+    return pieces;
+  };
+  const auto sizeWith = [&](std::initializer_list<double> below) {
+    const auto page = Canvas::pdf(nativePath(path), 400, 400);
+    for (const double x : below) page->fill(dot(x, 149), true);
+    page->fill(dot(200, 150), true);
+    std::string bytes;
+    EXPECT_TRUE(page->finish() && readFile(path, bytes));
+    return bytes.size();
+  };
+  EXPECT_EQ(sizeWith({200.01, 200.02, 199.98}), sizeWith({}));
+  removeFile(path);
+}
+
 // Letters that only strokes show are written to be searched for.
 TEST(InSight, PagesLeaveOutLettersWhoseStrokesAreCovered) {
   const OdString path = makeTemporaryFile(L"page");
