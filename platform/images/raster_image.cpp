@@ -133,10 +133,9 @@ OdResult OdDbRasterImage::setPercent(int& which, int percent) {
 namespace {
 
 // 0 no frames, 1 frames, 2 frames on the screen alone.
-bool isFrameShown(const OdDbDatabase* drawing, const OdGiWorldDraw& draw) {
+bool isFrameShown(const OdDbDatabase* drawing, bool isPlotted) {
   OdResBuf frame;
   if (!drawing) drawing = workingDatabase();
-  const bool isPlotted = draw.context() && draw.context()->isPlotted;
   return drawing && drawing->headerVar(L"IMAGEFRAME", frame) && frame.integer() != 0 &&
          !(isPlotted && frame.integer() == 2);
 }
@@ -173,7 +172,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
     noteDrawnWithout(definition->sourceFileName());
   if (!pixels) colored_ = {};
   // Without its picture only the frame tells where an image is.
-  if (!pixels || isFrameShown(database(), *draw)) {
+  if (!pixels || isFrameShown(database(), draw->context() && draw->context()->isPlotted)) {
     OdGePoint3dArray outline;
     getVertices(outline);
     geometry.polyline(outline);
@@ -189,7 +188,12 @@ OdResult OdDbRasterImage::getGeomExtents(OdGeExtents3d& extents) const {
   return eOk;
 }
 
+// Nothing ends at a frame that doesn't show: many pictures are clear around what they show.
 void OdDbRasterImage::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  if (isFrameShown(database(), false)) addFrame(curves);
+}
+
+void OdDbRasterImage::addFrame(OdArray<std::unique_ptr<OdGeCurve3d>>& curves) const {
   OdGePoint3dArray outline;
   getVertices(outline);
   for (int i = 0; i + 1 < outline.length(); ++i) {
@@ -343,8 +347,8 @@ OdResult OdDbWipeout::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
   return setClipBoundary(kPoly, outline);
 }
 
-void OdDbWipeout::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
-  if (frame()) OdDbRasterImage::addBoundaries(curves, extended);
+void OdDbWipeout::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
+  if (frame()) addFrame(curves);
 }
 
 OdResult OdDbWipeout::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
