@@ -237,8 +237,9 @@ OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
   bool hasReactors = false;
   for (OdDbObjectId id : persistentReactors()) {
     if (id.isErased()) continue;
-    if (const OpenedObject reactor(id, OdDb::kForRead); reactor.object() && isStoredElsewhere(*reactor.object()))
-      continue;
+    const OpenedObject reactor(id, OdDb::kForRead);
+    const bool isOwner = id == ownerId();  // stored in the same place: dictionaries may lie in one another without end
+    if (!isOwner && reactor.object() && isStoredElsewhere(*reactor.object())) continue;
     if (!std::exchange(hasReactors, true)) filer.wrString(102, L"{ACAD_REACTORS");
     filer.wrObjectId(330, id);
   }

@@ -276,7 +276,8 @@ void CKvTextFindDlg::findClicked() {
 void CKvTextFindDlg::showNextMatch() {
   const int rows = list_.GetItemCount();
   if (int(finder_.results.size()) <= rows) return endOfResults();
-  addRow();
+  RowTexts known;
+  addRow(known);
   selectRow(rows);
   SetDlgItemText(kFind, findNextCaption);
   zoomClicked();
@@ -360,26 +361,30 @@ FindResult* CKvTextFindDlg::resultOf(int row) {
   return &finder_.results[size_t(list_.GetItemData(row))];
 }
 
-static OdString rowText(const FindResult& result) {
-  OdString text = result.in->text.shown();
-  text.replace(L"\r\n", L" ");
-  return text;
+// As far as a row can show it. A text may have thousands of matches: it is laid out once for all of them.
+OdString CKvTextFindDlg::rowText(const FindResult& result, RowTexts& known) {
+  constexpr int longest = 250;
+  const auto [text, isNew] = known.try_emplace(result.in.get());
+  if (isNew) text->second = result.in->text.shown().left(longest), text->second.replace(L"\r\n", L" ");
+  return text->second;
 }
 
-void CKvTextFindDlg::addRow() {
+void CKvTextFindDlg::addRow(RowTexts& known) {
   const int row = list_.GetItemCount();
   const FindResult& result = finder_.results[size_t(row)];
   list_.InsertItem(row, result.in->location, -1, row);
   list_.SetItemText(row, 1, result.in->type);
-  list_.SetItemText(row, 2, rowText(result));
+  list_.SetItemText(row, 2, rowText(result, known));
 }
 
 void CKvTextFindDlg::addRemainingRows() {
-  while (list_.GetItemCount() < int(finder_.results.size())) addRow();
+  RowTexts known;
+  while (list_.GetItemCount() < int(finder_.results.size())) addRow(known);
 }
 
 void CKvTextFindDlg::refreshRows() {
-  for (int row = 0; row < list_.GetItemCount(); ++row) list_.SetItemText(row, 2, rowText(*resultOf(row)));
+  RowTexts known;
+  for (int row = 0; row < list_.GetItemCount(); ++row) list_.SetItemText(row, 2, rowText(*resultOf(row), known));
 }
 
 void CKvTextFindDlg::selectRow(int row) {

@@ -1,5 +1,7 @@
 // The dialog of FIND.
 #pragma once
+#include <map>
+
 #include "text/found_frames.h"
 #include "text/text_replacer.h"
 #include "windows/host_dialog.h"
@@ -31,7 +33,9 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   void showNextMatch();
   void endOfResults();
 
-  void addRow();
+  using RowTexts = std::map<const FoundText*, OdString>;
+  static OdString rowText(const FindResult& result, RowTexts& known);
+  void addRow(RowTexts& known);
   void addRemainingRows();
   void refreshRows();
   void selectRow(int row);
