@@ -302,6 +302,11 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
   if (loading.count == most)
     kvutPrintf(Text{0, L"\nThe references lead to more than %d drawings: the rest is left out."}, most);
   if (loading.count++ >= most) return result = eOutOfRange, nullptr;
+  constexpr int deepest = 128;  // as blocks
+  if (int(way.size()) > deepest) {
+    kvutPrintf(Text{0, L"\nMore than %d references show one another in a row: the rest is left out."}, deepest);
+    return result = eOutOfRange, nullptr;
+  }
   auto file = std::make_shared<OdDbDatabase>(false, true);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);

@@ -236,8 +236,8 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
 // The frame of what has no curves of its own.
 void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   OdArray<OdGeCurve3dPtr> sides;
-  const auto* mask = castTo<OdDbWipeout>(&entity);  // also the frame that doesn't show
-  mask ? mask->addFrame(sides) : entity.addBoundaries(sides, false);
+  const auto* picture = castTo<OdDbRasterImage>(&entity);  // hatches stay around it when its frame is switched off
+  picture ? picture->addFrame(sides) : entity.addBoundaries(sides, false);
   if (sides.isEmpty()) return;
   const OdGeCompositeCurve3d frame(std::move(sides));
   if (!planar_ || isLevel(normal_, frame)) addShape(frame, tag);
