@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "core/color.h"
+#include "database/follow_up.h"
 #include "database/object.h"
 #include "geometry/point.h"
 
@@ -61,7 +62,7 @@ struct MLeaderLook {
   void writeReferences(OdDbDxfFiler& filer) const;
 };
 
-class OdDbMLeaderStyle : public OdDbObject {
+class OdDbMLeaderStyle : public OdDbObject, public SharingCopy {
   ODRX_CLASS(OdDbMLeaderStyle, OdDbObject)
  public:
   OdDbMLeaderStyle();
@@ -79,6 +80,7 @@ class OdDbMLeaderStyle : public OdDbObject {
   void setSegmentAngleConstraints(int first, int second) { change(firstAngle_, first), change(secondAngle_, second); }
   const OdString& defaultText() const { return defaultText_; }  // with format codes
   void setDefaultText(const OdString& text) { change(defaultText_, text); }
+  void copiedFrom(const OdDbObject& source) override;
   bool textAlignAlwaysLeft() const { return alwaysLeft_; }
   void setTextAlignAlwaysLeft(bool on) { change(alwaysLeft_, on); }
   bool annotative() const { return annotative_; }

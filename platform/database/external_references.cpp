@@ -97,6 +97,13 @@ OdDbObjectId definitionsOfReference(OdDbObjectId id, bool createIfMissing) {
   return createIfMissing ? hung->setAt(key, std::make_unique<OdDbDictionary>())->objectId() : OdDbObjectId();
 }
 
+bool isDefinedByReference(const OdDbObject& object) {
+  OdDbObjectId place = object.ownerId();
+  while (const auto dictionary = open<OdDbDictionary>(place)) place = dictionary->ownerId();
+  const auto block = open<OdDbBlockTableRecord>(place);
+  return block && block->isFromExternalReference();
+}
+
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> ids;
   for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {

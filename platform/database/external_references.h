@@ -70,6 +70,7 @@ std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
 // A dictionary on its block. It holds the styles, materials and the like that came with it as the drawing's own one
 // holds those of the drawing: whatever both call the same, each has its own.
 OdDbObjectId definitionsOfReference(OdDbObjectId block, bool createIfMissing = false);
+bool isDefinedByReference(const OdDbObject& object);  // lies there
 // That "plan|Walls" came with: "plan". Null when the drawing has no such reference: then the name is its own.
 OdDbObjectId referenceBehind(const OdDbDatabase& drawing, std::wstring_view name);
 // Before objects of another drawing come: where they show a reference "plan" that isn't here yet, what this drawing

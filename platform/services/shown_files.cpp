@@ -254,18 +254,10 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& ori
   letUseToo(copy, files);
 }
 
-// Also those that hang on references: they are saved with the drawing.
 static std::vector<std::pair<OdString, OdDbObjectId>> stylesWithTable(const OdDbDatabase& drawing) {
-  std::vector<OdDbObjectId> places{drawing.getTableStyleDictionaryId()};
-  for (OdDbObjectId id : referencesOf(drawing))
-    if (const auto all = open<OdDbDictionary>(definitionsOfReference(id)))
-      places.push_back(all->getAt(L"ACAD_TABLESTYLE"));
   std::vector<std::pair<OdString, OdDbObjectId>> styles;
-  for (OdDbObjectId place : places)
-    if (const auto all = open<OdDbDictionary>(place))
-      for (const auto& [name, id] : all->entries())
-        if (const auto style = open<OdDbTableStyle>(id); style && style->hasStartingTable())
-          styles.emplace_back(name, id);
+  for (const auto& [name, id] : open<OdDbDictionary>(drawing.getTableStyleDictionaryId())->entries())
+    if (const auto style = open<OdDbTableStyle>(id); style && style->hasStartingTable()) styles.emplace_back(name, id);
   return styles;
 }
 

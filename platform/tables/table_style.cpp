@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/named_tables.h"
 #include "database/objects_of_class.h"
@@ -156,6 +157,11 @@ OdResult OdDbTableStyle::setStartingTable(const OdDbTable* table) {
   dropOtherForms();
   start_ = table ? table->contentGroups(false) : OdResBufList();
   return eOk;
+}
+
+// Nobody begins a table with the style of a reference: what that holds needn't be saved with this drawing.
+void OdDbTableStyle::copiedFrom(const OdDbObject&) {
+  if (hasStartingTable() && isDefinedByReference(*this)) setStartingTable(nullptr);
 }
 
 // ---- Groups ----

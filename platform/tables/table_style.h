@@ -6,6 +6,7 @@
 //   total.textHeight = 6;
 //   style->setCellStyle({L"Total", TableCellStyle::kData, total});
 #pragma once
+#include "database/follow_up.h"
 #include "database/object.h"
 #include "tables/cell_format.h"
 
@@ -19,7 +20,7 @@ struct TableCellStyle {
   int id = 0;         // in files; 0: the next free one
 };
 
-class OdDbTableStyle : public OdDbObject {
+class OdDbTableStyle : public OdDbObject, public SharingCopy {
   ODRX_CLASS(OdDbTableStyle, OdDbObject)
  public:
   static constexpr wchar_t kData[] = L"_DATA", kTitle[] = L"_TITLE", kHeader[] = L"_HEADER";  // there in every style
@@ -47,6 +48,7 @@ class OdDbTableStyle : public OdDbObject {
   // What new tables of this style begin with; null when it has none.
   std::unique_ptr<OdDbTable> startingTable() const;
   OdResult setStartingTable(const OdDbTable* table);
+  void copiedFrom(const OdDbObject& source) override;
   bool hasStartingTable() const { return !start_.empty(); }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -5,6 +5,8 @@
 
 #include <filesystem>
 
+#include "annotation/multileader.h"
+#include "annotation/multileader_style.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
@@ -326,4 +328,25 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
     EXPECT_EQ(change(), eOk);
     EXPECT_EQ(inFile(L"text.dxf", OdDb::k2018).find(L"(inner)"), OdString::npos) << &change - changes;
   }
+}
+
+// With a style goes what the next leader or table would begin with: of a reference nobody begins any.
+TEST(ExternalReferences, StylesComeWithoutWhatTheyBeginWith) {
+  const File file(L"office");
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(readDrawingFile(drawing, file.path), eOk);
+  auto style = std::make_unique<OdDbMLeaderStyle>();
+  style->setDefaultText(L"79500");
+  const OdDbObjectId prices = open<OdDbDictionary>(drawing.getMLeaderStyleDictionaryId(), OdDb::kForWrite)
+                                  ->setAt(L"Prices", std::move(style))
+                                  ->objectId();
+  add(drawing, std::make_unique<OdDbMLeader>())->setMLeaderStyle(prices);
+  ASSERT_EQ(drawing.saveAs(file.path, false, OdDb::k2018), eOk);
+  OdDbDatabase host;
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, file.path, L"Office", false, id), eOk);
+  int came = 0;
+  for (OdDbObjectId one : objectsOfClass(host, OdDbMLeaderStyle::desc()))
+    if (isDefinedByReference(*open<OdDbObject>(one)) && open<OdDbMLeaderStyle>(one)->defaultText().empty()) ++came;
+  EXPECT_EQ(came, 1);
 }
