@@ -956,6 +956,13 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   }
   block->setReference(false, false);
   block->setPathName({});
+  {  // its styles become the drawing's, with all that they begin with
+    OdDbIdMapping mapping;
+    Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+    cloner.setReference(*block);
+    renewDefinitions(id, *file, cloner);
+    if (OdResult result = cloner.run()) return result;
+  }
   if (insertBind) {  // once more, under plain names: what is there already counts
     eraseContents(*block);
     takePlainNames(came);

@@ -280,7 +280,9 @@ std::unique_ptr<Canvas> Canvas::metafile(const std::string& nativePath, int widt
   surface->metafile = std::make_unique<MetafileWriter>(CSize{width * metafileUnits, height * metafileUnits});
   surface->file = nativePath;
   constexpr double most = 32767 / metafileUnits;  // its numbers go no further
-  surface->cuts = {pageOf(std::min<double>(width, most), std::min<double>(height, most))};
+  const double right = std::min(width + 1.0, most), bottom = std::min(height + 1.0, most);
+  const OdGePoint2dArray page{{-1, -1}, {right, -1}, {right, bottom}, {-1, bottom}};  // with what runs along its sides
+  surface->cuts = {cutWithin({}, {&page, 1}, false)};
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 

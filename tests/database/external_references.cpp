@@ -349,4 +349,9 @@ TEST(ExternalReferences, StylesComeWithoutWhatTheyBeginWith) {
   for (OdDbObjectId one : objectsOfClass(host, OdDbMLeaderStyle::desc()))
     if (isDefinedByReference(*open<OdDbObject>(one)) && open<OdDbMLeaderStyle>(one)->defaultText().empty()) ++came;
   EXPECT_EQ(came, 1);
+  ASSERT_EQ(OdDbXRefMan::bind(id, false), eOk);  // now they are the drawing's
+  int whole = 0;
+  for (OdDbObjectId one : objectsOfClass(host, OdDbMLeaderStyle::desc()))
+    whole += open<OdDbMLeaderStyle>(one)->defaultText() == L"79500";
+  EXPECT_EQ(whole, 1);
 }
