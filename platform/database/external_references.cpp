@@ -976,10 +976,10 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
         return shown != file->state().references.end() && one.second.drawing == shown->second.drawing;
       };
       const auto& references = host.state().references;
-      const auto renamed = std::ranges::find_if(references, isShown);
-      const bool isReference = here && open<OdDbBlockTableRecord>(here)->isFromExternalReference();
-      if (isReference || renamed != references.end())
-        mapping.assign({nested, isReference ? here : renamed->first, false});
+      if (here && open<OdDbBlockTableRecord>(here)->isFromExternalReference())
+        mapping.assign({nested, here, false});
+      else if (const auto renamed = std::ranges::find_if(references, isShown); renamed != references.end())
+        mapping.assign({nested, renamed->first, false});
     }
     Cloner cloner(host, mapping, OdDb::kDrcIgnore);
     for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
@@ -1074,7 +1074,9 @@ class Needed final : public OdDbDwgFiler {
   OdDbObjectIdArray symbols, definitions;  // those that were asked for first
 
  private:
-  static bool hangsOnReference(OdDbObjectId id) { return !PlaceAtReference(id).reference.isNull(); }
+  static bool hangsOnReference(const OdDbObject& object) {
+    return !castTo<OdDbDictionary>(&object) && isDefinedByReference(object);
+  }
   void wrSoftPointerId(OdDbObjectId id) override { use(id); }
   void wrHardPointerId(OdDbObjectId id) override { use(id); }
   void wrSoftOwnershipId(OdDbObjectId id) override { take(id); }
@@ -1083,7 +1085,7 @@ class Needed final : public OdDbDwgFiler {
   void use(OdDbObjectId id) {
     const auto object = open<OdDbObject>(id);
     const auto* symbol = castTo<OdDbSymbolTableRecord>(object.get());
-    if ((symbol && symbol->isDependent()) || (object && (isFileDefinition(object->isA()) || hangsOnReference(id))))
+    if ((symbol && symbol->isDependent()) || (object && (isFileDefinition(object->isA()) || hangsOnReference(*object))))
       take(id);
   }
   void take(OdDbObjectId id) {
@@ -1093,7 +1095,7 @@ class Needed final : public OdDbDwgFiler {
     const auto object = open<OdDbObject>(id);
     if (!object) return;
     const auto* block = castTo<OdDbBlockTableRecord>(object.get());
-    if (castTo<OdDbSymbolTableRecord>(object.get()) || hangsOnReference(id)) symbols.push_back(id);
+    if (castTo<OdDbSymbolTableRecord>(object.get()) || hangsOnReference(*object)) symbols.push_back(id);
     if (isFileDefinition(object->isA()) && isStoredElsewhere(*object)) definitions.push_back(id);
     if (block) {
       for (OdDbObjectId entity : block->newIterator()) take(entity);
