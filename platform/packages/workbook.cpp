@@ -449,6 +449,11 @@ Sheet::~Sheet() = default;
 
 bool Sheet::hasFormula(int row, int column) const { return bool(parts_->cell(row, column).child("f")); }
 
+bool Sheet::isNumber(int row, int column) const {
+  const xml_node cell = parts_->cell(row, column);
+  return cell.child("v") && std::string_view(cell.attribute("t").as_string("n")) == "n";
+}
+
 OdString Sheet::text(int row, int column) const {
   const xml_node cell = parts_->cell(row, column);
   if (!cell) return {};

@@ -28,6 +28,7 @@ constexpr Text neverRead{0,
                          L"\nCells of \"%s\" that aren't written, since nobody knows whether they or the workbook have "
                          L"changed: %d. Update the table first, then change it."};
 constexpr Text newThere{0, L"\nNew in %s: %s"}, emptied{0, L"nothing in place of %s"};
+constexpr Text nowTexts{0, L"\nTexts now where %s had numbers, so that its sums leave them out: %s"};
 constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook: %d. Updating takes them."};
 constexpr Text leftThere{
     0,
@@ -81,7 +82,7 @@ bool canTakeText(const Sheet& sheet, int row, int column) {
 // Of all tables that are written at once: the texts by their workbook.
 struct Writing {
   std::map<std::pair<OdString, OdString>, bool> mayWrite;  // by who names the workbook
-  std::map<OdString, std::vector<OdString>> news, left;
+  std::map<OdString, std::vector<OdString>> news, left, nowTexts;
 };
 
 void tell(const Text& what, const std::map<OdString, std::vector<OdString>>& textsOfFiles) {
@@ -93,6 +94,7 @@ struct Differences {
     int row, column, toRow, toColumn;
     CellSays says;
     OdString news;
+    bool wasNumber;  // there
   };
   std::vector<Change> changes;
   std::vector<OdString> left;  // where the workbook has changed as well, or can't take them
@@ -128,7 +130,7 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       if (!linked)
         ++found.unknown;
       else if (isAsRead && canTakeText(sheet, toRow, toColumn))
-        found.changes.push_back({row, column, toRow, toColumn, says, news});
+        found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else
         found.left.push_back(news);
     }
@@ -166,6 +168,8 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   for (const auto& one : changes) {
     table.setWrittenText(one.row, one.column, takenText(*sheet, one.toRow, one.toColumn));
     writing.news[file].push_back(one.news);
+    if (one.wasNumber && !one.says.text.empty() && !sheet->isNumber(one.toRow, one.toColumn))
+      writing.nowTexts[file].push_back(one.news);
   }
   return true;
 }
@@ -194,6 +198,7 @@ void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   }
   tell(leftThere, writing.left);
   tell(newThere, writing.news);
+  tell(nowTexts, writing.nowTexts);
   kvutPrintf(found, all);
   if (extracted) kvutPrintf(notWritable, extracted);
   if (!all) return;

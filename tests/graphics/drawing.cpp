@@ -122,7 +122,10 @@ TEST(Drawing, WhatReachesFarBeyondAPictureShowsThere) {
     canvas.finish();
     EXPECT_EQ(pixels.at(5, 15), 0xFFFF0000) << far;
     EXPECT_EQ(pixels.at(15, 15), 0xFF000000) << far;
-    if (far < 1e12) EXPECT_EQ(pixels.at(15, 5), 0xFFFF0000);  // beyond, numbers can't tell where a line runs
+    // Beyond, numbers can't tell where a line runs.
+    if (far < 1e12) {
+      EXPECT_EQ(pixels.at(15, 5), 0xFFFF0000);
+    }
   }
 }
 
