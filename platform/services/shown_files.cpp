@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "core/path.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -268,11 +269,22 @@ static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known)
   if (!styles.empty()) kvutPrintf(Text{0, L"\nTable styles whose starting table goes along unseen: %s"}, styles);
 }
 
+// Viewports that hide them and data of other programs take them along.
+static void tellEmptyLayers(const OdDbDatabase& drawing, const IdSet& known) {
+  std::vector<OdString> names;
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
+    if (const auto layer = open<OdDbLayerTableRecord>(id);
+        id != drawing.clayer() && !known.has(id) && !layer->isDependent() && !layer->isInUse())
+      names.push_back(layer->getName());
+  if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along with nothing on them: %s"}, shortList(names));
+}
+
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
     : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
   for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) known_.add(id);
   for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc(), OdDbRasterImageDef::desc(),
                                 OdDbUnderlayDefinition::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
@@ -283,7 +295,7 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& sour
 FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
 void FilesBroughtAlong::askToUse() const {
-  tellStylesWithTable(drawing_, known_);
+  tellEmptyLayers(drawing_, known_), tellStylesWithTable(drawing_, known_);
   const OdString work = nameOfWork(drawing_);
   std::vector<std::pair<PathIn, NamedFile>> files;
   for (const PathIn& place : namesIn(drawing_)) {
@@ -349,20 +361,6 @@ static bool holdsTexts(const OdDbBlockTableRecord& block) {
   });
 }
 
-// Something names them, such as data of other programs: the others stay behind. Those that viewports hide are told
-// where the part becomes a file.
-static OdString emptyLayersNamedIn(const OdDbDatabase& part, bool isFile) {
-  OdDbObjectIdArray empty;
-  for (OdDbObjectId id : part.getLayerTable()->newIterator())
-    if (id != part.clayer() && !open<OdDbLayerTableRecord>(id)->isInUse()) empty.append(id);
-  OdDbObjectIdArray unnamed = isFile ? OdDbObjectIdArray() : empty;
-  part.purge(unnamed);
-  OdString names;
-  for (OdDbObjectId id : empty)
-    if (!unnamed.contains(id)) names += (names.empty() ? L"" : L", ") + open<OdDbLayerTableRecord>(id)->getName();
-  return names;
-}
-
 void tellUnseen(const OdDbDatabase& part, bool isFile) {
   const IdSet seen = shownBlocks(part, true);
   std::optional<IdSet> seenBefore;
@@ -379,7 +377,6 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
       names += (names.empty() ? L"" : L", ") + name;
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);
-  const OdString layers = emptyLayersNamedIn(part, isFile);
-  if (!layers.empty()) kvutPrintf(Text{0, L"\nLayers that go along with nothing on them: %s"}, layers);
+  if (isFile) tellEmptyLayers(part, {});
   tellStylesWithTable(part, {});
 }

@@ -30,7 +30,7 @@ class FilesBroughtAlong {
  private:
   OdDbDatabase& drawing_;
   const OdString source_;
-  IdSet known_;  // what named files before, and table styles that begin with a table
+  IdSet known_;  // what named files before, layers, and table styles that begin with a table
   std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
 };
 void letUseIn(const OdDbDatabase& drawing, const OdString& file);  // the user has chosen it, whoever names it there
@@ -52,5 +52,5 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
 // go along unseen, and so do those whose insertions there are all invisible, layers with nothing on them, and the
-// tables that table styles begin with.
+// tables that table styles begin with. Of copied objects the drawing into which they come tells the layers.
 void tellUnseen(const OdDbDatabase& part, bool isFile = false);

@@ -3,6 +3,7 @@
 
 #include "core/path.h"
 #include "core/real_path.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/followed_files.h"
@@ -11,7 +12,6 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "prompts/name_lists.h"
 #include "tables/cell_text.h"
 #include "tables/data_link.h"
 

@@ -1,5 +1,6 @@
 #include "layerstate/saved_states.h"
 
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"

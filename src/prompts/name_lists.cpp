@@ -129,13 +129,6 @@ OdString getReservedStringCopy(const OdString& text) {
   return text;
 }
 
-OdString shortList(const std::vector<OdString>& names) {
-  constexpr size_t most = 10;
-  OdString list;
-  for (size_t i = 0; i < names.size() && i < most; ++i) list += (i ? L", " : L"") + names[i];
-  return names.size() > most ? formatText(Text{9500004, L"%s and %d more"}, list, int(names.size() - most)) : list;
-}
-
 int matchKeywordPrefix(const OdString& text, const OdArray<OdString>& words) {
   if (text == L"_") return -1;
   for (size_t i = 0; i < words.size(); ++i) {

@@ -31,9 +31,6 @@ OdString getCurrentStyleSheetName();
 // The user's form of a name that the system gives itself; the text as it is when it is none.
 OdString getReservedStringCopy(const OdString& text);
 
-// In one line: the first ten, and how many more there are.
-OdString shortList(const std::vector<OdString>& names);
-
 // The first word that the text abbreviates, or -1. "_" alone is none.
 int matchKeywordPrefix(const OdString& text, const OdArray<OdString>& words);
 // Empty pieces count. Without a delimiter the text is one piece.

@@ -118,7 +118,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   MovedDrawing(*drawing, file).keep();
   updateTextFields(*drawing, FieldMoment(kAnyMoment));
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
-  tellUnseen(*drawing);
+  tellUnseen(*drawing, true);
   blockName_ = block->getName(), sourceFile_ = file;
   comments_ = block->comments(), explodable_ = block->explodable();
   insertUnits_ = block->blockInsertUnits(), blockScaling_ = block->blockScaling();
