@@ -19,14 +19,13 @@ class HatchAssocRecompute {
   bool isElsewhere() const { return isElsewhere_; }
 
  private:
-  enum class State { kUnchanged, kReplaced, kDropped };
   struct OldLoop {
-    std::unique_ptr<HatchLoopInfo> loop, replacement;
+    std::unique_ptr<HatchLoopInfo> loop;
     OdGePoint2d seedBefore;  // where the picked point was before the command
     OdGeBoundBlock2d boxBefore;
     // An area of its own: the point lies in it. It needn't be an outer one: walls end at the inside of those around.
     bool isPicked = false;
-    State state = State::kUnchanged;
+    bool isDropped = false;  // for what is found anew
   };
 
   bool liesElsewhere(OdDbObjectId boundary) const;  // than a loop that would follow it
@@ -38,10 +37,8 @@ class HatchAssocRecompute {
   bool externalLostErasedObject() const;
   bool loadLoops();
   bool checkComplexity() const;
-  bool processChangedObject(OdDbObjectId changed);
+  bool selectAgain(HatchLoopList& found, bool showOthers);
   std::unique_ptr<HatchLoopInfo> findArea(const OldLoop& old, bool showOthers) const;
-  bool replaceSelected(OldLoop& old, const OdDbObjectIdArray& ids);
-  HatchLoopList rebuildDroppedObjects() const;
   HatchLoopList findTextBoxLoops() const;
   void placeTextBoxes(std::vector<HatchLoopInfo*>& result, HatchLoopList& texts);
   void followHeight();
@@ -50,7 +47,6 @@ class HatchAssocRecompute {
   OdDbHatch& hatch_;
   OdDbObjectIdArray changed_;
   std::vector<OldLoop> loops_;                 // outer ones first
-  OdDbObjectIdArray droppedObjects_;           // that are no curves: their loops are found together
   std::map<OdDbObjectId, int> textBoxCounts_;  // by object: how many text loops it gave
   bool isPickedOnInsertions_ = false;          // which of their rooms is meant, they don't tell
   bool hasLostIsland_ = false, isRefused_ = false, isElsewhere_ = false;
