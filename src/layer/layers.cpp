@@ -2,6 +2,7 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -151,6 +152,32 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there) {
     differs |= was != isFrozen(to);
   }
   if (differs) kvutPrintf(frozenElsewhere, getSymbolRecordNameChecked(from), getSymbolRecordNameChecked(to));
+}
+
+// ---- Hidden objects
+
+static int howItShows(const OdDbLayerTableRecord& layer) {
+  return layer.isOff() || layer.isFrozen() ? 0 : layer.isPlottable() ? 2 : 1;
+}
+
+HiddenObjects::HiddenObjects() {
+  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator())
+    if (const auto layer = open<OdDbLayerTableRecord>(id); howItShows(*layer) < 2)
+      layers_[id] = {layer->getName(), howItShows(*layer)};
+  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
+    if (layers_.contains(entity.layerId())) objects_.emplace_back(entity.objectId(), entity.layerId());
+  });
+}
+
+void HiddenObjects::tellShown() const {
+  std::set<OdString, SortsBefore> names;
+  for (const auto& [object, before] : objects_) {
+    const auto layer = open<OdDbLayerTableRecord>(layerOf(object));
+    if (layer && howItShows(*layer) > layers_.at(before).shows) names.insert(layers_.at(before).name);
+  }
+  if (!names.empty())
+    kvutPrintf(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s\n"},
+               shortList({names.begin(), names.end()}));
 }
 
 // ---- Erasing

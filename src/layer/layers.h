@@ -31,10 +31,26 @@ void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 
 OdDbObjectIdArray viewportsOfSheets();
 
-// Where the objects of a layer come to another one, viewports of the sheets go on hiding them and showing them in colours
-// of their own, unless that one holds others too: then it stays as it is, and what is hidden elsewhere now is said.
+// Where the objects of a layer come to another one, viewports of the sheets go on hiding them and showing them in
+// colours of their own, unless that one holds others too: then it stays as it is, and what is hidden elsewhere now is
+// said.
 enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };
 void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
+
+// Layers that hide or don't plot what lies on them, before their objects come to others: these may show it.
+class HiddenObjects {
+ public:
+  HiddenObjects();
+  void tellShown() const;
+
+ private:
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> objects_;  // and their layers
+  struct Layer {
+    OdString name;
+    int shows;
+  };
+  std::unordered_map<OdDbObjectId, Layer> layers_;
+};
 
 // Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group
 // filter gets the replacement instead. Returns the names of those that went.
