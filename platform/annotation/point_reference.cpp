@@ -526,7 +526,7 @@ OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing) {
   OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
   if (!file || block->database() == &drawing) return file;
   // The drawing may have loaded it anew since the reference around it was loaded.
-  const auto here = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block->getName()));
+  const auto here = open<OdDbBlockTableRecord>(standsHereFor(block->objectId(), drawing));
   OdDbDatabase* newer = here ? here->xrefDatabase() : nullptr;
   return newer && newer->getFilename() == file->getFilename() ? newer : file;
 }

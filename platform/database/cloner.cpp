@@ -108,13 +108,18 @@ OdResult Cloner::clone(const OdDbObjectIdArray& ids, OdDbObjectId owner) {
   return failure_ ? failure_ : run();
 }
 
-void Cloner::setReference(const OdDbBlockTableRecord& block) {
-  reference_ = block.objectId(), prefix_ = block.getName() + L"|";
+void Cloner::setReference(const OdDbBlockTableRecord& block, std::unordered_map<OdDbObjectId, OdString> nestedHere) {
+  reference_ = block.objectId(), prefix_ = block.getName() + L"|", nestedHere_ = std::move(nestedHere);
 }
 
 OdDbObjectId Cloner::reserve() { return to_.getOdDbObjectId(to_.handseed(), true); }
 
 // ---- Planning: every copy gets its id before the first one is made ----
+
+OdString Cloner::nameHere(const OdString& name) const {
+  const auto known = nestedHere_.find(referenceBehind(*from_, name));
+  return known == nestedHere_.end() ? name : OdString(known->second + name.substr(name.find(L'|')));
+}
 
 // What every drawing has is shared with the reference, and so is what belongs to another one.
 OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
@@ -127,7 +132,9 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
       return nameOfReferenceIn(to_, *source) + (source == reference ? OdString() : name.substr(name.find(L'|')));
   }
   const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
-  if (prefix_.empty() || hasPlainName || record.isDependent()) return name;
+  if (prefix_.empty() || hasPlainName) return name;
+  if (record.isDependent()) return nameHere(name);
+  if (const auto known = nestedHere_.find(record.objectId()); known != nestedHere_.end()) return known->second;
   const OdRxClass* type = record.isA();
   const bool isShared = type == OdDbRegAppTableRecord::desc() || (reference && reference->isFromExternalReference()) ||
                         record.objectId() == from_->getLayerZeroId() || equalNoCase(name, L"Defpoints") ||
@@ -142,7 +149,7 @@ OdString Cloner::nameInDictionary(const OdDbObject& source) const {
   auto* entries = objectAs<OdDbDictionary>(source.ownerId());
   const OdString name = entries ? entries->nameAt(source.objectId()) : OdString(L"*");
   const bool isNamedAfterReference = !prefix_.empty() && isFileDefinition(source.isA()) && !isStoredElsewhere(source);
-  return isNamedAfterReference ? OdString(prefix_ + name) : name;
+  return isNamedAfterReference ? OdString(prefix_ + name) : prefix_.empty() ? name : nameHere(name);
 }
 
 // Other names tell apart what two drawings call the same and take from different files.

@@ -19,8 +19,9 @@ class Cloner {
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
   // The copies are what a reference shows. Records that come along are named after it: "reference|" goes before the
   // name. Styles and the like hang on its block. Those that are there become as the reference has them now, but for
-  // layers: users adjust these.
-  void setReference(const OdDbBlockTableRecord& block);
+  // layers: users adjust these. With the names that other references in its file have here.
+  void setReference(const OdDbBlockTableRecord& block, std::unordered_map<OdDbObjectId, OdString> nestedHere = {});
+  OdString nameHere(const OdString& name) const;  // of "wall|Doors" where "wall" is called "deck": "deck|Doors"
   // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
   OdDbObjectId counterpart(OdDbObjectId source);
   OdResult run();  // makes the copies that were planned
@@ -72,6 +73,7 @@ class Cloner {
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
   OdDbObjectId reference_;
+  std::unordered_map<OdDbObjectId, OdString> nestedHere_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied

@@ -65,11 +65,12 @@ class DrawingState {
     int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     LoadedFile last{};
+    std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 
   OdString filename, originalName;
-  std::vector<OdString> formerFolders;  // where it lay since it was opened
+  std::vector<OdString> formerFolders;                 // where it lay since it was opened
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
   bool lacksScales = false;  // there was no list of them

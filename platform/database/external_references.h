@@ -82,9 +82,12 @@ void findOwnContents(const OdDbDatabase& drawing);
 bool belongsToReference(const OdDbBlockTableRecord& block);        // what it holds isn't the drawing's own
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // that came with it
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);    // the other references that show it
-bool isShownByDrawing(OdDbObjectId block);                         // itself, not only within other references
-OdString findReferenceFile(OdDbObjectId block);                    // where its file is now; empty when it is missing
-bool isOutdated(OdDbObjectId block);                               // its file was written since it was loaded
+// A reference in the file of another one, and what shows the same in the drawing itself. Null: there is none.
+OdDbObjectId nestedBehind(OdDbObjectId block, OdDbObjectId outer);
+OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing);
+bool isShownByDrawing(OdDbObjectId block);           // itself, not only within other references
+OdString findReferenceFile(OdDbObjectId block);      // where its file is now; empty when it is missing
+bool isOutdated(OdDbObjectId block);                 // its file was written since it was loaded
 OdDbHandle originalHandle(OdDbObjectId copy);        // in the file that an object of a reference comes from
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 

@@ -60,7 +60,7 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
   const auto named = [&](const OdDbXrefGraphNode& outer, const OdDbXrefGraphNode& inner) {
-    const OdDbObjectId there = outer.database->getBlockTable()->getAt(inner.name);
+    const OdDbObjectId there = nestedBehind(inner.btrId, outer.btrId);
     return namedFor(drawing,
                     {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), inner.database->getFilename()});
   };

@@ -4,6 +4,7 @@
 #include "core/path.h"
 #include "core/text_file.h"
 #include "database/block_record.h"
+#include "database/cloner.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/external_references.h"
@@ -602,10 +603,10 @@ OdResult OdDbLayerStateManager::store(const OdString& name, const OdResBufList& 
 // ---- External references ----
 
 // The layers that every drawing has are no matter of the reference.
-void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdDbDatabase& file) {
+void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdDbDatabase& file, const Cloner& cloner) {
   const auto nameHere = [&](OdDbObjectId table, const OdString& name) {
     const OdString dependent = reference + L"|" + name;
-    return database_->getSymbolTable(table)->getAt(dependent) ? dependent : name;
+    return database_->getSymbolTable(table)->getAt(dependent) ? dependent : cloner.nameHere(name);
   };
   const OdDbLayerStateManager& source = *file.getLayerStateManager();
   OdArray<OdString> names;
@@ -618,7 +619,8 @@ void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdD
       layer.linetypeName = nameHere(database_->getLinetypeTableId(), layer.linetypeName);
     }
     std::erase_if(state.layers, [&](const Kept& layer) { return !referenceBehind(*database_, layer.layerName); });
-    store(source.isDependentLayerState(name) ? name : OdString(reference + L"|" + name), dataOf(state));
+    store(source.isDependentLayerState(name) ? cloner.nameHere(name) : OdString(reference + L"|" + name),
+          dataOf(state));
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "database/database.h"
 
+class Cloner;
 class OdDbLayerTableRecord;
 
 // The properties of one layer as a state keeps them. Things are known by id or, from another drawing, by name.
@@ -80,7 +81,7 @@ class OdDbLayerStateManager {
   void layerWasRenamed(OdDbObjectId layer, const OdString& oldName);
   void forgetErasedLayers();
   // Those of a drawing that is shown in this one come as "reference|state".
-  void takeStatesOfReference(const OdString& reference, OdDbDatabase& file);
+  void takeStatesOfReference(const OdString& reference, OdDbDatabase& file, const Cloner& cloner);
 
  private:
   void markAsRestored(const OdString& name);
