@@ -77,6 +77,7 @@ static void beginWith(const OdString& templateFile) {
   else if (!isDone(newDrawingFrom(templateFile, warning)))
     return;
   if (screen()) usualTemplate().setText(L"Template", templateFile);
+  if (!templateFile.empty()) kvutPrintf(Text{0, L"\nBegun with %s."}, shownPath(templateFile));
   tellOfReferences(isPersonAsked());
   tell(warning);
 }

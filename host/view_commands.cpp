@@ -14,6 +14,7 @@
 #include "host_commands.h"
 #include "services/shown_files.h"
 #include "tables/text_fields.h"
+#include "windows/message_box.h"
 
 namespace {
 
@@ -23,6 +24,10 @@ void picture() {
   if (kvedGetString(true, Text{7113031, L"\nFile for a picture of the view: "}, file) != RTNORM) return;
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
+  constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
+  if (fileExists(absolutePath(file)) &&
+      KvUiMessageBox(nullptr, formatText(askReplace, file).c_str(), MB_YESNO, {L"Replace", L"Don't replace"}) != IDYES)
+    return;
   const WithoutRefusedFiles asked(*curDatabase());
   if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(Text{7113032, L"\n%s shows the view."}, file);
   kvedRefuse(L"\n%s", writingFailed(file));

@@ -3,6 +3,7 @@
 #include "core/child_process.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -10,16 +11,32 @@
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "services/folders.h"
+#include "windows/message_box.h"
+
+static constexpr const wchar_t* shippedFile = L"tarn.pgp";
 
 OdString commandAliasFile() {
   const OdString chosen = (currentProfile() / L"config").text(L"PGP_PATH");
-  return !chosen.empty() && fileExists(chosen) ? chosen : findSettingsFile(L"tarn.pgp");
+  return !chosen.empty() && fileExists(chosen) ? chosen : findSettingsFile(shippedFile);
 }
 
 static constexpr const wchar_t* programGroup = L"PROGRAMS";
 
+// Others may write into a file that lies elsewhere: what it runs is shown once before.
+static bool mayRun(const OdString& file, const OdString& program) {
+  const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
+  if (liesBelow(file, profileFolder()) || file == findSettingsFile(shippedFile) || program.empty() ||
+      agreed.text(program) == program)
+    return true;
+  constexpr Text question{0, L"This command comes from %s. It runs:\n%s\nRun it?"};
+  if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), program).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+                     {L"Run", L"Don't run"}) != IDYES)
+    return false;
+  return agreed.setText(program, program), true;
+}
+
 // "LS, ls -l, 0, *Folder: ," runs a program of the operating system with what is typed behind the question.
-static void addProgram(const OdString& line) {
+static void addProgram(const OdString& file, const OdString& line) {
   std::vector<OdString> fields;
   for (size_t at = 0; at <= line.size();) {
     const size_t end = std::min(line.find(L',', at), line.size());
@@ -30,7 +47,8 @@ static void addProgram(const OdString& line) {
   constexpr int goesOnAlone = 1;
   const bool isWaitedFor = !(std::wcstol(fields[2].c_str(), nullptr, 10) & goesOnAlone);
   const OdString question = OdString(fields[3]).trimLeft(L"*");
-  const auto run = [program = fields[1], question, isWaitedFor] {
+  const auto run = [file, program = fields[1], question, isWaitedFor] {
+    if (!mayRun(file, program)) return;
     OdString more;
     if ((!question.empty() || program.empty()) &&
         kvedGetString(true, L"\n" + (question.empty() ? OdString(L"Program:") : question) + L" ", more) != RTNORM) {
@@ -52,13 +70,14 @@ void loadCommandAliases() {
   odedRegCmds()->removeGroup(programGroup);
   std::map<OdString, OdString, LessNoCase> aliases;
   OdString text;
-  readSupportFile(commandAliasFile(), text);
+  const OdString file = commandAliasFile();
+  readSupportFile(file, text);
   for (OdString& line : linesOf(text)) {
     line.trim();
     const size_t comma = line.find(L',');
     if (line.starts_with(L';') || comma == line.npos) continue;
     if (line.ends_with(L',')) {
-      addProgram(line.left(line.getLength() - 1));
+      addProgram(file, line.left(line.getLength() - 1));
       continue;
     }
     const OdString name = line.left(int(comma)).trim(), command = line.mid(int(comma) + 1).trim(L" \t*");

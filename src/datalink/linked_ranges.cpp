@@ -1,5 +1,6 @@
 #include "datalink/linked_ranges.h"
 
+#include <map>
 #include <set>
 
 #include "core/translation.h"
@@ -62,6 +63,20 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       const OdString text = exactText(table.contents(row, column));
       if (linked ? !linked->isOfCell(text) : table.isContentEditable(row, column)) typed.push_back(text);
     });
+    const auto rowOfList = [&](int row) {
+      OdString all;
+      for (int column = before.left; column <= std::min(before.right, table.numColumns() - 1); ++column)
+        all += exactText(table.contents(row, column)) + L"\t";
+      return all;
+    };
+    std::map<int, OdString> besideOthers;  // rows of the list that have texts beside them
+    for (int row = before.top; row <= before.bottom; ++row) {
+      for (int column = 0; column < table.numColumns(); ++column) {
+        const auto& contents = table.contents(row, column);  // formulas follow the list
+        if (!table.isLinked(row, column) && !plainText(contents).empty() && contents[0].type != TableContent::kField)
+          besideOthers[row] = rowOfList(row);
+      }
+    }
     refill(ranges[i]);
     std::set<OdString> now{OdString()};  // rows may have moved
     forEachCell(table.getDataLinkRange(before.top, before.left),
@@ -71,6 +86,10 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       if (!now.contains(text)) replaced += (replaced.empty() ? L"" : L", ") + text;
     if (!replaced.empty())
       kvutPrintf(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, replaced);
+    const auto changed =
+        std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
+    if (changed)
+      kvutPrintf(Text{0, L"\nRows of the list that have changed beside other texts: %d. Check these."}, changed);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
     ranges = collectTableDataLinkRanges(table);  // in the same order still
     i = std::min(i, ranges.size());

@@ -1,8 +1,12 @@
 // Cells of a workbook as cells of a table: texts, fonts, colours, places and sizes, merged ones too. They are locked,
 // since the next update would undo what is typed there.
 #pragma once
+#include "core/translation.h"
 #include "datalink/link_record.h"
 #include "tables/table.h"
+
+constexpr int mostTableCells = 1000000;
+constexpr Text tooManyCells{8800116, L"\n%s has too many cells for a table."};
 
 // A free table; null when the workbook can't be read. Its link is that of the record.
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);

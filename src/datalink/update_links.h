@@ -22,11 +22,15 @@ class DataLinkUpdate {
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
   std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
   std::set<Range> found_, updated_, extracted_;
+  std::map<OdString, OdString> sources_;    // workbooks, and how they are told
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
 
 // For all tables that show the link. Set by those who extract.
 extern bool (*extractAgain)(OdDbObjectId link);
+
+// The files that tables were filled from, other than the drawing itself: they may go on to somebody else with it.
+void tellSources(const std::vector<OdString>& files);
 
 // The texts of linked cells into the cells that they came from; says how it went.
 void writeTableDataLinks(const OdDbObjectIdArray& tables);

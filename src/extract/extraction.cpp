@@ -171,7 +171,7 @@ class Extraction::Scan {
     block_ = outer;
   }
 
-  static int timesInAll(double times) { return int(std::min(times, 1e6)); }
+  static int timesInAll(double times) { return int(std::min(times, 1e9)); }
 
   int timesShown(OdDbObjectId block) {
     if (!block) return 1;
@@ -334,7 +334,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   std::ranges::sort(checked, {}, [&](int i) { return types[size_t(i)].name; });
   const bool isKnown = checked == readTypes_ && !rows.empty() && std::ranges::includes(columns, wanted);
   if (isKnown) return true;
-  rows.clear(), columns = wanted;
+  rows.clear(), sources.clear(), columns = wanted;
   readTypes_ = checked;
   for (int i : checked) {
     for (const auto& found : types[size_t(i)].occurrences)
@@ -344,6 +344,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     if (objects[size_t(number)].empty()) return;
     const SourceDrawing drawing(drawings_[size_t(number)]);
     if (!drawing.get()) return;
+    sources.insert(drawings_[size_t(number)]);
     PropertyReader reader(wanted, *drawing.get(), drawings_[size_t(number)]);
     std::vector<int> ofDrawing(wanted.size(), -1), found;
     for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);

@@ -82,6 +82,7 @@ class Extraction {
   std::vector<Row> rows;
   std::vector<PropertyName> columns;  // of the rows
   std::vector<OdString> texts;
+  std::set<OdString> sources;            // the drawings of the rows
   int textNumber(const OdString& text);  // its place there
 
  private:

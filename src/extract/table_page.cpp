@@ -1,9 +1,12 @@
 // The page with the look of the table that the data go into.
 #include "controls/view_control.h"
+#include "core/path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "datalink/linked_table.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "extract/wizard.h"
 #include "graphics/text_layout.h"
 #include "tablestyle/table_styles.h"
@@ -195,6 +198,8 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   const RowStyles styles = rowStyles();
   const OdString& title = styles.rows[0];
   const int columns = int(grid[0].size());
+  if (int64_t(grid.size()) * columns > mostTableCells)
+    return kvedRefuse(tooManyCells, fileName(data_.dxeFilePath)), nullptr;
   constexpr double heightFactor = 1.4;
   constexpr size_t roomBesideText = 4;
 

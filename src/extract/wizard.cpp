@@ -140,7 +140,7 @@ bool ExtractionPage::OnQueryCancel() {
   return message.DoModal() == IDOK;
 }
 
-bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
+bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   ExtractionPages pages;
   if (!data.forDataLink) pages.push_back(makeBeginPage(data));
   for (const auto make : {makeSourcePage, makeObjectsPage, makePropertiesPage, makeRefinePage, makeOutputPage,
@@ -150,7 +150,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
   CPropertySheet sheet(OdString(title), parent);
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
-  if ((isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
+  if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     if (!data.written) data.written.emplace(data.dxeFilePath);
     const bool isOfDrawing = data.forDataLink;  // which may name any file
     const NamedFile choices{.work = data.writer, .file = data.dxeFilePath, .isText = true};
@@ -170,6 +170,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent, bool isAlone) {
 static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   EattextSheetData data;
   data.forDataLink = data.beginPageDone = true;
+  data.isAlone = isAlone;
   OdString reader;
   if (const auto link = open<OdDbDataLink>(id))
     data.dxeFilePath = link->connectionString(), data.writer = workWriting(*link), reader = workNaming(*link);
@@ -181,8 +182,14 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   const bool isRead = data.saved.read(data.dxeFilePath);
   if (isAlone && !isRead) return false;  // it says nothing to us
   data.keepsChoices = isRead && !isAlone;
-  if (!runExtractionWizard(data, parent, isAlone)) return false;
-  if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
+  if (!runExtractionWizard(data, parent)) return false;
+  if (data.outputTable) {
+    refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
+    std::vector<OdString> others;
+    for (const OdString& file : data.extraction.sources)
+      if (!isSamePath(file, currentDrawingFileName())) others.push_back(shownPath(absolutePath(file)));
+    tellSources(others);
+  }
   return data.outputTable != nullptr;
 }
 

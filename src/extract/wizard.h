@@ -42,10 +42,11 @@ struct EattextSheetData {
   OdString dxeFilePath, templatePath;
   OdString writer;  // the work that changes the first, for a data link
   bool useTemplate = false, beginPageDone = false;
-  bool fileIsNew = false;    // made by this run
+  bool fileIsNew = false;  // made by this run
   std::optional<RewrittenWork> written;
   bool forDataLink = false;  // for a table that is there; it has no first page then
   SavedChoices saved;
+  bool isAlone = false;      // the saved choices count, as nobody is asked, and files stay as they are
   bool keepsChoices = true;  // false: the file stays as it is, since another program made it or nothing was chosen
 };
 
@@ -90,8 +91,8 @@ std::unique_ptr<ExtractionPage> makeOutputPage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeTablePage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeFinishPage(EattextSheetData& data);
 
-// Writes the file that was asked for. Whether the user went to its end; without him the saved choices count.
-bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr, bool isAlone = false);
+// Writes the file that was asked for. Whether the user went to its end.
+bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr);
 // Extracts anew for the tables that show this link.
 void editExtractionLink(OdDbObjectId link, CWnd* parent = nullptr);
 

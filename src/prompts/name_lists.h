@@ -1,6 +1,7 @@
 // The named things of the drawing, as lists to choose from, and how typed words are matched with them.
 #pragma once
 #include "core/array.h"
+#include "core/short_list.h"
 #include "core/text.h"
 #include "database/id.h"
 

@@ -73,6 +73,10 @@ OdString YbTcBlockTool::freeSourceFile(const OdString& name) const {
   return createFolderWithin(scheme().folder(), folder) ? freeFileName(folder, name, L".dwg") : OdString();
 }
 
+OdString YbTcBlockTool::usersDrawing() const {
+  return sourceFile_.starts_with(joinPath(sourceFolder(), L"")) ? OdString() : sourceFile_;
+}
+
 OdString YbTcBlockTool::copiedSource(const OdString& drawing) const {
   const OdString copy = fileExists(drawing) ? freeSourceFile(withoutExtension(fileName(drawing))) : OdString();
   return !copy.empty() && copyFile(drawing, copy, true) ? copy : OdString();

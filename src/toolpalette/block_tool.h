@@ -17,6 +17,9 @@ class YbTcBlockTool final : public YbTcTool {
   void setScale(double scale) { scale_ = scale > 0 ? scale : 1; }
   void setRotation(double angle) { rotation_ = angle; }
 
+  // The user's drawing that it inserts as it will be then; empty for tools made of blocks, which have their own.
+  OdString usersDrawing() const;
+
   void execute() override;
   void setupProperties(ToolRows& rows) override;
 

@@ -1,9 +1,14 @@
 #include "toolpalette/group_files.h"
 
 #include "core/path.h"
+#include "core/translation.h"
+#include "prompts/name_lists.h"
+#include "toolpalette/block_tool.h"
 #include "windows/named_files.h"
 
 namespace {
+
+constexpr Text wholeDrawings{0, L"\nWhole drawings go along, as they are now: %s"};
 
 void writeGroup(XmlElement& element, const YbTcCatalog& group) {
   XmlElement& made = element.add(L"ToolPaletteGroup");
@@ -51,6 +56,11 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   if (!createFolderWithin(folder, target)) return target;
   YbTcScheme scheme(target);
   scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme));
+  std::vector<OdString> drawings;
+  for (const auto* tool : palette.itemsOf<YbTcBlockTool>()) {
+    if (const OdString drawing = tool->usersDrawing(); !drawing.empty()) drawings.push_back(fileName(drawing));
+  }
+  if (!drawings.empty()) kvutPrintf(wholeDrawings, shortList(drawings));
   const OdString file = joinPath(target, catalogFileName);
   return scheme.writeScheme(file) ? OdString() : file;
 }
