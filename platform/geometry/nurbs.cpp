@@ -4,9 +4,9 @@
 #include "geometry/matrix.h"
 #include "geometry/quadrature.h"
 
-// Within a short range knots lie close together.
+// What rounding can't tell apart is one knot. All else may have a long stretch of the curve between it.
 static double nearness(const OdGeKnotVector& knots) {
-  return knots.empty() ? 0 : knots.tolerance() * std::min(1.0, knots.back() - knots.front());
+  return knots.empty() ? 0 : 1e-14 * std::max(std::abs(knots.front()), std::abs(knots.back()));
 }
 
 OdGeDoubleArray OdGeKnotVector::distinct() const {
@@ -178,9 +178,14 @@ OdGeNurbsData OdGeNurbsData::piece(double t1, double t2) const {
   // A long curve may be cut into a great many: only the knots around this one are looked at.
   const auto first = knots.begin() + spanAt(t1), last = knots.begin() + spanAt(t2);
   if (last < first || !std::is_sorted(first - degree, last + degree + 1)) return {};
+  // A cut beside a knot is meant for it, but a whole span may be as short as that.
+  const auto near = [&](auto span) {
+    return std::max(nearness(knots), knots.tolerance() * std::min(1.0, span[1] - span[0]));
+  };
+  const double from = t1 + near(first), to = t2 - near(last);
   OdGeDoubleArray inner(degree + 1, t1);
   for (auto knot = first; knot <= last; ++knot) {
-    if (*knot > t1 + knots.tolerance() && *knot < t2 - knots.tolerance()) inner.append(*knot);
+    if (*knot > from && *knot < to) inner.append(*knot);
   }
   inner.insert(inner.end(), degree + 1, t2);
   return onKnots(inner, degree);

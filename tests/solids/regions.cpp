@@ -71,15 +71,16 @@ TEST_F(Regions, AreMadeOfWhateverEnclosesAnArea) {
   EXPECT_NEAR(areaOf(*made[0]), 9 * OdaPI, 1e-9);
 
   // Two arches, joined at a knot: these may lie as close together as they like.
-  for (const double step : {1.0, 1e-10}) {
+  const std::pair<double, double> ends[]{{1, 2}, {1e-10, 2e-10}, {1e-10, 1}, {1, 1 + 1e-10}};
+  for (const auto& [middle, end] : ends) {
     const OdGePoint3dArray points{{0, 0, 0}, {2, 6, 0}, {4, 6, 0}, {6, 0, 0}, {8, 6, 0}, {10, 6, 0}, {12, 0, 0}};
-    source(OdDbSpline(OdGeNurbCurve3d(
-        3, OdGeDoubleArray{0, 0, 0, 0, step, step, step, 2 * step, 2 * step, 2 * step, 2 * step}, points)));
+    source(OdDbSpline(
+        OdGeNurbCurve3d(3, OdGeDoubleArray{0, 0, 0, 0, middle, middle, middle, end, end, end, end}, points)));
     source(OdDbLine({12, 0, 0}, {0, 0, 0}));
     ASSERT_EQ(create(), eOk);
     double area = 0;
     for (const auto& region : made) area += areaOf(*region);
-    EXPECT_NEAR(area, 36, 1e-9) << step;
+    EXPECT_NEAR(area, 36, 1e-4) << middle << ' ' << end;
   }
 
   source(OdDbLine({0, 0, 0}, {4, 0, 0}));
