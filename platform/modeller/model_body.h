@@ -85,13 +85,10 @@ BodyShape unpacked(const TopoDS_Shape& packed);
 std::string exactForm(const TopoDS_Shape& packed);
 TopoDS_Shape fromExactForm(std::string_view letters);  // throws
 constexpr const char* exactFormRecord = "exact-tolvex-attrib";
-inline double weightOf(const gp_XYZ& point) { return point.X() + 2 * point.Y() + 3 * point.Z(); }
-inline double weightOf(const OdCmEntityColor& color) {
-  return color.isNone() ? 0 : 1 + (color.isByColor() ? double(color.color()) : color.colorIndex());
-}
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // packed; throws
 void writeBody(const ModelBody& body, BodyOutput& out);
+void writeRecords(const ModelBody& body, BodyOutput& out);  // without the exact form; throws
 
 constexpr double longest = 30;  // seconds that an operation may take
 // Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing. Esc ends it,

@@ -33,6 +33,7 @@
 #include "core/confined.h"
 #include "modeller/model_body.h"
 #include "modeller/shapes.h"
+#include "solids/body_output.h"
 
 namespace {
 
@@ -40,6 +41,17 @@ constexpr double closeBy = 1e-6;
 constexpr double smoothBend = 1e-6;  // no edge shows there
 
 using Record = std::vector<std::string>;  // its type, then the rest
+
+double numberIn(const std::string& word) {
+  double value = NAN;
+  std::from_chars(word.data(), word.data() + word.size(), value);
+  return value;
+}
+int linkIn(const std::string& word) {  // behind its mark
+  int target = -1;
+  std::from_chars(word.data() + 1, word.data() + word.size(), target);
+  return target;
+}
 
 struct Words {  // of one record, read in order; whoever reads past the end fails
   const Record* record;
@@ -51,9 +63,7 @@ struct Words {  // of one record, read in order; whoever reads past the end fail
   }
   bool isNext(const char* word) const { return at < record->size() && (*record)[at] == word; }
   double number() {
-    const std::string& word = next();
-    double value = NAN;
-    std::from_chars(word.data(), word.data() + word.size(), value);
+    const double value = numberIn(next());
     if (!std::isfinite(value)) throw Standard_Failure(("no number in " + record->front()).c_str());
     return value;
   }
@@ -69,10 +79,8 @@ struct Words {  // of one record, read in order; whoever reads past the end fail
   }
   int link() {
     const std::string& word = next();
-    int value = -1;
     if (word[0] != '$') throw Standard_Failure(("no link in " + record->front()).c_str());
-    std::from_chars(word.data() + 1, word.data() + word.size(), value);
-    return value;
+    return linkIn(word);
   }
   bool reversed() {
     const std::string& word = next();
@@ -225,62 +233,67 @@ class Reader {
     }
   }
 
-  // Only while nobody has changed the records since: then it would tell of the body as it was.
+  // Only while the records tell the same body: others may have changed them.
   TopoDS_Shape exactFormOf(size_t at) const {
-    const Record& body = records_[at];
     try {
-      Words owner{&body};
+      Words owner{&records_[at]};
       const int first = owner.link();
       if (first < 0 || recordAt(first).front() != exactFormRecord) return {};
-      Words links = begin(body);
-      links.link(), links.link();
-      if (links.link() >= 0) return {};  // placed elsewhere
-      double sum = 0, others = 0;
-      std::set<uint64_t> materials;
-      for (size_t i = at + 1; i < records_.size() && !isBody(records_[i]); ++i) {  // the next one has its own
-        if (records_[i].empty()) continue;
-        const std::string& type = records_[i][0];
-        if (type == "point") sum += weightOf(begin(int(i), "point").triple());
-        if (type == "face" || type == "edge") {
-          const PartLook look = lookOf(records_[i]);
-          others += weightOf(look.color), materials.insert(look.material);
-        }
-        if (type != "sphere-surface" && type != "torus-surface") continue;
-        Words surface = begin(records_[i]);
-        others += weightOf(surface.triple());
-        if (type == "torus-surface") others += weightOf(surface.triple()) + surface.number();
-        others += surface.number();
-      }
       Words words{&recordAt(first)};
       words.link();
       while (version_ >= 700 && words.at < words.record->size() && (*words.record)[words.at][0] != '$') ++words.at;
-      words.link(), words.link(), words.link();
-      if (std::abs(words.number() - sum) > 1e-6 * (1 + std::abs(sum))) return {};
+      words.link(), words.link(), words.link(), words.next();
       std::string letters;
       for (int parts = words.count(); parts > 0; --parts) letters += words.next();
-      const bool tellsOthers = words.at < words.record->size();  // older files don't
-      if (tellsOthers && std::abs(words.number() - others) > 1e-9 * (1 + std::abs(others))) return {};
       const TopoDS_Shape exact = fromExactForm(letters);
-      return requireWhole(exact), withMaterials(materials, exact);
+      requireWhole(exact);
+      const BodyShape body = unpacked(exact);  // throws where other things stand in the place of looks
+      Words links = begin(records_[at]);
+      const bool hasRecords = links.link() >= 0 || links.link() >= 0 || links.link() >= 0;
+      if (!hasRecords) return withoutMaterials(*body);
+      return isTold(*body, at) ? exact : TopoDS_Shape();
     } catch (const Standard_Failure&) {
       return {};
     } catch (const std::exception&) {
       return {};
     }
   }
+  // Whether the records from there on are those that this body gives.
+  bool isTold(const ModelBody& body, size_t at) const {
+    BodyOutput out(version_ != 700);
+    writeRecords(body, out);
+    int version = 0;
+    BodyRecords own;
+    readBodyRecords(out.finish(), version, own);
+    const size_t first = size_t(std::ranges::find_if(own, isBody) - own.begin());
+    const auto isSame = [&](const std::string& word, const std::string& ownWord) {
+      if (word.starts_with('$') && ownWord.starts_with('$')) {  // links count from the first record of all bodies
+        const int target = linkIn(word), ownTarget = linkIn(ownWord);
+        return ownTarget < 0 ? target < 0 : target - int(at) == ownTarget - int(first);
+      }
+      if (word == ownWord) return true;
+      const double value = numberIn(word), ownValue = numberIn(ownWord);
+      constexpr double lastDigits = 1e-12;  // of directions, which the kernel makes anew
+      return std::abs(value - ownValue) <= lastDigits * (1 + std::abs(ownValue));
+    };
+    return own.size() - first <= records_.size() - at &&
+           std::equal(own.begin() + long(first), own.end(), records_.begin() + long(at),
+                      [&](const Record& ownRecord, const Record& record) {
+                        return std::ranges::equal(record, ownRecord, isSame) &&
+                               (record[0] != materialRecord || record.back() == ownRecord.back());
+                      });
+  }
 
-  // Handles that only the exact form names aren't kept for this body: something else may have got them.
-  static TopoDS_Shape withMaterials(const std::set<uint64_t>& named, const TopoDS_Shape& exact) {
-    const BodyShape body = unpacked(exact);  // throws where other things stand in the place of looks
-    if (!isPainted(*body)) return exact;
+  // Without records nothing names them, and something else may have got their handles.
+  static TopoDS_Shape withoutMaterials(const ModelBody& body) {
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
-    for (size_t i = 0; i < body->faces.size(); ++i) {
-      const PartLook& look = body->parts->faces[i].look;
-      looks.push_back({body->faces[i], {look.color, named.contains(look.material) ? look.material : 0}});
+    if (isPainted(body)) {
+      for (size_t i = 0; i < body.faces.size(); ++i)
+        looks.push_back({body.faces[i], {body.parts->faces[i].look.color}});
+      for (size_t i = 0; i < body.edges.size(); ++i)
+        looks.push_back({body.edges[i], {body.parts->edges[i].look.color}});
     }
-    for (size_t i = 0; i < body->edges.size(); ++i)
-      looks.push_back({body->edges[i], {body->parts->edges[i].look.color}});
-    return packed(body->shape, looks);
+    return packed(body.shape, looks);
   }
 
   TopoDS_Shape placed(const TopoDS_Shape& shape, int index) {

@@ -97,8 +97,9 @@ class Writer {
     pairCoedges();
   }
 
-  void write(BodyOutput& out) const {
+  void write(BodyOutput& out, bool withExactForm = true) const {
     for (const Record& record : records_) {
+      if (!withExactForm && record.type == exactFormRecord) continue;  // the last one
       record.isAttribute ? out.beginAttribute(record.type) : out.begin(record.type, record.attribute);
       for (const Item& item : record.items) item(out);
       out.end();
@@ -132,7 +133,6 @@ class Writer {
   void addLook(const TopoDS_Shape& part, int owner) {
     const PartLook* look = looks_.Seek(part);
     if (!look) return;
-    sumOfOthers_ += weightOf(look->color);
     std::vector<std::pair<const char*, Item>> found;
     if (const OdCmEntityColor color = look->color; color.isByColor()) {
       found.push_back({"truecolor-adesk-attrib", whole(int(color.color()))});
@@ -164,18 +164,18 @@ class Writer {
              return BRepAdaptor_Curve(edge).GetType() == GeomAbs_Line && BRep_Tool::MaxContinuity(edge) == GeomAbs_C0;
            });
   }
-  // Such a body brings along the kernel's own form, and what tells whether it still belongs to these records.
+  // Such a body brings along the kernel's own form.
   void addExactForm(const TopoDS_Shape& shape, int body) {
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
     for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
-    const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
+    const int record =
+        add(exactFormRecord, {link(-1), link(-1), link(body), number(0)});  // earlier versions look for a sum
     records_[size_t(record)].items.push_back([=](BodyOutput& out) {
       const std::string form = exactForm(packed(shape, looks));
       constexpr size_t most = 240;  // letters of one text
       out.whole(int((form.size() + most - 1) / most));
       for (size_t at = 0; at < form.size(); at += most) out.text(form.substr(at, most)), out.endLine();
     });
-    records_[size_t(record)].items.push_back(number(sumOfOthers_));
     records_[size_t(record)].isAttribute = true;
     records_[size_t(body)].attribute = record;
   }
@@ -273,7 +273,6 @@ class Writer {
     const int record = add("vertex");
     known_.Bind(vertex, record);
     const gp_XYZ at = BRep_Tool::Pnt(vertex).XYZ();
-    sumOfPoints_ += weightOf(at);
     const int point = add("point", {place(at)});
     records_[size_t(record)].items = {link(edge), useCount, link(point)};
     return record;
@@ -359,12 +358,10 @@ class Writer {
     isTurned = !frame.Direct();
     const Item forward = flag("forward_v");
     if (auto s = Handle(Geom_SphericalSurface)::DownCast(surface)) {
-      sumOfOthers_ += weightOf(center) + s->Radius();
       return add("sphere-surface",
                  {place(center), number(s->Radius()), direction(x), direction(axis), forward, unbounded(4)});
     }
     if (auto s = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
-      sumOfOthers_ += weightOf(center) + weightOf(axis) + s->MajorRadius() + s->MinorRadius();
       return add("torus-surface", {place(center), direction(axis), number(s->MajorRadius()), number(s->MinorRadius()),
                                    direction(x), forward, unbounded(4)});
     }
@@ -448,7 +445,6 @@ class Writer {
   std::vector<Coedge> coedges_;
   using Looks = NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher>;
   Looks looks_;
-  double sumOfPoints_ = 0, sumOfOthers_ = 0;  // colours, and balls and rings, which have no points
   TopTools_DataMapOfShapeInteger known_;  // prisms use one edge at several places: its place counts too
 };
 
@@ -461,3 +457,5 @@ void writeBody(const ModelBody& body, BodyOutput& out) {
   }
   Writer(body, false).write(out);
 }
+
+void writeRecords(const ModelBody& body, BodyOutput& out) { Writer(body).write(out, false); }

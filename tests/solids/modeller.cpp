@@ -426,9 +426,13 @@ TEST(Modeller, TakesBallsAsOthersHaveChangedThem) {
   int version = 0;
   BodyRecords records;
   ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
-  for (auto& record : records)
-    if (!record.empty() && record[0] == "sphere-surface") std::ranges::replace(record, "10", "20");
-  EXPECT_NEAR(volume(modeller().read(version, records)[0]), 33510.3, 1);
+  const auto ball = std::ranges::find(records, "sphere-surface", [](const auto& record) { return record.at(0); });
+  ASSERT_NE(ball, records.end());
+  (*ball)[4] = "-2", (*ball)[5] = "1";  // of its centre
+  const OdGePoint3d middle = modeller().extents(modeller().read(version, records).at(0)).center();
+  EXPECT_NEAR(middle.distanceTo({-2, 1, 0}), 0, 1e-6);
+  std::ranges::replace(*ball, "10", "20");
+  EXPECT_NEAR(volume(modeller().read(version, records).at(0)), 33510.3, 1);
 }
 
 TEST(Modeller, TakesSoundExactFormsOnly) {
