@@ -416,7 +416,15 @@ void tellOfReferences(bool isPersonThere) {
     }
     tellFollowed(followed);
   }
+  const OdString folder = folderOf(curDatabase()->getFilename());
   for (const auto& node : graph.nodes()) {
+    if (node->xrefStatus == OdDb::kXrfResolved && isShownByDrawing(node->btrId)) {
+      const OdString saved = open<OdDbBlockTableRecord>(node->btrId)->pathName(),
+                     shown = findReferenceFile(node->btrId);
+      if (saved != fileName(saved) && !fileExists(joinPath(folder, saved)) && !shown.empty())
+        kvutPrintf(Text{0, L"\n%s is missing: the reference \"%s\" shows %s."}, shownSavedPath(saved), node->name,
+                   shownPath(shown));
+    }
     if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
     kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, node->name,
                shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));
