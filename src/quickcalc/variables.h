@@ -30,6 +30,9 @@ class QuickVariables {
 
   // A missing file gives none; from a damaged one the usual ones are made.
   void load();
+  void takeNew() {  // what other programs have kept meanwhile, before a change
+    if (!hasTold_) load();
+  }
   bool save();  // false, and told once, when the file can't be written
 
  private:
