@@ -245,7 +245,8 @@ OdDbObjectId OdDbLayerStateManager::layerStatesDictionaryId(bool createIfMissing
   auto layers = database_->getLayerTable();
   if (!layers) return {};
   if (auto dictionary = open<OdDbDictionary>(layers->extensionDictionary())) {
-    if (OdDbObjectId id = dictionary->getAt(statesKey)) return id;
+    // In a damaged file something else may bear the name.
+    if (const OdDbObjectId id = dictionary->getAt(statesKey); open<OdDbDictionary>(id)) return id;
   }
   if (!createIfMissing) return {};
   layers.upgradeOpen();
