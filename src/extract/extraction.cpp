@@ -16,6 +16,7 @@
 #include "database/block_record.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/styles/layer_record.h"
 #include "database/summary_info.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
@@ -334,7 +335,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   std::ranges::sort(checked, {}, [&](int i) { return types[size_t(i)].name; });
   const bool isKnown = checked == readTypes_ && !rows.empty() && std::ranges::includes(columns, wanted);
   if (isKnown) return true;
-  rows.clear(), sources.clear(), columns = wanted;
+  rows.clear(), sources.clear(), hiddenLayers.clear(), columns = wanted;
   readTypes_ = checked;
   for (int i : checked) {
     for (const auto& found : types[size_t(i)].occurrences)
@@ -351,6 +352,8 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     for (const auto& [handle, type, times] : objects[size_t(number)]) {
       const auto object = open<OdDbEntity>(drawing.get()->getOdDbObjectId(handle));
       if (!object || !times) continue;
+      if (const auto layer = open<OdDbLayerTableRecord>(object->layerId()); layer->isOff() || layer->isFrozen())
+        hiddenLayers.insert(layer->getName());
       found = ofDrawing;
       reader.read(*object, [&](size_t i, const OdString& text) {
         if (found[i] < 0) found[i] = textNumber(text);

@@ -7,6 +7,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 #include <vector>
@@ -83,6 +84,7 @@ class Extraction {
   std::vector<PropertyName> columns;  // of the rows
   std::vector<OdString> texts;
   std::set<OdString> sources;            // the drawings of the rows
+  std::set<OdString> hiddenLayers;       // off or frozen, with some of these objects
   int textNumber(const OdString& text);  // its place there
 
  private:

@@ -5,6 +5,7 @@
 #include "controls/message_dialog.h"
 #include "controls/save_drawing.h"
 #include "core/path.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -160,6 +161,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     }
     data.written.reset();
     writeOutputFile(data);
+    if (const auto& layers = data.extraction.hiddenLayers; !layers.empty())
+      kvutPrintf(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"},
+                 shortList({layers.begin(), layers.end()}));
     data.dataGrid = {};  // its lines come from a page
     return true;
   }
