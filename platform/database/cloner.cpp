@@ -264,7 +264,7 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
-  if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
+  if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source, equal);
   const bool isSameKind = equal && objectOf(equal)->isA() == source->isA();
   job.replaces =
       equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || (isSameKind && isRenewed(job)));

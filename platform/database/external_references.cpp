@@ -1284,21 +1284,22 @@ OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableReco
   return free;
 }
 
-OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition) {
+OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition, OdDbObjectId ofSameName) {
   const auto* wanted = dynamic_cast<const FileDefinition*>(&definition);
   const OdString file = fileBehind(definition.objectId());
-  for (const auto& [name, id] : definitions.entries()) {
+  const auto isSame = [&](OdDbObjectId id) {
     const auto object = open<OdDbObject>(id);
     const auto* there = dynamic_cast<const FileDefinition*>(object.get());
-    if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) continue;
+    if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) return false;
     // Only these can be the same: the disk need not be asked about others.
-    if (!equalNoCase(fileName(there->sourceFileName()), fileName(wanted->sourceFileName()))) continue;
+    if (!equalNoCase(fileName(there->sourceFileName()), fileName(wanted->sourceFileName()))) return false;
     const OdString other = fileBehind(id);
-    const bool isSameFile = file.empty() || other.empty()
-                                ? equalNoCase(there->sourceFileName(), wanted->sourceFileName())
-                                : isSamePath(file, other);
-    if (isSameFile) return id;
-  }
+    return file.empty() || other.empty() ? equalNoCase(there->sourceFileName(), wanted->sourceFileName())
+                                         : isSamePath(file, other);
+  };
+  if (isSame(ofSameName)) return ofSameName;
+  for (const auto& [name, id] : definitions.entries())
+    if (isSame(id)) return id;
   return {};
 }
 

@@ -118,8 +118,9 @@ OdString findFileOf(const OdDbObject& object, const OdString& path);
 // What a reference from another drawing is called in this one: as before, or with a number where the name stands for
 // something else.
 OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference);
-// The one among these that takes the same cells, page or picture from the same file; null when there is none.
-OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition);
+// The one among these that takes the same cells, page or picture from the same file; null when there is none. Mostly it
+// has the same name.
+OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition, OdDbObjectId ofSameName);
 // Copies from another drawing find the same files as their sources, and references among them are shown.
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& copies);
 
