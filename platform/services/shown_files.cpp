@@ -263,10 +263,11 @@ static std::vector<std::pair<OdString, OdDbObjectId>> stylesWithTable(const OdDb
 }
 
 static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known) {
-  OdString styles;
+  std::vector<OdString> styles;
   for (const auto& [name, id] : stylesWithTable(drawing))
-    if (!known.has(id)) styles += (styles.empty() ? L"" : L", ") + name;
-  if (!styles.empty()) kvutPrintf(Text{0, L"\nTable styles whose starting table goes along unseen: %s"}, styles);
+    if (!known.has(id)) styles.push_back(name);
+  if (!styles.empty())
+    kvutPrintf(Text{0, L"\nTable styles whose starting table goes along unseen: %s"}, shortList(styles));
 }
 
 // Viewports that hide them and data of other programs take them along.
@@ -369,14 +370,14 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
     if (!seenBefore) seenBefore = shownBlocks(*workingDatabase(), false);
     return seenBefore->has(workingDatabase()->getBlockTable()->getAt(name));
   };
-  OdString names;
+  std::vector<OdString> names;
   for (OdDbObjectId id : part.getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdString& name = block->getName();
     if (!seen.has(id) && holdsTexts(*block) && (block->getBlockReferenceIds().isEmpty() || isSeenBeside(name)))
-      names += (names.empty() ? L"" : L", ") + name;
+      names.push_back(name);
   }
-  if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, names);
+  if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, shortList(names));
   if (isFile) tellEmptyLayers(part, {});
   tellStylesWithTable(part, {});
 }

@@ -12,6 +12,7 @@
 #include "blocks/attribute.h"
 #include "blocks/exploded_contents.h"
 #include "blocks/spatial_filter.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
@@ -477,10 +478,8 @@ bool isSame(const OdDbObject& style, const OdDbObject& here, double size) {
 // it hasn't.
 std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDatabase& source,
                                        const BroughtBy& brought, double size) {
-  OdString others;
-  const auto add = [&](const Text& kind, const OdString& name) {
-    others += (others.empty() ? L"" : L", ") + formatText(kind, name);
-  };
+  std::vector<OdString> others;
+  const auto add = [&](const Text& kind, const OdString& name) { others.push_back(formatText(kind, name)); };
   constexpr Text kinds[] = {{0, L"text style \"%s\""},        {0, L"dimension style \"%s\""},
                             {0, L"linetype \"%s\""},          {0, L"multiline style \"%s\""},
                             {0, L"multileader style \"%s\""}, {0, L"table style \"%s\""}};
@@ -509,7 +508,8 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     if (!isSame(block, here, compared)) add(Text{0, L"block \"%s\""}, block.getName());
   });
   if (!others.empty())
-    kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"}, others);
+    kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"},
+               shortList(others));
   return newStyles;
 }
 
@@ -524,10 +524,10 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, con
     for (const TextLayout::Run& run : layOutText(format, text->contents()).runs)
       if (run.style->fileName != format.style.fileName) fonts.insert(run.style->fileName);
   }
-  OdString others;
-  for (const OdString& font : fonts)
-    if (!isSameFont({font, &drawing}, {font, &source})) others += (others.empty() ? L"" : L", ") + font;
-  if (!others.empty()) kvutPrintf(Text{0, L"\nTexts name fonts that are others here, or missing: %s"}, others);
+  std::erase_if(fonts, [&](const OdString& font) { return isSameFont({font, &drawing}, {font, &source}); });
+  if (!fonts.empty())
+    kvutPrintf(Text{0, L"\nTexts name fonts that are others here, or missing: %s"},
+               shortList({fonts.begin(), fonts.end()}));
 }
 
 // Clicks in viewports of another drawing fall where they do in new ones.
@@ -643,13 +643,14 @@ OdDbObjectIdArray layersLeftOut() {
 }
 
 void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& brought) {
-  OdString shown;
+  std::vector<OdString> shown;
   for (OdDbObjectId layer : layers) {
     const auto isShownIn = [&](OdDbObjectId id) {
       const auto viewport = open<OdDbViewport>(id);
       return viewport && !viewport->isSheet() && !viewport->isLayerFrozenInViewport(layer);
     };
-    if (std::ranges::any_of(brought, isShownIn)) shown += (shown.empty() ? L"" : L", ") + nameOfObject(layer);
+    if (std::ranges::any_of(brought, isShownIn)) shown.push_back(nameOfObject(layer));
   }
-  if (!shown.empty()) kvutPrintf(Text{0, L"\nThese viewports show layers that new ones here leave out: %s"}, shown);
+  if (!shown.empty())
+    kvutPrintf(Text{0, L"\nThese viewports show layers that new ones here leave out: %s"}, shortList(shown));
 }

@@ -6,6 +6,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "editor/document.h"
@@ -163,9 +164,7 @@ void AffectedValues::noteChanged(const OdDbAttribute& attribute, const std::vect
 
 void AffectedValues::tell() const {
   const auto list = [](const Text& text, const std::set<OdString>& tags) {
-    OdString all;
-    for (const OdString& tag : tags) all += (all.empty() ? L"" : L", ") + tag;
-    if (!all.empty()) kvedPrompt(formatText(text, all));
+    if (!tags.empty()) kvedPrompt(formatText(text, shortList({tags.begin(), tags.end()})));
   };
   list(Text{0, L"\nThe block no longer has these attributes. Their values are gone: %s"}, lost_);
   list(Text{0, L"\nAttributes that show now: %s"}, shown_);

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
@@ -81,11 +82,9 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     std::set<OdString> now{OdString()};  // rows may have moved
     forEachCell(table.getDataLinkRange(before.top, before.left),
                 [&](int row, int column) { now.insert(exactText(table.contents(row, column))); });
-    OdString replaced;
-    for (const OdString& text : typed)
-      if (!now.contains(text)) replaced += (replaced.empty() ? L"" : L", ") + text;
-    if (!replaced.empty())
-      kvutPrintf(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, replaced);
+    std::erase_if(typed, [&](const OdString& text) { return now.contains(text); });
+    if (!typed.empty())
+      kvutPrintf(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, shortList(typed));
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)

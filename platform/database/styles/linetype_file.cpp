@@ -1,6 +1,7 @@
 #include "database/styles/linetype_file.h"
 
 #include "core/moved_file.h"
+#include "core/short_list.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "database/database.h"
@@ -245,9 +246,9 @@ OdDbObjectId LinetypeFinder::find(const OdString& name) {
 OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) { return LinetypeFinder(drawing).find(name); }
 
 void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names) {
-  OdString all;
-  for (const OdString& name : names) all += (all.empty() ? L"" : L", ") + name;
-  if (!all.empty()) kvutPrintf(Text{0, L"\nLinetypes that are neither here nor in any file: %s"}, all);
+  if (!names.empty())
+    kvutPrintf(Text{0, L"\nLinetypes that are neither here nor in any file: %s"},
+               shortList({names.begin(), names.end()}));
 }
 
 OdResult OdDbDatabase::loadLineTypeFile(const OdString& name, const OdString& file) {
