@@ -110,6 +110,40 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
 }
 
+// Other programs may have loops run as they like: what lies in how many others tells outlines from holes.
+void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
+  const PlanarArea area = areaOf(loops, plane);
+  std::vector<OdGeExtents2d> boxes;
+  for (const auto& loop : area.loops) {
+    OdGeExtents2d& box = boxes.emplace_back();
+    for (const auto& edge : loop) box.addExt(edge->orthoBoundBlock());
+  }
+  const auto isInside = [&](size_t i, size_t j) {
+    for (const auto& edge : area.loops[i]) {  // loops may touch
+      const OdGeInterval range = edge->getInterval();
+      const OdGePoint2d on = edge->evalPoint((range.lowerBound() + range.upperBound()) / 2);
+      const auto& [low, high] = boxes[j];
+      if (on.x < low.x || on.x > high.x || on.y < low.y || on.y > high.y) return false;
+      const OdGeLocation place = OdGeHatchBuilder::pointOnFace(on, area.loops[j]);
+      if (place != OdGeLocation::onEdge) return place == OdGeLocation::inside;
+    }
+    return false;
+  };
+  for (size_t i = 0; i < loops.size() && !isEscTyped(); ++i) {
+    double size = 0;
+    for (const auto& edge : area.loops[i]) size += edge->sweptArea(area.loops[i].first()->evalPoint(0));
+    bool isHole = false;
+    for (size_t j = 0; j < loops.size(); ++j) isHole ^= j != i && isInside(i, j);
+    if ((size < 0) == isHole) continue;
+    std::ranges::reverse(loops[i]);
+    for (OdDbRegion::Edge& edge : loops[i]) {
+      OdGeCurve3dPtr turned = edge->copy();
+      turned->reverseParam();
+      edge = std::move(turned);
+    }
+  }
+}
+
 // What edges enclose: the outline of each cell.
 std::vector<PlanarArea> cellsOf(OdGeHatchBuilder& builder) {
   std::vector<PlanarArea> cells;
@@ -560,6 +594,7 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   OdGePlane plane;
   std::vector<Loop> loops;
   if (!facesOfBody(readBody(filer), loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
+  directLoops(loops, plane);
   setLoops(plane, std::move(loops));
   return eOk;
 }

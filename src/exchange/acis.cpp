@@ -5,8 +5,13 @@
 #include "app/command_services.h"
 #include "controls/input_file.h"
 #include "core/shown_path.h"
+#include "core/text_file.h"
+#include "core/translation.h"
+#include "database/database.h"
+#include "database/insertion_units.h"
 #include "database/open.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -37,6 +42,18 @@ class CKvAcisoutCmd final : public RxCommand {
   int execute() override { return exportBodies({}); }
 };
 
+// Its third line says how many millimetres a unit has. Many programs write 1 whatever theirs is.
+void tellOtherUnit(const OdString& file) {
+  std::string text;
+  const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
+  if (!unit || !readFile(file, text)) return;
+  const size_t line = text.find('\n', text.find('\n') + 1) + 1;
+  const double there = std::strtod(text.c_str() + line, nullptr),
+               here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
+  if (there > 0 && there != 1 && std::abs(there / here - 1) > 1e-6)
+    kvutPrintf(Text{0, L"\nIts numbers are kept, but a unit has %g mm there, and %g mm in this drawing."}, there, here);
+}
+
 ANNOUNCE_COMMAND(CKvAcisinCmd);
 ANNOUNCE_COMMAND(CKvAcisoutCmd);
 
@@ -49,6 +66,7 @@ HostStatus importBodies(const OdString& file) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
   }
+  if (!bodies.empty()) tellOtherUnit(file);
   return bodies.empty() ? RTERROR : RTNORM;
 }
 

@@ -183,6 +183,17 @@ TEST_F(Regions, AreStoredWithTheirCurves) {
   region.transformBy(OdGeMatrix3d::rotation(1, OdGeVector3d(1, 2, 3), {1, 1, 1}));
   const double area = areaOf(region);
   add(std::make_unique<OdDbRegion>(region));
+  // Other programs have holes run as they like.
+  OdGePlane plane;
+  region.getPlane(plane);
+  std::vector<OdDbRegion::Loop> loops = region.loops();
+  std::ranges::reverse(loops[1]);
+  for (OdDbRegion::Edge& edge : loops[1]) {
+    OdGeCurve3dPtr turned = edge->copy();
+    turned->reverseParam();
+    edge = std::move(turned);
+  }
+  add(OdDbRegion::fromLoops(plane, std::move(loops)));
 
   const std::string path = std::filesystem::temp_directory_path() / "regions.dxf";
   const std::pair<OdDb::DwgVersion, int> forms[] = {{OdDb::k2000, 16}, {OdDb::k2018, 16}, {OdDb::k2018, -1}};
@@ -200,7 +211,7 @@ TEST_F(Regions, AreStoredWithTheirCurves) {
       EXPECT_EQ(same->loops().size(), 4u);
       ++found;
     }
-    EXPECT_EQ(found, 1);
+    EXPECT_EQ(found, 2);
   }
 }
 
