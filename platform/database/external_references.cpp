@@ -811,13 +811,27 @@ void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
   }
 }
 
+// What only other references show makes way for a file that the user gives its name.
+static bool makesWay(OdDbObjectId id, const OdString& path) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || !block->isFromExternalReference() || isShownByDrawing(id)) return false;
+  const OdString file = fileOf(*block, *id.database());
+  return !file.empty() && !isSamePath(file, path);
+}
+
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
                          OdDbObjectId& id) {
   id = {};
-  const OdDbObjectId known = drawing.getBlockTable()->getAt(name);
+  Transaction transaction(&drawing);
+  OdDbObjectId known = drawing.getBlockTable()->getAt(name);
+  if (makesWay(known, path)) {
+    OdString free;
+    for (int i = 1; OdDbXRefMan::rename(known, free = formatText(L"%s%d", name, i)) == eDuplicateKey;) ++i;
+    kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."}, name, free);
+    known = {};
+  }
   if (auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite)) {
     if (!block->isFromExternalReference()) return eDuplicateKey;
-    Transaction transaction(&drawing);
     block->setPathName(path);
     block->setReference(true, overlay);
     if (OdResult result = OdDbXRefMan::load(known)) return result;
@@ -828,7 +842,6 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   if (OdResult result = made->setName(name)) return result;
   made->setReference(true, overlay);
   made->setPathName(path);
-  Transaction transaction(&drawing);
   makePartsOwn(drawing, name);  // what the drawing itself has called like some
   auto block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(made));
   if (!block) return block.status();
