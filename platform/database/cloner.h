@@ -19,8 +19,10 @@ class Cloner {
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
   // The copies are what a reference shows. Records that come along are named after it: "reference|" goes before the
   // name. Styles and the like hang on its block. Those that are there become as the reference has them now, but for
-  // layers: users adjust these. With the names that other references in its file have here.
-  void setReference(const OdDbBlockTableRecord& block, std::unordered_map<OdDbObjectId, OdString> nestedHere = {});
+  // layers: users adjust these.
+  void setReference(const OdDbBlockTableRecord& block);
+  using Names = std::unordered_map<OdDbObjectId, OdString>;
+  void nameReferences(Names names);               // as those of the other drawing are called here
   OdString nameHere(const OdString& name) const;  // of "wall|Doors" where "wall" is called "deck": "deck|Doors"
   // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
   OdDbObjectId counterpart(OdDbObjectId source);
@@ -58,10 +60,10 @@ class Cloner {
   void planFrozenLayers();
   OdDbObjectId sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const;
   OdDbObjectId sameShapes(OdDbObjectId owner, const OdDbTextStyleTableRecord& shapes) const;
+  OdString nameOfReference(const OdDbBlockTableRecord& reference) const;
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
   bool isNamedAnew(const OdDbObject& object) const;
-  bool isRenamedReference(const OdDbBlockTableRecord* block) const;
   bool isRenewed(const Job& job) const;
   OdResBufList translated(OdResBufList data) const;
   OdResBufList dataOf(const OdDbObject& source, const OdDbObject& copy) const;
@@ -73,7 +75,7 @@ class Cloner {
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
   OdDbObjectId reference_;
-  std::unordered_map<OdDbObjectId, OdString> nestedHere_;
+  mutable Names references_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied

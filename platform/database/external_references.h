@@ -81,7 +81,9 @@ void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing);
 void findOwnContents(const OdDbDatabase& drawing);
 bool belongsToReference(const OdDbBlockTableRecord& block);        // what it holds isn't the drawing's own
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // that came with it
-std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);    // the other references that show it
+// Its layers, and the references that it shows with theirs: users freeze, colour and rename these.
+std::vector<OdDbObjectId> keptOfReference(const OdDbBlockTableRecord& reference);
+std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other references that show it
 // A reference in the file of another one, and what shows the same in the drawing itself. Null: there is none.
 OdDbObjectId nestedBehind(OdDbObjectId block, OdDbObjectId outer);
 OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing);
