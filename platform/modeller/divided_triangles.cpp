@@ -72,8 +72,10 @@ class DividedFace {
     isFlat_ = surface_.GetType() == GeomAbs_Plane || !mesh->HasUVNodes();
     places_.reserve(size_t(mesh->NbNodes()));
     for (int i = 1; i <= mesh->NbNodes(); ++i) places_.push_back({mesh->Node(i).Transformed(place)});
-    if (!isFlat_)
-      for (int i = 1; i <= mesh->NbNodes(); ++i) range_.Add(places_[size_t(i) - 1].at = mesh->UVNode(i));
+    for (int i = 1; !isFlat_ && i <= mesh->NbNodes(); ++i) {
+      const gp_Pnt2d at = places_[size_t(i) - 1].at = mesh->UVNode(i);
+      range_.Add(at), nodes_.push_back(surface_.Value(at.X(), at.Y()).XYZ());
+    }
   }
 
   void takeEdges(const TopoDS_Face& face, const TopLoc_Location& place, const FacesOfEdges& neighbours) {
@@ -352,11 +354,19 @@ class DividedFace {
   Side newSide(int a, int b) {
     constexpr size_t most = 100000;  // a second's work; outlines and seams need the same corners on both hands
     const Place one = places_[size_t(a)], other = places_[size_t(b)];
-    const gp_XYZ chord = other.point.XYZ() - one.point.XYZ();
-    const double length = chord.Modulus(), allowed = allowed_(pointOf(one.point.XYZ() + chord / 2), length * 0.6);
-    const Side whole{allowed < outOfSight};
     const auto bound = bounds_.find(keyOf(a, b));
     const bool isBound = bound != bounds_.end();
+    // Corners of unsound bodies lie beside their curves and surfaces: however short a side is, it wouldn't reach them.
+    const auto rightPlaceOf = [&](int corner) {
+      if (!isBound)
+        return size_t(corner) < nodes_.size() ? nodes_[size_t(corner)] : places_[size_t(corner)].point.XYZ();
+      const auto& [curve, start, from, until] = bound->second;
+      return curves_[size_t(curve)].curve->Value(start == corner ? from : until).XYZ();
+    };
+    const gp_XYZ start = rightPlaceOf(a);
+    const gp_XYZ chord = rightPlaceOf(b) - start;
+    const double length = chord.Modulus(), allowed = allowed_(pointOf(start + chord / 2), length * 0.6);
+    const Side whole{allowed < outOfSight};
     if (!whole.isSeen || (!isBound && (isFlat_ || places_.size() >= size_t(mesh_->NbNodes()) + most))) return whole;
     double strays = 0;
     gp_Vec heading;  // of a bound; else the normal of the surface
@@ -376,7 +386,7 @@ class DividedFace {
         surface_.D1(place.at.X(), place.at.Y(), place.point, alongU, alongV);
         heading = alongU.Crossed(alongV);
       }
-      const gp_Vec way = place.point.XYZ() - one.point.XYZ() - chord * part;
+      const gp_Vec way = place.point.XYZ() - start - chord * part;
       const bool hasNormal = !isBound && heading.SquareMagnitude() > 0;  // facets stray along it only
       strays = hasNormal ? std::abs(way * heading) / heading.Magnitude() : way.Magnitude();
       return place;
@@ -414,6 +424,7 @@ class DividedFace {
   bool isWound_ = false;  // around its edges, as twisted bars are
   Bnd_Box2d range_;       // of the surface's parameters
   std::vector<Place> places_;
+  std::vector<gp_XYZ> nodes_;  // where the surface has the first places, those of the kernel
   std::vector<Bound> curves_;
   std::unordered_map<uint64_t, Stretch> bounds_;
   std::unordered_map<uint64_t, Side> sides_;

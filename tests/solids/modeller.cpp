@@ -494,6 +494,24 @@ TEST(Modeller, ShowsBodies) {
   EXPECT_EQ(lines.size(), 12u);
 }
 
+// However short the pieces of its rim are, they don't reach it.
+TEST(Modeller, ShowsBodiesWithACornerBesideItsEdges) {
+  BodyOutput out(false);
+  ASSERT_TRUE(modeller().write(modeller().frustum(5, 2, 2, 2), out));
+  int version = 0;
+  BodyRecords records;
+  ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
+  const auto corner = std::ranges::find(records, "point", [](const auto& record) { return record.at(0); });
+  ASSERT_NE(corner, records.end());
+  (*corner)[4] = "2.1";
+  const std::vector<BodyShape> bodies = modeller().read(version, records);
+  ASSERT_EQ(bodies.size(), 1u) << modeller().error();
+  size_t corners = 0;
+  for (const BodyTriangles& face : modeller().triangles(bodies[0], 0.01)) corners += face.points.size();
+  EXPECT_GT(corners, 10u);
+  EXPECT_LT(corners, 10000u);
+}
+
 // A point of one body that only touches the other, and a round outline that touches the edge of its face.
 TEST(Modeller, ShowsAllFacesOfBodiesThatTouch) {
   Modeller& m = modeller();
