@@ -49,14 +49,15 @@ double strayOf(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& o
   return sides.length() > 0.01 * area ? 1 : std::abs(held / volume - 1);
 }
 
+constexpr double allowed = 0.03;  // of what triangles hold and cover
+
 // As few as a body needs: where they don't hold what it does, finer ones may.
 std::pair<std::vector<BodyTriangles>, bool> trianglesFor(const BodyShape& body) {
-  constexpr double allowed = 0.03;
   const OdGeExtents3d box = modeller().extents(body);
   const double size = (box.maxPoint - box.minPoint).length();
   const double volume = modeller().parts(body).solids ? modeller().measure(body).volume : 0;
   std::vector<BodyTriangles> best = modeller().triangles(body, size / 100);
-  if (!(volume > 0)) return {best, true};
+  if (!(volume > 0)) return {best, false};
   double least = strayOf(best, box.minPoint, volume);
   for (const double part : {1000.0, 8000.0}) {
     if (least <= allowed) break;
@@ -113,12 +114,15 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
 bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults) {
   std::string triangles;
   uint32_t count = 0;
-  const auto isOne = [](const OdGePoint3d& p, const OdGePoint3d& q) {
-    return float(p.x) == float(q.x) && float(p.y) == float(q.y) && float(p.z) == float(q.z);
-  };
-  const auto add = [&](const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
+  double covered = 0, strayed = 0;  // by one face
+  const auto isOne = [](const OdGePoint3d& p, const OdGePoint3d& q) { return p.x == q.x && p.y == q.y && p.z == q.z; };
+  const auto rounded = [](const OdGePoint3d& p) { return OdGePoint3d(float(p.x), float(p.y), float(p.z)); };
+  const auto add = [&](const OdGePoint3d& exactA, const OdGePoint3d& exactB, const OdGePoint3d& exactC) {
+    const OdGePoint3d a = rounded(exactA), b = rounded(exactB), c = rounded(exactC);
+    const OdGeVector3d exactSide = (exactB - exactA).crossProduct(exactC - exactA), side = (b - a).crossProduct(c - a);
+    covered += exactSide.length(), strayed += (side - exactSide).length();
     if (isOne(a, b) || isOne(b, c) || isOne(c, a)) return;  // nothing is left of it, as at the poles of a sphere
-    const OdGeVector3d normal = (b - a).crossProduct(c - a).normal();
+    const OdGeVector3d normal = exactSide.normal();
     for (const OdGeVector3d& v : {normal, a.asVector(), b.asVector(), c.asVector()}) {
       for (double value : {v.x, v.y, v.z}) {
         const float number = float(value);
@@ -128,18 +132,26 @@ bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntit
     triangles.append(2, '\0');
     ++count;
   };
+  const auto isFaceRounded = [&] { return std::exchange(strayed, 0) > allowed * std::exchange(covered, 0); };
   const auto addBody = [&](const OdDbEntity& entity) {
-    if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) return mesh->forEachTriangle(add);
+    if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) {
+      mesh->forEachTriangle(add);
+      faults.rounded += isFaceRounded();
+      return;
+    }
     const BodyShape body = shapeOf(entity);
     if (!body) return;
     const auto [all, isExact] = trianglesFor(body);
     faults.inexact += !isExact;
+    bool isRounded = false;
     for (const BodyTriangles& face : all) {
       for (size_t i = 0; i < face.faces.size(); i += 4) {
         add(face.points[size_t(face.faces[i + 1])], face.points[size_t(face.faces[i + 2])],
             face.points[size_t(face.faces[i + 3])]);
       }
+      isRounded |= isFaceRounded();
     }
+    faults.rounded += isRounded;
   };
   for (const OdDbEntity* entity : bodies) {
     const uint32_t before = count;

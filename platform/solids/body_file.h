@@ -12,6 +12,7 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path);
 struct BodyFaults {
   int missing = 0;  // their shape is unknown or doesn't fit into such a file
   int inexact = 0;  // they are written, but what the file holds differs from their shape
+  int rounded = 0;  // likewise, since they lie too far away for the numbers there
 };
 // False: the file can't be written. Where all bodies are missing, nothing is.
 using WriteBodies = bool(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults);

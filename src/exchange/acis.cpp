@@ -110,5 +110,11 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
     kvutPrintf(Text{7136002, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, faults.missing);
   if (faults.inexact && status == RTNORM)
     kvutPrintf(Text{7136003, L"\nBodies whose triangles in the file differ from their shape: %d."}, faults.inexact);
+  if (faults.rounded && status == RTNORM)
+    kvutPrintf(
+        Text{0,
+             L"\nBodies that come out distorted, since such files hold seven digits only: %d. Move them close to "
+             L"0,0,0 and export them again."},
+        faults.rounded);
   return status;
 }
