@@ -34,8 +34,8 @@ void overSpan(double from, double until, Add add) {
   for (int i = 1; i <= order; ++i) add(middle + half * rule.points(i), half * rule.weights(i));
 }
 
-// Volume, its products with x y z, x² y² z², xy yz zx, and the area.
-using Sums = std::array<double, 11>;
+// Volume, its products with x y z, x² y² z², xy yz zx, the area seen along x y z, and all of it.
+using Sums = std::array<double, 14>;
 void addTo(Sums& all, const Sums& some, double times) {
   for (size_t i = 0; i < all.size(); ++i) all[i] += some[i] * times;
 }
@@ -142,6 +142,9 @@ class FaceSums {
             x * x * y / 2 * n.X(),
             y * y * z / 2 * n.Y(),
             z * z * x / 2 * n.Z(),
+            n.X(),
+            n.Y(),
+            n.Z(),
             n.Magnitude()};
   }
 
@@ -280,6 +283,8 @@ BodyMeasures measuresOf(const TopoDS_Shape& shape) {
     for (TopExp_Explorer faces(shells.Current(), TopAbs_FACE); faces.More(); faces.Next())
       add(faces.Current(), BRep_Tool::IsClosed(shells.Current()));
   for (TopExp_Explorer faces(shape, TopAbs_FACE, TopAbs_SHELL); faces.More(); faces.Next()) add(faces.Current(), false);
+  // A closed body shows as much from each side as from behind it. One that doesn't holds nothing, whatever it says.
+  if (gp_XYZ(all[10], all[11], all[12]).Modulus() > 0.01 * m.area) return m;
   const double volume = m.volume = all[0];
   if (std::abs(volume) < 1e-300) return m;
   const gp_XYZ local(all[1] / volume, all[2] / volume, all[3] / volume), centroid = origin + local;

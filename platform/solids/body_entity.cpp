@@ -96,7 +96,7 @@ bool BodyEntity::isNull() const { return !shape() || modeller().parts(shape()).f
 
 void BodyEntity::subClose() {
   OdDbEntity::subClose();
-  if (!shape_ && !file_ && objectId() && !isErased()) erase();
+  if (isEmpty() && objectId() && !isErased()) erase();
 }
 
 OdResult BodyEntity::subTransformBy(const OdGeMatrix3d& matrix) {

@@ -13,9 +13,10 @@ class BodyEntity : public OdDbEntity {
  public:
   // Null without a body, and for one that couldn't be read. A body from a file is made when it is first needed.
   const BodyShape& shape() const;
-  OdResult setShape(const BodyShape& shape);  // null: empties it
-  virtual bool isNull() const;                // without a body or with an unsound one
-  bool canBeStored(bool binary) const;        // otherwise it exists only in the other form, and can't be read
+  OdResult setShape(const BodyShape& shape);          // null: empties it
+  virtual bool isNull() const;                        // without a body or with an unsound one
+  bool isEmpty() const { return !shape_ && !file_; }  // nothing is left of it
+  bool canBeStored(bool binary) const;                // otherwise it exists only in the other form, and can't be read
 
   // Faces, edges and vertices count from 1, in the order of the modeller's parts.
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;

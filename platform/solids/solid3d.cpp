@@ -35,11 +35,12 @@ std::unique_ptr<OdDb3dSolid> OdDb3dSolid::another(const BodyShape& body) const {
 
 OdResult OdDb3dSolid::booleanOper(OdDb::BoolOperType operation, OdDb3dSolid& other) {
   if (&other == this) return eInvalidInput;
-  if (isNull() || other.isNull()) {
+  if (isEmpty() || other.isEmpty()) {
     if (operation == OdDb::kBoolUnite && isNull()) setShape(other.shape());
     if (operation == OdDb::kBoolIntersect) setShape(nullptr);
     return other.setShape(nullptr);
   }
+  if (isNull() || other.isNull()) return eInvalidInput;  // nobody knows what they hold
   constexpr BodyOperation operations[] = {BodyOperation::kUnite, BodyOperation::kIntersect, BodyOperation::kSubtract};
   const BodyShape made = modeller().combine(shape(), {other.shape()}, operations[operation]);
   if (!made) return eInvalidInput;
@@ -51,7 +52,7 @@ OdResult OdDb3dSolid::checkInterference(const OdDb3dSolid& other, bool createNew
                                         std::unique_ptr<OdDb3dSolid>& common) const {
   interfere = false;
   OdGeExtents3d own, others;
-  if (isNull() || other.isNull() || getGeomExtents(own) || other.getGeomExtents(others)) return eOk;
+  if (isNull() || other.isNull() || getGeomExtents(own) || other.getGeomExtents(others)) return eInvalidInput;
   if (areApart(own, others)) return eOk;
   const BodyShape both = modeller().combine(shape(), {other.shape()}, BodyOperation::kIntersect);
   if (!both) return eInvalidInput;

@@ -74,16 +74,18 @@ int CKvSectionCmd::execute() {
   if (const HostStatus status = askCuttingPlane(planeTexts, plane_); status != RTNORM) return status;
   std::vector<BodyShape> shapes;
   for (OdDbObjectId id : bodies) shapes.push_back(shapeOf(*open<OdDbEntity>(id)));
-  int misses = 0;
-  for (const BodyShape& section : modeller().sectionEach(shapes, plane_)) misses += !addSection(section);
-  if (misses == bodies.length()) noteRefusal();
+  int misses = 0, failures = 0;
+  for (const BodyShape& section : modeller().sectionEach(shapes, plane_))
+    section ? misses += !addSection(section) : ++failures;
+  if (misses + failures == bodies.length()) noteRefusal();
+  if (failures)
+    kvedPromptF(Text{0, L"\nSelected objects that cannot be cut, since their shape is damaged: %d."}, failures);
   if (misses) kvedPromptF(missed, misses);
   return RTNORM;
 }
 
 // A region for a solid, the curves where a surface is cut.
 bool CKvSectionCmd::addSection(const BodyShape& section) const {
-  if (!section) return false;
   const BodyParts& parts = modeller().parts(section);
   std::unique_ptr<OdDbRegion> region;
   for (size_t i = 0; i < parts.faces.size(); ++i) {

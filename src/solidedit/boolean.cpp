@@ -101,7 +101,8 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
     auto other = open<Body>(ids[i], OdDb::kForWrite);
     combined += other && first->booleanOper(operation, *other) == eOk;
   }
-  if (first && first->isNull()) kvutPrintf(operation == OdDb::kBoolSubtract ? nothingLeft : nothingInCommon);
+  if (combined && first && first->isNull())
+    kvutPrintf(operation == OdDb::kBoolSubtract ? nothingLeft : nothingInCommon);
   tellLeft(ids.length() - 1 - combined);
   return combined;
 }

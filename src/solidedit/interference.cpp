@@ -85,7 +85,10 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
   const OdDbObjectIdArray& partners = isOneSet ? ones : others;
   const auto boxesOf = [](const OdDbObjectIdArray& ids) {
     std::vector<OdGeExtents3d> boxes(ids.size());
-    for (size_t i = 0; i < ids.size(); ++i) open<OdDbEntity>(ids[i])->getGeomExtents(boxes[i]);
+    for (size_t i = 0; i < ids.size(); ++i) {
+      if (open<OdDbEntity>(ids[i])->getGeomExtents(boxes[i]) == eOk) continue;
+      boxes[i] = {{-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300}};  // one that can't be read may lie anywhere
+    }
     return boxes;
   };
   const auto boxes = boxesOf(ones), partnerBoxes = isOneSet ? boxes : boxesOf(others);

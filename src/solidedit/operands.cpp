@@ -99,8 +99,8 @@ MeshAnswer askAboutMeshes(const MeshQuestion& question) {
 
 bool areApart(const BodyEntity& one, const BodyEntity& other) {
   OdGeExtents3d own, others;
-  if (one.isNull() || other.isNull() || one.getGeomExtents(own) || other.getGeomExtents(others)) return true;
-  return areApart(own, others, 1e-7);  // flat ones may lie in one plane
+  const bool areKnown = one.getGeomExtents(own) == eOk && other.getGeomExtents(others) == eOk;
+  return areKnown && areApart(own, others, 1e-7);  // flat ones may lie in one plane
 }
 
 OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common) {
@@ -111,7 +111,7 @@ OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::u
 OdResult takeCommon(const BodyEntity& one, const BodyEntity& other, const BodyShape& shared,
                     OdArray<std::unique_ptr<OdDbEntity>>& common) {
   const bool areSolids = castTo<OdDb3dSolid>(&one) && castTo<OdDb3dSolid>(&other);
-  if (!shared) return eInvalidInput;
+  if (!shared || one.isNull() || other.isNull()) return eInvalidInput;
   if (auto body = bodyFrom(shared, areSolids)) {
     if (!areSolids || modeller().measure(shared).volume > 1e-9) common.append(std::move(body));
     return eOk;

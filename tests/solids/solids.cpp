@@ -67,6 +67,23 @@ TEST_F(Solids, CombiningEmptiesTheOther) {
   EXPECT_NEAR(area, 3, 1e-9);
 }
 
+// Other programs leave out a face at times: nobody knows what such a wall holds.
+TEST_F(Solids, OpenOnesAreNeitherTakenInNorPassed) {
+  const auto wall = box(2, 2, 2), beam = box(9, 1, 1);
+  std::vector<BodyShape> faces;
+  for (int i = 0; i < 5; ++i) faces.push_back(modeller().faceOf(wall->shape(), i));
+  wall->setShape(modeller().sew(faces));
+  for (const auto operation : {OdDb::kBoolUnite, OdDb::kBoolSubtract, OdDb::kBoolIntersect}) {
+    EXPECT_NE(beam->booleanOper(operation, *wall), eOk);
+    EXPECT_NE(wall->booleanOper(operation, *beam), eOk);
+  }
+  EXPECT_TRUE(wall->shape());
+  EXPECT_NEAR(volume(*beam), 9, 1e-9);
+  bool interfere = false;
+  std::unique_ptr<OdDb3dSolid> common;
+  EXPECT_NE(beam->checkInterference(*wall, false, interfere, common), eOk);
+}
+
 TEST_F(Solids, PartsAreSelectedByTheirEdges) {
   const auto solid = box(2, 2, 2);
   OdArray<int> markers;
