@@ -176,7 +176,8 @@ class BodyReader {
 
   void addRecord(std::vector<std::string>& words) {
     Record record{words[0], {}};
-    for (size_t i = version_ >= 700 ? 4 : 2; i < words.size(); ++i) record.words.push_back(std::move(words[i]));
+    const size_t first = version_ < 700 ? 2 : record.type == "transform" ? 3 : 4;
+    for (size_t i = first; i < words.size(); ++i) record.words.push_back(std::move(words[i]));
     records_.push_back(std::move(record));
   }
 
