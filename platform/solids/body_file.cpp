@@ -3,6 +3,8 @@
 #include <cstring>
 
 #include "core/path.h"
+#include "database/database.h"
+#include "database/insertion_units.h"
 #include "solids/body_output.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
@@ -108,6 +110,10 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
   }
   const int count = int(bodies.size()) - faults.missing;
   if (!count) return false;
+  // The third line begins with the unit in millimetres.
+  const OdDb::UnitsValue drawn = bodies[0]->database()->insunits();
+  const double unit = oddbGetUnitsConversion(drawn, OdDb::kUnitsMillimeters);
+  head.replace(head.find('\n', 1) + 1, 1, utf8(formatText(L"%.15g", unit)));
   return writeFile(path, "700 0 " + std::to_string(count) + " 0 " + head + all + "End-of-ACIS-data\n");
 }
 
