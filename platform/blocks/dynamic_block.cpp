@@ -1,13 +1,16 @@
 #include "blocks/dynamic_block.h"
 
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 
+static constexpr wchar_t parameters[] = L"ACAD_ENHANCEDBLOCK";
+
 bool isDynamic(const OdDbBlockTableRecord& block) {
   auto extension = open<OdDbDictionary>(block.extensionDictionary());
-  return extension && extension->has(L"ACAD_ENHANCEDBLOCK");
+  return extension && extension->has(parameters);
 }
 
 // What a changed reference shows names its definition. A block with a name of its own is itself, whatever it bears.
@@ -49,4 +52,16 @@ OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
     if (definitionShownBy(*each) == definition) shown.append(id);
   }
   return shown;
+}
+
+void makePlain(OdDbObjectId definition) {
+  size_t changed = 0;
+  for (OdDbObjectId id : shownByDynamicReferences(definition))
+    changed += open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().size();
+  const auto block = open<OdDbBlockTableRecord>(definition);
+  if (const auto extension = open<OdDbDictionary>(block->extensionDictionary(), OdDb::kForWrite))
+    extension->eraseAt(parameters);
+  if (changed)
+    kvutPrintf(Text{0, L"\nReferences of \"%s\" that had been given a shape of their own and keep it: %d."},
+               block->getName(), changed);
 }

@@ -22,5 +22,8 @@ class OdDbDynBlockReference {
 bool isDynamic(const OdDbBlockTableRecord& definition);
 // The block that the user inserted: a changed reference of a dynamic one shows another.
 OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
+// For one that got other contents: its parameters speak of objects that are gone. Changed references keep what they
+// show, and a line tells how many.
+void makePlain(OdDbObjectId definition);
 // The anonymous blocks that changed references of a dynamic block show.
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);
