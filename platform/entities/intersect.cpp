@@ -67,18 +67,20 @@ class Distinct {
  public:
   explicit Distinct(OdGePoint3dArray& points) : points_(points) {}
   void add(const OdGePoint3d& point) {
-    const double near = 1e-9 * (1 + std::abs(point.x));
-    for (auto at = byX_.lower_bound(point.x - near); at != byX_.end() && at->first <= point.x + near; ++at) {
+    // In an order across all usual directions: thousands may lie on an upright line.
+    const double place = point.x + 0.7548776662 * point.y + 0.5698402910 * point.z,
+                 near = 1e-9 * (1 + std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
+    for (auto at = known_.lower_bound(place - near); at != known_.end() && at->first <= place + near; ++at) {
       if (points_[at->second].isEqualTo(point)) return;
     }
-    byX_.emplace(point.x, points_.size());
+    known_.emplace(place, points_.size());
     points_.append(point);
   }
-  OdResult result() const { return byX_.empty() ? eNoIntersections : eOk; }
+  OdResult result() const { return known_.empty() ? eNoIntersections : eOk; }
 
  private:
   OdGePoint3dArray& points_;
-  std::multimap<double, size_t> byX_;
+  std::multimap<double, size_t> known_;
 };
 
 struct Seen {
@@ -133,9 +135,8 @@ static OdResult seemToMeet(const Curves& own, const Curves& others, const OdGePl
   };
   const Curves flatOwn = pictures(own), flatOthers = pictures(others);
   Distinct distinct(points);
-  forEachCrossing(flatOwn, flatOthers, [&](size_t i, const OdGePoint3d& point) {
-    distinct.add(lifted(seen[i], point, screen.normal()));
-  });
+  forEachCrossing(flatOwn, flatOthers,
+                  [&](size_t i, const OdGePoint3d& point) { distinct.add(lifted(seen[i], point, screen.normal())); });
   return distinct.result();
 }
 
