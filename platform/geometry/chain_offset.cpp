@@ -321,6 +321,20 @@ class ChainOffset {
   // Corners that can't be led on stay round, or make it false. So does an outline that had no narrow part.
   bool sharpen(OdArray<OdGeCurve3dPtr>& round, bool mayStayRound) const {
     bool isFound = false;
+    AcrossIndex corners;
+    std::vector<OdGePoint3d> starts;
+    for (const OdGeCurve3d* source : sources_) {
+      starts.push_back(Ends(*source).start);
+      corners.add(starts.back().x, starts.back().x, starts.size() - 1);
+    }
+    corners.sort();
+    const auto isCorner = [&](const OdGeCurve3d& piece) {
+      if (piece.type() != OdGeType::circArc) return false;
+      const auto& arc = static_cast<const OdGeCircArc3d&>(piece);
+      return std::abs(arc.radius() - std::abs(distance_)) < tol_ && corners.any(arc.center().x, tol_, [&](size_t i) {
+        return starts[i].isEqualTo(arc.center(), OdGeTol(tol_));
+      });
+    };
     for (auto& curve : round) {
       const auto& chain = static_cast<const OdGeCompositeCurve3d&>(*curve);
       const int count = chain.numPieces();
@@ -330,6 +344,12 @@ class ChainOffset {
       while (first < count && isCorner(piece(first))) ++first;
       if (mayStayRound && (first == count || (first && !isLoop))) continue;
       if (first == count || (first && !isLoop)) return false;
+      std::vector<EdgeTree::Entry> boxes;
+      for (int i = 0; i < count; ++i) {
+        const OdGeExtents3d box = piece(i).extents();
+        boxes.push_back({{box.minPoint.convert2d(), box.maxPoint.convert2d()}, i});
+      }
+      const EdgeTree pieces(std::move(boxes));
       Pieces whole;
       const auto add = [&](OdGeCurve3dPtr next) {
         if (whole.isEmpty() || !(merge(whole.last(), *next) || foldBack(whole.last(), *next))) {
@@ -337,6 +357,7 @@ class ChainOffset {
         }
       };
       for (int i = first; i < first + count; ++i) {
+        if (isEscTyped()) return false;
         if (!isCorner(piece(i))) {
           add(piece(i).copy());
           continue;
@@ -372,15 +393,13 @@ class ChainOffset {
         // Where they would reach across the rest of the outline, the corner stays round.
         const auto crossesOthers = [&](const OdGeCurve3dPtr& part) {
           const OdGeExtents3d box = part->extents();
-          for (int k = behind + 1; k < i + count - 1; ++k) {
-            const OdGeExtents3d other = piece(k).extents();
-            if (box.minPoint.x > other.maxPoint.x || other.minPoint.x > box.maxPoint.x ||
-                box.minPoint.y > other.maxPoint.y || other.minPoint.y > box.maxPoint.y) {
-              continue;
-            }
-            if (OdGeCurveCurveInt3d(*part, piece(k), normal_).numIntPoints()) return true;
-          }
-          return false;
+          bool isCrossing = false;
+          pieces.visit({box.minPoint.convert2d(), box.maxPoint.convert2d()}, [&](int k) {
+            const bool isNeighbor = (k - i + 1 + 2 * count) % count <= behind - i + 1;
+            if (!isNeighbor && !isCrossing)
+              isCrossing = OdGeCurveCurveInt3d(*part, piece(k), normal_).numIntPoints() > 0;
+          });
+          return isCrossing;
         };
         if (!isSharp || isShort || std::ranges::any_of(added, crossesOthers)) {
           added.clear();
@@ -406,15 +425,6 @@ class ChainOffset {
     if (!a.direction().isCodirectionalTo(-b.direction(), OdGeTol(1e-7))) return false;
     first = std::make_unique<OdGeLineSeg3d>(a.startPoint(), b.endPoint());
     return true;
-  }
-
-  bool isCorner(const OdGeCurve3d& curve) const {
-    if (curve.type() != OdGeType::circArc) return false;
-    const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
-    return std::abs(arc.radius() - std::abs(distance_)) < tol_ &&
-           std::ranges::any_of(sources_, [&](const auto* source) {
-             return Ends(*source).start.isEqualTo(arc.center(), OdGeTol(tol_));
-           });
   }
 
   // What comes too near to an open chain may also end where only its other side or its ends would be parallel.

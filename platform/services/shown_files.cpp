@@ -274,10 +274,11 @@ static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known)
 static void tellEmptyLayers(const OdDbDatabase& drawing, const IdSet& known) {
   std::vector<OdString> names;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
-    if (const auto layer = open<OdDbLayerTableRecord>(id);
-        id != drawing.clayer() && !known.has(id) && !layer->isDependent() && !layer->isInUse())
+    if (const auto layer = open<OdDbLayerTableRecord>(id); id != drawing.clayer() && !known.has(id) &&
+                                                           !layer->isDependent() &&
+                                                           (!layer->isInUse() || layer->isOff() || layer->isFrozen()))
       names.push_back(layer->getName());
-  if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along with nothing on them: %s"}, shortList(names));
+  if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)

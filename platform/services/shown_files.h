@@ -51,6 +51,6 @@ class WithoutRefusedFiles {
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
-// go along unseen, and so do those whose insertions there are all invisible, layers with nothing on them, and the
+// go along unseen, and so do those whose insertions there are all invisible, layers that show nothing, and the
 // tables that table styles begin with. Of copied objects the drawing into which they come tells the layers.
 void tellUnseen(const OdDbDatabase& part, bool isFile = false);

@@ -119,13 +119,15 @@ void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
     for (const auto& edge : loop) box.addExt(edge->orthoBoundBlock());
   }
   const auto isInside = [&](size_t i, size_t j) {
-    for (const auto& edge : area.loops[i]) {  // loops may touch
+    for (const auto& edge : area.loops[i]) {
       const OdGeInterval range = edge->getInterval();
-      const OdGePoint2d on = edge->evalPoint((range.lowerBound() + range.upperBound()) / 2);
-      const auto& [low, high] = boxes[j];
-      if (on.x < low.x || on.x > high.x || on.y < low.y || on.y > high.y) return false;
-      const OdGeLocation place = OdGeHatchBuilder::pointOnFace(on, area.loops[j]);
-      if (place != OdGeLocation::onEdge) return place == OdGeLocation::inside;
+      for (const double part : {0.5, 0.3, 0.8}) {  // loops may touch
+        const OdGePoint2d on = edge->evalPoint(std::lerp(range.lowerBound(), range.upperBound(), part));
+        const auto& [low, high] = boxes[j];
+        if (on.x < low.x || on.x > high.x || on.y < low.y || on.y > high.y) return false;
+        const OdGeLocation place = OdGeHatchBuilder::pointOnFace(on, area.loops[j]);
+        if (place != OdGeLocation::onEdge) return place == OdGeLocation::inside;
+      }
     }
     return false;
   };
