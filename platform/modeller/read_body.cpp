@@ -384,9 +384,9 @@ class Reader {
     return area;
   }
   // Where a line around the surface, at one u or one v, crosses the fewest holes, and lies farthest from them.
-  static double beside(const std::vector<Bnd_Box2d>& holes, int direction) {
-    constexpr double turn = 2 * M_PI, narrow = 1e-3;
-    const auto within = [](double at) { return at - turn * std::floor(at / turn); };
+  static double beside(const std::vector<Bnd_Box2d>& holes, int direction, double turn = 2 * M_PI) {
+    const double narrow = 1e-3 * turn;
+    const auto within = [turn](double at) { return at - turn * std::floor(at / turn); };
     std::vector<std::pair<double, double>> taken;
     std::vector<double> ends;
     for (const Bnd_Box2d& hole : holes) {
@@ -408,12 +408,32 @@ class Reader {
     }
     return best;
   }
+  static void turnSeams(const Handle(Geom_BSplineSurface) & spline, const std::vector<Bnd_Box2d>& holes) {
+    for (int direction : {0, 1}) {
+      if (spline->IsUPeriodic()) {
+        double low, high, v1, v2;
+        spline->Bounds(low, high, v1, v2);
+        const double turn = high - low, near = 1e-9 * turn;
+        double at = beside(holes, direction, turn);
+        at -= turn * std::floor((at - low) / turn);
+        spline->InsertUKnot(at, 1, near);
+        int knot = spline->FirstUKnotIndex();
+        while (knot < spline->LastUKnotIndex() && spline->UKnot(knot) < at - near) ++knot;
+        if (knot > spline->FirstUKnotIndex() && knot < spline->LastUKnotIndex()) spline->SetUOrigin(knot);
+      }
+      spline->ExchangeUV();  // then the other one, and back
+    }
+  }
   // With seams that run beside the holes: of several that a seam cuts some get lost.
   TopoDS_Face wholeFace(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& holes) {
-    const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
-    if (round.IsNull() || holes.empty()) return BRepBuilderAPI_MakeFace(surface, closeBy);
+    if (holes.empty()) return BRepBuilderAPI_MakeFace(surface, closeBy);
     std::vector<Bnd_Box2d> boxes(holes.size());
     for (size_t i = 0; i < holes.size(); ++i) areaWithin(holes[i], surface, &boxes[i]);
+    if (const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface); !spline.IsNull()) {
+      turnSeams(spline, boxes);
+      return BRepBuilderAPI_MakeFace(surface, closeBy);
+    }
+    const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
     const double u = beside(boxes, 0);
     gp_Ax3 frame = round->Position();
     frame.Rotate(frame.Axis(), frame.Direct() ? u : -u);
@@ -483,14 +503,15 @@ class Reader {
     }
     return nearest;
   }
-  // Close beside a pole an edge turns too sharply on the surface to be followed: such a ball gets its poles elsewhere.
+  // Close beside a pole an edge turns too sharply on the surface to be followed, and from one that runs through it
+  // nobody could tell which part of the ball it bounds: such a ball gets its poles elsewhere.
   static void movePolesAway(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& wires) {
     const auto round = Handle(Geom_SphericalSurface)::DownCast(surface);
     if (round.IsNull()) return;
     const gp_Sphere ball = round->Sphere();
     const gp_Ax3 old = ball.Position();
     double farthest = nearestToPoles(wires, ball, old.Direction());
-    if (farthest < closeBy || farthest > 0.5 * ball.Radius()) return;  // what runs through a pole is cut there
+    if (farthest > 0.5 * ball.Radius()) return;
     std::vector<gp_Dir> axes{old.XDirection(), old.YDirection(), gp_Dir(1, 2, 3), gp_Dir(-3, 1, 2)};
     for (const TopoDS_Wire& wire : wires) {
       for (TopoDS_Iterator e(wire); e.More(); e.Next()) {

@@ -404,20 +404,32 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
   }
 }
 
-// They don't know the exact form that stands beside the records.
-TEST(Modeller, OthersSeeWhatRunsBesideFineWaves) {
-  const BodyShape wall = modeller().thicken(waves(61), 0.2, false);
-  ASSERT_TRUE(wall) << modeller().error();
-  BodyOutput out(false);
-  ASSERT_TRUE(modeller().write(wall, out));
-  int version = 0;
-  BodyRecords records;
-  ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
-  for (auto& record : records)
-    if (!record.empty() && record[0].starts_with("exact-")) record[0] = "unknown-attrib";
-  const std::vector<BodyShape> seen = modeller().read(version, records);
-  ASSERT_EQ(seen.size(), 1u) << modeller().error();
-  EXPECT_NEAR(volume(seen[0]) / volume(wall), 1, 1e-3);
+// They don't know the exact form that stands beside the records, and neither do we of theirs.
+TEST(Modeller, OthersSeeTheSameFromTheRecordsAlone) {
+  Modeller& m = modeller();
+  const BodyShape quarter = moved(m.box(40, 40, 40), {0, 0, -20}), beam = m.box(40, 4, 3);
+  const OdGeMatrix3d stretch = OdGeMatrix3d::scaling(OdGeScale3d{2, 0.7, 1});
+  const struct {
+    const char* name;
+    BodyShape body;
+  } cases[] = {
+      {"what runs beside fine waves", m.thicken(waves(61), 0.2, false)},
+      {"a ball cut along its axis", m.combine(m.sphere(7), {quarter}, BodyOperation::kSubtract)},
+      {"a beam at the seam", m.combine(m.transformed(m.sphere(7), stretch), {beam}, BodyOperation::kUnite)},
+      {"a stretched ring", m.combine(m.transformed(m.torus(5, 2), stretch), {beam}, BodyOperation::kSubtract)}};
+  for (const auto& [name, body] : cases) {
+    ASSERT_TRUE(body) << name << ": " << m.error();
+    BodyOutput out(false);
+    ASSERT_TRUE(m.write(body, out)) << name;
+    int version = 0;
+    BodyRecords records;
+    ASSERT_TRUE(readBodyRecords(out.finish(), version, records)) << name;
+    for (auto& record : records)
+      if (!record.empty() && record[0].starts_with("exact-")) record[0] = "unknown-attrib";
+    const std::vector<BodyShape> seen = m.read(version, records);
+    ASSERT_EQ(seen.size(), 1u) << name << ": " << m.error();
+    EXPECT_NEAR(volume(seen[0]) / volume(body), 1, 1e-3) << name;
+  }
 }
 
 TEST(Modeller, TakesBallsAsOthersHaveChangedThem) {
