@@ -22,6 +22,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/drawing_text.h"
+#include "editor/refusal.h"
 #include "editor/text_editing.h"
 #include "geometry/same_place.h"
 #include "leader/leader_annotation.h"
@@ -398,7 +399,7 @@ HostStatus CKvMLeaderCmd::finishContent() {
 int CKvMLeaderCmd::execute() {
   const OdDbDatabase* database = curDatabase();
   auto style = open<OdDbMLeaderStyle>(database ? database->mleaderstyle() : OdDbObjectId());
-  if (!style) return RTERROR;
+  if (!style) return kvedRefuse(Text{0, L"\nThe current multileader style is damaged. Choose another one."}), RTERROR;
   shown_.setDatabaseDefaults();
   maxPoints_ = std::max(style->maxLeaderSegmentsPoints(), 0);
   if (maxPoints_ == 1) maxPoints_ = 0;
