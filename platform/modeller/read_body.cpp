@@ -343,6 +343,18 @@ class Reader {
     };
     return surface->IsVClosed() || (isPole(v1) && isPole(v2));
   }
+  // What a loop through both poles bounds may reach around half of the surface, or more.
+  static bool meetsBothPoles(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface) {
+    double u1, u2, v1, v2;
+    surface->Bounds(u1, u2, v1, v2);
+    const auto isMet = [&](double v) {
+      const gp_Pnt pole = surface->Value(u1, v);
+      return std::ranges::any_of(pieces(wire, TopAbs_VERTEX), [&](const TopoDS_Shape& corner) {
+        return BRep_Tool::Pnt(TopoDS::Vertex(corner)).Distance(pole) < closeBy;
+      });
+    };
+    return !surface->IsVClosed() && isMet(v1) && isMet(v2);
+  }
   // In the parameters of such a surface, below 0 clockwise; 0 for a loop that leads around it, or around a pole.
   // The skin is what it holds of a torus.
   static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface, Bnd_Box2d* covered = nullptr,
@@ -583,6 +595,7 @@ class Reader {
     });
     movePolesAway(surface, wires);
     const auto isHole = [&](const TopoDS_Wire& wire) {
+      if (meetsBothPoles(wire, surface)) return false;
       const double area = areaWithin(wire, surface);
       return isTurned ? area > 0 : area < 0;
     };

@@ -407,15 +407,17 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
 // They don't know the exact form that stands beside the records, and neither do we of theirs.
 TEST(Modeller, OthersSeeTheSameFromTheRecordsAlone) {
   Modeller& m = modeller();
-  const BodyShape quarter = moved(m.box(40, 40, 40), {0, 0, -20}), beam = m.box(40, 4, 3);
+  const BodyShape quarter = moved(m.box(40, 40, 40), {20, 20, 0}), beam = m.box(40, 4, 3);
   const OdGeMatrix3d stretch = OdGeMatrix3d::scaling(OdGeScale3d{2, 0.7, 1});
+  const BodyShape egg = m.transformed(m.sphere(7), stretch);
   const struct {
     const char* name;
     BodyShape body;
   } cases[] = {
       {"what runs beside fine waves", m.thicken(waves(61), 0.2, false)},
       {"a ball cut along its axis", m.combine(m.sphere(7), {quarter}, BodyOperation::kSubtract)},
-      {"a beam at the seam", m.combine(m.transformed(m.sphere(7), stretch), {beam}, BodyOperation::kUnite)},
+      {"a stretched one", m.combine(egg, {quarter}, BodyOperation::kSubtract)},
+      {"a beam at the seam", m.combine(egg, {beam}, BodyOperation::kUnite)},
       {"a stretched ring", m.combine(m.transformed(m.torus(5, 2), stretch), {beam}, BodyOperation::kSubtract)}};
   for (const auto& [name, body] : cases) {
     ASSERT_TRUE(body) << name << ": " << m.error();
