@@ -968,7 +968,9 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   Transaction transaction(&host);
   OdString mergedLayers;
   FoundFiles files;
-  for (OdDbObjectId nested : inner) files.note(nested);
+  for (const auto& [here, nested] : loaded->nested)  // the drawing itself shows them from now on
+    if (const OdString found = findReferenceFile(here); !found.empty() && !isShownByDrawing(here))
+      storePath(here, pathFrom(host, found));
   if (!insertBind) {
     for (const auto& [dictionary, name] : definitionsOf(host, block->getName())) {
       files.note(open<OdDbDictionary>(dictionary)->getAt(name));
