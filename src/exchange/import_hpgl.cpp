@@ -131,12 +131,12 @@ void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points) {
 void CTARNHpgl2::fillPolygon() {
   auto hatch = std::make_unique<OdDbHatch>();
   hatch->setPattern(OdDbHatch::kPreDefined, L"SOLID");
-  for (size_t i = firstRing_; i < rings_.size(); ++i) {
+  for (size_t i = rings_.size(); i-- > firstRing_;) {
     rings_[i].pen = pen_;
     OdGePoint2dArray points;
     for (const OdGePoint2d& point : rings_[i].points) points.append(point);
     std::ranges::reverse(points);
-    hatch->insertLoopAt(0, OdDbHatch::kExternal | OdDbHatch::kPolyline | OdDbHatch::kDerived, points, {});
+    hatch->appendLoop(OdDbHatch::kExternal | OdDbHatch::kPolyline | OdDbHatch::kDerived, points, {});
   }
   firstRing_ = rings_.size();
   if (hatch->numLoops()) add(std::move(hatch), pen_, false);

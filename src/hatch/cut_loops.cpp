@@ -1,11 +1,14 @@
 // Cutting the loops of a hatch at picked points, as TRIM does.
+#include <map>
 #include <optional>
 
 #include "annotation/hatch.h"
 #include "boundary/edited_loops.h"
 #include "boundary/loop_finder.h"
 #include "boundary/loop_geometry.h"
+#include "core/user_break.h"
 #include "geometry/arc2d.h"
+#include "geometry/edge_tree.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 #include "geometry/sampling.h"
@@ -126,6 +129,28 @@ bool isIn(const OdGeBooleanLoop& loop, OdGePoint2d point) {
   return loop.pointLocation(point, distance) == OdGeLocation::inside;
 }
 
+// Thousands of holes are asked about each edge.
+class LoopsByPlace {
+ public:
+  explicit LoopsByPlace(const std::vector<OdGeBooleanLoop>& loops) : loops_(loops) {
+    std::vector<EdgeTree::Entry> boxes;
+    for (const OdGeBooleanLoop& loop : loops) {
+      const OdGeExtents3d& box = loop.extents();
+      boxes.push_back({{box.minPoint.convert2d(), box.maxPoint.convert2d()}, int(boxes.size())});
+    }
+    tree_ = EdgeTree(std::move(boxes));
+  }
+  int countAround(OdGePoint2d point) const {
+    int count = 0;
+    tree_.visit({point, point}, [&](int i) { count += isIn(loops_[size_t(i)], point); });
+    return count;
+  }
+
+ private:
+  const std::vector<OdGeBooleanLoop>& loops_;
+  EdgeTree tree_;
+};
+
 bool runsThrough(const HatchLoopInfo::Curves& edges, const OdGeBooleanLoop& loop) {
   const OdGeExtents3d& box = loop.extents();
   return std::any_of(edges.begin(), edges.end(), [&](const auto& edge) {
@@ -148,26 +173,44 @@ bool runsThrough(const HatchLoopInfo::Curves& edges, const OdGeBooleanLoop& loop
 
 // The edges of all loops, cut wherever one of them ends, each piece once.
 OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
+  constexpr double touch = 1e-6;
+  const auto around = [](const OdGeExtents2d& box) {
+    const OdGeVector2d reach(touch, touch);
+    return OdGeExtents2d{box.minPoint - reach, box.maxPoint + reach};
+  };
   OdGePoint2dArray ends;
+  std::vector<EdgeTree::Entry> places;
   for (const OdGeHatchLoop& loop : loops) {
-    for (const auto& edge : loop.edges) ends.append(edge->evalPoint(edge->getInterval().lowerBound()));
+    for (const auto& edge : loop.edges) {
+      const OdGePoint2d end = edge->evalPoint(edge->getInterval().lowerBound());
+      places.push_back({{end, end}, ends.length()});
+      ends.append(end);
+    }
   }
+  const EdgeTree tree(std::move(places));
   OdGeHatchLoop pieces;
-  std::vector<const OdGeCurve2d*> known;
+  std::multimap<double, const OdGeCurve2d*> known;  // by where they begin, across all usual directions
   for (const OdGeHatchLoop& loop : loops) {
+    if (isEscTyped()) return {};
     for (size_t i = 0; i < loop.edges.size(); ++i) {
       const OdGeCurve2d& edge = *loop.edges[i];
       const OdGeInterval range = edge.getInterval();
       std::vector<double> cuts{range.lowerBound(), range.upperBound()};
-      for (OdGePoint2d p : ends) {
-        if (edge.distanceTo(p) <= 1e-6) cuts.push_back(edge.closestParamTo(p));
-      }
+      tree.visit(around(edge.orthoBoundBlock()), [&](int end) {
+        if (edge.distanceTo(ends[end]) <= touch) cuts.push_back(edge.closestParamTo(ends[end]));
+      });
       std::sort(cuts.begin(), cuts.end());
       for (size_t k = 0; k + 1 < cuts.size(); ++k) {
         if (cuts[k + 1] - cuts[k] <= 1e-9 * range.length()) continue;
         OdGeCurve2dPtr piece = edge.trimmed(cuts[k], cuts[k + 1]);
-        if (!piece || edgeOverlapsAny(*piece, known, true)) continue;
-        known.push_back(piece.get());
+        if (!piece) continue;
+        const OdGePoint2d low = piece->orthoBoundBlock().minPoint;
+        const double place = low.x + 0.7548776662 * low.y;
+        std::vector<const OdGeCurve2d*> there;
+        for (auto at = known.lower_bound(place - 2 * touch); at != known.end() && at->first <= place + 2 * touch; ++at)
+          there.push_back(at->second);
+        if (edgeOverlapsAny(*piece, there, true)) continue;
+        known.emplace(place, piece.get());
         pieces.edges.append(std::move(piece)), pieces.tags.append(loop.tags[i]);
       }
     }
@@ -286,10 +329,9 @@ bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, OdGePoint2d
   for (const OdGeHatchLoop& loop : picked) {
     if (loop.level == 1) islands.emplace_back(loop.edges);
   }
+  const LoopsByPlace own(before), inPicked(islands);
   const auto isFilled = [&](OdGePoint2d p) {
-    const auto holds = [&](const OdGeBooleanLoop& loop) { return isIn(loop, p); };
-    return std::count_if(before.begin(), before.end(), holds) % 2 == 1 &&
-           (!holds(outline) || std::any_of(islands.begin(), islands.end(), holds));
+    return own.countAround(p) % 2 == 1 && (!isIn(outline, p) || inPicked.countAround(p));
   };
   for (size_t i = 0; i < pieces.edges.size(); ++i) {
     const OdGeCurve2d& edge = *pieces.edges[i];

@@ -61,6 +61,7 @@ bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules&
   std::vector<TrimRecord> records;
   const TellReason say = sayOnce();
   for (const SelectedObject& object : objects) {
+    if (isEscTyped()) return false;
     if (auto record = planTrim(object, edges, rules, say)) records.push_back(std::move(*record));
   }
   if (records.empty() || isEscTyped()) return false;
@@ -158,6 +159,7 @@ void CKvTrimCmd::extend(const SelectionSet& objects) {
   std::vector<ExtendRecord> records;
   const TellReason say = sayOnce();
   for (const SelectedObject& object : objects) {
+    if (isEscTyped()) break;
     if (auto record = planExtension(object, edges_, rules(), say)) records.push_back(*record);
   }
   if (records.empty() || isEscTyped()) return noteRefusal();
