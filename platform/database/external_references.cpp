@@ -220,12 +220,11 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
     return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
   };
   const std::vector<OdDbObjectId> showers = showersOf(host, block.objectId());
-  const bool isOwn = showers.empty() || shownBy(host, block).byDrawing;
-  if (const OdString found = isOwn ? find() : OdString(); !found.empty()) return found;
+  if (showers.empty() || shownBy(host, block).byDrawing) return find();
   for (OdDbObjectId id : showers)
     if (const OdDbDatabase* file = fileWithin(id, block.objectId()); file && fileExists(file->getFilename()))
       return file->getFilename();
-  return isOwn ? OdString() : find();
+  return find();
 }
 
 void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
