@@ -266,6 +266,7 @@ class Reader {
     BodyRecords own;
     readBodyRecords(out.finish(), version, own);
     const size_t first = size_t(std::ranges::find_if(own, isBody) - own.begin());
+    double largest = 1;  // directions and ends of curves, which the kernel makes anew, lose digits by it
     const auto isSame = [&](const std::string& word, const std::string& ownWord) {
       if (word.starts_with('$') && ownWord.starts_with('$')) {  // links count from the first record of all bodies
         const int target = linkIn(word), ownTarget = linkIn(ownWord);
@@ -273,12 +274,15 @@ class Reader {
       }
       if (word == ownWord) return true;
       const double value = numberIn(word), ownValue = numberIn(ownWord);
-      constexpr double lastDigits = 1e-12;  // of directions, which the kernel makes anew
-      return std::abs(value - ownValue) <= lastDigits * (1 + std::abs(ownValue));
+      constexpr double lastDigits = 1e-12;
+      return std::abs(value - ownValue) <= lastDigits * largest;
     };
     return own.size() - first <= records_.size() - at &&
            std::equal(own.begin() + long(first), own.end(), records_.begin() + long(at),
                       [&](const Record& ownRecord, const Record& record) {
+                        largest = 1;
+                        for (const std::string& word : ownRecord)
+                          if (const double size = std::abs(numberIn(word)); size > largest) largest = size;
                         return std::ranges::equal(record, ownRecord, isSame) &&
                                (record[0] != materialRecord || record.back() == ownRecord.back());
                       });

@@ -133,6 +133,7 @@ class Writer {
   void addLook(const TopoDS_Shape& part, int owner) {
     const PartLook* look = looks_.Seek(part);
     if (!look) return;
+    sumOfOthers_ += weightOf(look->color);
     std::vector<std::pair<const char*, Item>> found;
     if (const OdCmEntityColor color = look->color; color.isByColor()) {
       found.push_back({"truecolor-adesk-attrib", whole(int(color.color()))});
@@ -164,20 +165,24 @@ class Writer {
              return BRepAdaptor_Curve(edge).GetType() == GeomAbs_Line && BRep_Tool::MaxContinuity(edge) == GeomAbs_C0;
            });
   }
-  // Such a body brings along the kernel's own form.
+  // Such a body brings along the kernel's own form. Earlier versions use it where the sums are right.
   void addExactForm(const TopoDS_Shape& shape, int body) {
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
     for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
-    const int record =
-        add(exactFormRecord, {link(-1), link(-1), link(body), number(0)});  // earlier versions look for a sum
+    const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
     records_[size_t(record)].items.push_back([=](BodyOutput& out) {
       const std::string form = exactForm(packed(shape, looks));
       constexpr size_t most = 240;  // letters of one text
       out.whole(int((form.size() + most - 1) / most));
       for (size_t at = 0; at < form.size(); at += most) out.text(form.substr(at, most)), out.endLine();
     });
+    records_[size_t(record)].items.push_back(number(sumOfOthers_));
     records_[size_t(record)].isAttribute = true;
     records_[size_t(body)].attribute = record;
+  }
+  static double weightOf(const gp_XYZ& point) { return point.X() + 2 * point.Y() + 3 * point.Z(); }
+  static double weightOf(const OdCmEntityColor& color) {
+    return color.isNone() ? 0 : 1 + (color.isByColor() ? double(color.color()) : color.colorIndex());
   }
 
   int lump(const TopoDS_Shape& shape, int body, bool isSolid) {
@@ -273,6 +278,7 @@ class Writer {
     const int record = add("vertex");
     known_.Bind(vertex, record);
     const gp_XYZ at = BRep_Tool::Pnt(vertex).XYZ();
+    sumOfPoints_ += weightOf(at);
     const int point = add("point", {place(at)});
     records_[size_t(record)].items = {link(edge), useCount, link(point)};
     return record;
@@ -358,10 +364,12 @@ class Writer {
     isTurned = !frame.Direct();
     const Item forward = flag("forward_v");
     if (auto s = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+      sumOfOthers_ += weightOf(center) + s->Radius();
       return add("sphere-surface",
                  {place(center), number(s->Radius()), direction(x), direction(axis), forward, unbounded(4)});
     }
     if (auto s = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+      sumOfOthers_ += weightOf(center) + weightOf(axis) + s->MajorRadius() + s->MinorRadius();
       return add("torus-surface", {place(center), direction(axis), number(s->MajorRadius()), number(s->MinorRadius()),
                                    direction(x), forward, unbounded(4)});
     }
@@ -445,7 +453,8 @@ class Writer {
   std::vector<Coedge> coedges_;
   using Looks = NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher>;
   Looks looks_;
-  TopTools_DataMapOfShapeInteger known_;  // prisms use one edge at several places: its place counts too
+  double sumOfPoints_ = 0, sumOfOthers_ = 0;  // colours, and balls and rings, which have no points
+  TopTools_DataMapOfShapeInteger known_;      // prisms use one edge at several places: its place counts too
 };
 
 }  // namespace
