@@ -692,11 +692,19 @@ class KernelModeller final : public Modeller {
   }
   std::vector<std::shared_ptr<const BodyLines>>& lines(const BodyShape& body) override { return body->lines; }
   const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) override {
-    return trianglesOf(body, unmeshed_, deviation);
+    try {
+      return trianglesOf(body, unmeshed_, deviation);
+    } catch (const Standard_Failure&) {  // an unsound body shows its edges
+      return body->triangles = std::vector<BodyTriangles>(partsOf(*body).faces.size());
+    }
   }
   std::vector<BodyTriangles> trianglesInSight(const BodyShape& body, const DeviationAt& allowed) override {
-    trianglesOf(body, unmeshed_, 0);
-    return dividedTriangles(*body, allowed);
+    try {
+      trianglesOf(body, unmeshed_, 0);
+      return dividedTriangles(*body, allowed);
+    } catch (const Standard_Failure&) {
+      return std::vector<BodyTriangles>(partsOf(*body).faces.size());
+    }
   }
   std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
                                      const OdGeVector3d& up, const ProjectionForm& form) override {

@@ -181,9 +181,12 @@ void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lin
         auto [from, until] = spans[s++];
         while (s < spans.size() && spans[s].first <= until + gap) until = std::max(until, spans[s++].second);
         if (until - from < 10 * gap) continue;
-        const Handle(Geom_Curve) curve = axis ? surface->VIso(at) : surface->UIso(at);
-        BRepBuilderAPI_MakeEdge edge(curve, from, until);
-        if (edge.IsDone()) lines.push_back(curveOf(edge.Edge()));
+        try {
+          const Handle(Geom_Curve) curve = axis ? surface->VIso(at) : surface->UIso(at);
+          BRepBuilderAPI_MakeEdge edge(curve, from, until);
+          if (edge.IsDone()) lines.push_back(curveOf(edge.Edge()));
+        } catch (const Standard_Failure&) {  // shorter than its numbers tell
+        }
       }
     }
   }
