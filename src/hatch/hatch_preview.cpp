@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "boundary/loop_geometry.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -127,7 +128,8 @@ bool CHpRepviewLoops::viewChanged() {
   return true;
 }
 
-// The cursor has moved on, or the answer is there.
+// The cursor has moved on, the answer is there, or the user has enough.
 bool CHpRepviewLoops::isInterrupted(int) {
+  if (isEscTyped()) return true;
   return Clock::now() - start_ > patience && kvDocManagerPtr()->curDocument()->input().received() != received_;
 }
