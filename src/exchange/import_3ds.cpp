@@ -86,6 +86,7 @@ class CKV3dSinCmd final : public RxCommand {
   LayerOf3ds layers_ = LayerOf3ds::kObject;
   MaterialsOf3ds materials_ = MaterialsOf3ds::kAsk;
   int missingMaps_ = 0;  // of the material at work
+  bool isMissingTold_ = false;
 };
 
 int CKV3dSinCmd::execute() {
@@ -328,7 +329,8 @@ OdGiMaterialMap CKV3dSinCmd::mapOf(const Scene3ds::Material& material, Scene3ds:
   if (kvedFindFile(folder_ + map.sourceFileName, found) == RTNORM) return map;
   const OdString message = formatText(noMapFile, map.sourceFileName);
   kvutPrintf(++missingMaps_ == 1 ? L" |%s" : L"\n%s", message);
-  KvUiMessageBox(importTitle, message.c_str(), MB_ICONEXCLAMATION);
+  // A scene that came without its pictures may name thousands: the others stand in the command history.
+  if (!std::exchange(isMissingTold_, true)) KvUiMessageBox(importTitle, message.c_str(), MB_ICONEXCLAMATION);
   return map;
 }
 
