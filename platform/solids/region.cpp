@@ -10,6 +10,7 @@
 #include "entities/solid.h"
 #include "geometry/arc2d.h"
 #include "geometry/composite3d.h"
+#include "geometry/edge_tree.h"
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/linear3d.h"
@@ -113,17 +114,19 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
 // Other programs may have loops run as they like: what lies in how many others tells outlines from holes.
 void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
   const PlanarArea area = areaOf(loops, plane);
-  std::vector<OdGeExtents2d> boxes;
+  std::vector<EdgeTree::Entry> boxes;
   for (const auto& loop : area.loops) {
-    OdGeExtents2d& box = boxes.emplace_back();
+    OdGeExtents2d box;
     for (const auto& edge : loop) box.addExt(edge->orthoBoundBlock());
+    boxes.push_back({box, int(boxes.size())});
   }
+  const EdgeTree tree(boxes);
   const auto isInside = [&](size_t i, size_t j) {
     for (const auto& edge : area.loops[i]) {
       const OdGeInterval range = edge->getInterval();
       for (const double part : {0.5, 0.3, 0.8}) {  // loops may touch
         const OdGePoint2d on = edge->evalPoint(std::lerp(range.lowerBound(), range.upperBound(), part));
-        const auto& [low, high] = boxes[j];
+        const auto& [low, high] = boxes[j].box;
         if (on.x < low.x || on.x > high.x || on.y < low.y || on.y > high.y) return false;
         const OdGeLocation place = OdGeHatchBuilder::pointOnFace(on, area.loops[j]);
         if (place != OdGeLocation::onEdge) return place == OdGeLocation::inside;
@@ -135,7 +138,7 @@ void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
     double size = 0;
     for (const auto& edge : area.loops[i]) size += edge->sweptArea(area.loops[i].first()->evalPoint(0));
     bool isHole = false;
-    for (size_t j = 0; j < loops.size(); ++j) isHole ^= j != i && isInside(i, j);
+    tree.visit(boxes[i].box, [&](int j) { isHole ^= size_t(j) != i && isInside(i, size_t(j)); });
     if ((size < 0) == isHole) continue;
     std::ranges::reverse(loops[i]);
     for (OdDbRegion::Edge& edge : loops[i]) {
