@@ -1,6 +1,5 @@
 #include "geometry/boolean_loop.h"
 
-#include "geometry/edge_tree.h"
 #include "geometry/linear2d.h"
 #include "geometry/point_in_loop.h"
 
@@ -15,6 +14,9 @@ OdGeBooleanLoop::OdGeBooleanLoop(const OdArray<OdGeCurve2dPtr>& edges, double to
     append(*edge, tol), last = end;
   }
   if (!edges_.isEmpty() && first.distanceTo(last) > tol) append(OdGeLineSeg2d(last, first), tol);
+  std::vector<EdgeTree::Entry> boxes;
+  for (const auto& edge : edges_) boxes.push_back({edge.box(), int(boxes.size())});
+  tree_ = EdgeTree(std::move(boxes));
 }
 void OdGeBooleanLoop::append(const OdGeCurve2d& curve, double tol) {
   edges_.emplace_back(curve, tol);
@@ -59,17 +61,17 @@ bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
   for (const auto& edge : other.edges_) {
     const PlanarShape& shape = edge.shape();
     cuts.clear();
-    for (const auto& mine : edges_) {
-      OdGeBoundBlock2d reach = mine.box();
-      reach.minPoint -= OdGeVector2d(tol, tol), reach.maxPoint += OdGeVector2d(tol, tol);
-      if (reach.isDisjoint(edge.box())) continue;
+    OdGeExtents2d reach = edge.box();
+    reach.minPoint -= OdGeVector2d(tol, tol), reach.maxPoint += OdGeVector2d(tol, tol);
+    tree_.visit(reach, [&](int i) {
+      const OdGeBooleanEdge& mine = edges_[i];
       bool overlap = false;
       meetings.clear();
       meet(shape, mine.shape(), attainable(tol, shape, mine.shape()), meetings, overlap);
       for (const auto& m : meetings) cuts.append(m.t1);
-      if (!overlap) continue;
+      if (!overlap) return;
       for (OdGePoint2d end : mine.shape().ends) cuts.append(shape.closestTo(end));
-    }
+    });
     bool meets = !cuts.isEmpty();
     if (known && !meets) continue;
     cuts.append(shape.hi);

@@ -2,6 +2,7 @@
 #pragma once
 #include <set>
 
+#include "geometry/edge_tree.h"
 #include "geometry/hatch_loop.h"
 #include "geometry/planar_shape.h"
 
@@ -38,6 +39,7 @@ class OdGeBooleanLoop {
   bool holds(OdGePoint2d point) const;  // inside or on an edge
 
   OdArray<OdGeBooleanEdge> edges_;
+  EdgeTree tree_;  // of them
   OdGeExtents3d extents_;
 };
 

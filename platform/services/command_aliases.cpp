@@ -25,7 +25,7 @@ static constexpr const wchar_t* programGroup = L"PROGRAMS";
 // Others may write into a file that lies elsewhere: what it runs is shown once before.
 static bool mayRun(const OdString& file, const OdString& program) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
-  if (liesBelow(file, profileFolder()) || file == findSettingsFile(shippedFile) || program.empty() ||
+  if (liesBelow(file, profileFolder()) || nativePath(file).starts_with(resourceFolder() + "/") || program.empty() ||
       agreed.text(program) == program)
     return true;
   constexpr Text question{0, L"This command comes from %s. It runs:\n%s\nRun it?"};

@@ -188,9 +188,9 @@ struct Source {
   const Sheet* sheet = nullptr;
   CellArea area;
 };
-// The cells of a link; no sheet when they can't be read or the user doesn't want so many. For a table that is large
-// already he isn't asked again.
-Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
+// The cells of a link; no sheet when they can't be read or the user doesn't want so many. For a table that is there he
+// isn't asked.
+Source sourceOf(const DataLinkRecord& record, bool isThere = false) {
   Source source;
   source.book = record.isValid() ? readWorkbook(workbookOf(record)) : nullptr;
   const Sheet* const sheet = source.book ? source.book->findSheet(record.sheetName) : nullptr;
@@ -198,7 +198,7 @@ Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
   source.area = linkedArea(record, *sheet);
   const int64_t cells = int64_t(source.area.rows()) * source.area.columns();
   if (cells > mostTableCells) return kvedRefuse(tooManyCells, record.sheetName), Source();
-  if (cells >= largeTable && !isLarge && !confirmLargeTable()) return {};
+  if (cells >= largeTable && !isThere && !confirmLargeTable()) return {};
   source.sheet = sheet;
   return source;
 }
@@ -284,8 +284,7 @@ bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const Cell
 }
 
 bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range) {
-  const bool isLarge = int64_t(range.bottom - range.top + 1) * (range.right - range.left + 1) >= largeTable;
-  const Source source = sourceOf(record, isLarge);
+  const Source source = sourceOf(record, true);
   if (!source.sheet || !isCellRangeValid(table, range)) return false;
   const auto before = table.clone();
   const CellRange target = resizeLinkedRange(table, range, source.area.rows(), source.area.columns());
