@@ -4,6 +4,7 @@
 #include <optional>
 #include <tuple>
 
+#include "core/user_break.h"
 #include "entities/polyline_shape.h"
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
@@ -40,6 +41,7 @@ class Joiner {
 
   std::vector<JoinedPieces> run() {
     findJoints();
+    if (isEscTyped()) return {};
     choose();
     std::vector<JoinedPieces> joined;
     std::vector<bool> isDone(pieces_.size());
@@ -53,7 +55,8 @@ class Joiner {
   }
 
  private:
-  // Pairs of ends that lie near enough, found in the order of their x.
+  // Pairs of ends that lie near enough, found in the order of their x. Thousands may meet in one point: there each end
+  // is joined at once, the first pieces first.
   void findJoints() {
     std::vector<End> ends;
     double longest = 1;
@@ -62,14 +65,35 @@ class Joiner {
       lengths_.push_back(rules_.adds ? lengthOf(pieces_[size_t(i)].shape) : 0);
       longest = std::max(longest, lengths_.back());
     }
-    const auto at = [&](const End& end) { return pointOf(pieces_[size_t(end.piece)], end.atStart); };
-    std::sort(ends.begin(), ends.end(), [&](const End& a, const End& b) { return at(a).x < at(b).x; });
-    const double reach = std::max(near_, rules_.fuzz * (rules_.adds ? longest : 1));
+    const auto pointAt = [&](const End& end) { return pointOf(pieces_[size_t(end.piece)], end.atStart); };
+    std::sort(ends.begin(), ends.end(), [&](const End& a, const End& b) { return pointAt(a).x < pointAt(b).x; });
+    std::vector<OdGePoint2d> at;
+    std::vector<size_t> placeOf(ends.size());  // of both ends of each piece, the first one first
     for (size_t i = 0; i < ends.size(); ++i) {
-      for (size_t j = i + 1; j < ends.size() && at(ends[j]).x - at(ends[i]).x <= reach; ++j) {
-        double gap = at(ends[i]).distanceTo(at(ends[j]));
-        if (gap > reach) continue;
-        if (gap <= near_) gap = 0;
+      at.push_back(pointAt(ends[i]));
+      placeOf[size_t(2 * ends[i].piece + !ends[i].atStart)] = i;
+    }
+    for (size_t i = 0; i < placeOf.size(); i += 2)
+      if (placeOf[i] > placeOf[i + 1]) std::swap(placeOf[i], placeOf[i + 1]);
+    std::vector<bool> isJoined(ends.size());
+    for (const size_t i : placeOf) {
+      if (isJoined[i] || isEscTyped()) continue;
+      size_t other = i;
+      size_t j = i;
+      while (j > 0 && at[i].x - at[j - 1].x <= near_) --j;
+      for (; j < ends.size() && at[j].x - at[i].x <= near_; ++j) {
+        const bool isNext = ends[j].piece > ends[i].piece && (other == i || ends[j].piece < ends[other].piece);
+        if (isNext && !isJoined[j] && at[i].distanceTo(at[j]) <= near_) other = j;
+      }
+      if (other == i) continue;
+      joints_.push_back({ends[i], ends[other], 0, {}, false});
+      isJoined[i] = isJoined[other] = true;
+    }
+    const double reach = std::max(near_, rules_.fuzz * (rules_.adds ? longest : 1));
+    for (size_t i = 0; i < ends.size() && !isEscTyped(); ++i) {
+      for (size_t j = i + 1; !isJoined[i] && j < ends.size() && at[j].x - at[i].x <= reach; ++j) {
+        const double gap = at[i].distanceTo(at[j]);
+        if (gap > reach || gap <= near_ || isJoined[j]) continue;
         Joint joint{ends[i], ends[j], gap, {}, false};
         if (joint.a.piece > joint.b.piece) std::swap(joint.a, joint.b);
         if (canJoin(joint)) joints_.push_back(joint);
@@ -80,7 +104,6 @@ class Joiner {
   }
 
   bool canJoin(Joint& joint) const {
-    if (!joint.gap) return true;
     if (rules_.extends && joint.gap <= rules_.fuzz) {
       joint.crossing = crossingOf(joint);
       if (joint.crossing) return true;
