@@ -1,7 +1,6 @@
 #include "host_commands.h"
 
 #include "editor/command_stack.h"
-#include "services/command_aliases.h"
 
 void addHostCommand(const OdString& name, std::function<void()> run, unsigned flags) {
   odedRegCmds()->addCommand(L"TARN", name, name, flags, std::move(run));
@@ -20,5 +19,4 @@ void addHostCommands() {
   addTableTools();
   addTextCommands();
   addDefaultScalesCommand();
-  loadCommandAliases();
 }

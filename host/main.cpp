@@ -42,6 +42,7 @@
 #include "long_waits.h"
 #include "options.h"
 #include "picture.h"
+#include "services/command_aliases.h"
 #include "text_editor.h"
 #include "unsaved_work.h"
 #include "window_session.h"
@@ -281,6 +282,7 @@ static void run(const Options& options) {
   subjectOfWork = commandOrPalette;
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
+  loadCommandAliases();  // programs take the place of no command
   const auto addWarning = [&](const OdString& text) {
     if (!text.empty()) warning += (warning.empty() ? L"" : L"\n") + text;
   };

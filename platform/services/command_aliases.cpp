@@ -22,17 +22,17 @@ OdString commandAliasFile() {
 
 static constexpr const wchar_t* programGroup = L"PROGRAMS";
 
-// Others may write into a file that lies elsewhere: what it runs is shown once before.
-static bool mayRun(const OdString& file, const OdString& program) {
+// Others may write into a file that lies elsewhere: each of its programs is shown once before it runs.
+static bool mayRun(const OdString& file, const OdString& line) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
-  if (liesBelow(file, profileFolder()) || nativePath(file).starts_with(resourceFolder() + "/") || program.empty() ||
-      agreed.text(program) == program)
+  if (liesBelow(file, profileFolder()) || nativePath(file).starts_with(resourceFolder() + "/") ||
+      agreed.text(line) == line)
     return true;
   constexpr Text question{0, L"This command comes from %s. It runs:\n%s\nRun it?"};
-  if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), program).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+  if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
-  return agreed.setText(program, program), true;
+  return agreed.setText(line, line), true;
 }
 
 // "LS, ls -l, 0, *Folder: ," runs a program of the operating system with what is typed behind the question.
@@ -43,12 +43,12 @@ static void addProgram(const OdString& file, const OdString& line) {
     fields.push_back(OdString(line.substr(at, end - at)).trim());
     at = end + 1;
   }
-  if (fields.size() < 4 || fields[0].empty()) return;
+  if (fields.size() < 4 || fields[0].empty() || kvedCmdLookup(fields[0])) return;  // commands stay what they are
   constexpr int goesOnAlone = 1;
   const bool isWaitedFor = !(std::wcstol(fields[2].c_str(), nullptr, 10) & goesOnAlone);
   const OdString question = OdString(fields[3]).trimLeft(L"*");
-  const auto run = [file, program = fields[1], question, isWaitedFor] {
-    if (!mayRun(file, program)) return;
+  const auto run = [file, line, program = fields[1], question, isWaitedFor] {
+    if (!mayRun(file, line)) return;
     OdString more;
     if ((!question.empty() || program.empty()) &&
         kvedGetString(true, L"\n" + (question.empty() ? OdString(L"Program:") : question) + L" ", more) != RTNORM) {
@@ -67,7 +67,7 @@ static void addProgram(const OdString& file, const OdString& line) {
 
 // Remarks begin with a semicolon. Lines that end with a comma name programs of the operating system, not commands.
 void loadCommandAliases() {
-  odedRegCmds()->removeGroup(programGroup);
+  odedRegCmds()->removeGroup(programGroup), odedRegCmds()->setAliases({});
   std::map<OdString, OdString, LessNoCase> aliases;
   OdString text;
   const OdString file = commandAliasFile();

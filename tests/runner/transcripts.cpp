@@ -7,6 +7,7 @@
 #include "host/host_commands.h"
 #include "host/loaded_module.h"
 #include "module_reload.h"
+#include "services/command_aliases.h"
 #include "side_by_side.h"
 #include "transcript.h"
 
@@ -21,6 +22,7 @@ int main(int count, char** arguments) try {
   std::sort(tests.begin(), tests.end(), [](const Test& a, const Test& b) { return a.path < b.path; });
   addHostCommands();
   auto commands = std::make_unique<LoadedModule>(programFolder() + "/tolvex.vmx");
+  loadCommandAliases();
   tests.push_back({"the module leaves nothing behind", "tests/app", [&] {
                      commands.reset();
                      return moduleLeavesNothingBehind();
