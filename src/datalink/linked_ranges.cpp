@@ -75,9 +75,10 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       for (int column = 0; column < table.numColumns(); ++column) {
         const auto& contents = table.contents(row, column);  // formulas follow the list
         if (!table.isLinked(row, column) && !plainText(contents).empty() && contents[0].type != TableContent::kField)
-          besideOthers[row] = rowOfList(row);
+          besideOthers.try_emplace(row, OdString());
       }
     }
+    for (auto& [row, text] : besideOthers) text = rowOfList(row);
     refill(ranges[i]);
     std::set<OdString> now{OdString()};  // rows may have moved
     forEachCell(table.getDataLinkRange(before.top, before.left),
