@@ -597,6 +597,7 @@ void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& 
 std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id) {
   std::vector<OdDbObjectId> found = referencesOf(*id.database());
   std::erase_if(found, [&](OdDbObjectId inner) {
+    if (!nestedBehind(inner, id)) return true;
     const auto block = open<OdDbBlockTableRecord>(inner);
     return shownBy(*id.database(), *block).byDrawing || showersOf(*id.database(), inner) != std::vector{id};
   });

@@ -7,6 +7,7 @@
 #include "entities/straight.h"
 #include "geometry/intersect3d.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 using Curves = OdArray<std::unique_ptr<OdGeCurve3d>>;
@@ -67,9 +68,7 @@ class Distinct {
  public:
   explicit Distinct(OdGePoint3dArray& points) : points_(points) {}
   void add(const OdGePoint3d& point) {
-    // In an order across all usual directions: thousands may lie on an upright line.
-    const double place = point.x + 0.7548776662 * point.y + 0.5698402910 * point.z,
-                 near = 1e-9 * (1 + std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
+    const double place = orderOf(point), near = 1e-9 * (1 + std::abs(point.x) + std::abs(point.y) + std::abs(point.z));
     for (auto at = known_.lower_bound(place - near); at != known_.end() && at->first <= place + near; ++at) {
       if (points_[at->second].isEqualTo(point)) return;
     }

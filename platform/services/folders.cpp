@@ -137,6 +137,7 @@ std::vector<OdString> supportFolders() { return foldersAfter({}); }
 bool liesBelow(std::wstring_view path, std::wstring_view folder) {
   return absolutePath(path).upper().starts_with(joinPath(absolutePath(folder), L"").upper());
 }
+bool isShipped(std::wstring_view path) { return nativePath(path).starts_with(resourceFolder() + "/"); }
 
 OdString findSettingsFile(std::wstring_view name) {
   for (const OdString& folder : foldersAfter({profileFolder()})) {

@@ -271,7 +271,7 @@ static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known)
 }
 
 // Viewports that hide them and data of other programs take them along.
-static void tellEmptyLayers(const OdDbDatabase& drawing, const IdSet& known) {
+static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   std::vector<OdString> names;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
     if (const auto layer = open<OdDbLayerTableRecord>(id); id != drawing.clayer() && !known.has(id) &&
@@ -297,7 +297,7 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& sour
 FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
 void FilesBroughtAlong::askToUse() const {
-  tellEmptyLayers(drawing_, known_), tellStylesWithTable(drawing_, known_);
+  tellHiddenLayers(drawing_, known_), tellStylesWithTable(drawing_, known_);
   const OdString work = nameOfWork(drawing_);
   std::vector<std::pair<PathIn, NamedFile>> files;
   for (const PathIn& place : namesIn(drawing_)) {
@@ -379,6 +379,6 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
       names.push_back(name);
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, shortList(names));
-  if (isFile) tellEmptyLayers(part, {});
+  if (isFile) tellHiddenLayers(part, {});
   tellStylesWithTable(part, {});
 }

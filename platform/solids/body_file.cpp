@@ -71,12 +71,13 @@ std::pair<std::vector<BodyTriangles>, bool> trianglesFor(const BodyShape& body) 
 
 }  // namespace
 
-std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
+std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path, double& unit) {
   std::vector<std::unique_ptr<OdDbEntity>> found;
   std::string text;
   int version = 0;
   BodyRecords records;
   if (!readFile(path, text) || !readBodyRecords(text, version, records)) return found;
+  unit = std::strtod(text.c_str() + text.find('\n', text.find('\n') + 1) + 1, nullptr);  // begins the third line
   for (const BodyShape& body : modeller().read(version, records)) {
     const BodyParts& parts = modeller().parts(body);
     const bool isFlat = !parts.solids && std::all_of(parts.faces.begin(), parts.faces.end(),

@@ -7,8 +7,9 @@
 
 class OdDbEntity;
 
-// .sat: solids, regions and loose bodies. Nothing when the file can't be read.
-std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path);
+// .sat: solids, regions and loose bodies, and how many millimetres a unit has there. Many programs write 1 whatever
+// theirs is. Nothing when the file can't be read.
+std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path, double& unit);
 struct BodyFaults {
   int missing = 0;  // their shape is unknown or doesn't fit into such a file
   int inexact = 0;  // they are written, but what the file holds differs from their shape

@@ -5,7 +5,6 @@
 #include "app/command_services.h"
 #include "controls/input_file.h"
 #include "core/shown_path.h"
-#include "core/text_file.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
@@ -42,15 +41,10 @@ class CKvAcisoutCmd final : public RxCommand {
   int execute() override { return exportBodies({}); }
 };
 
-// Its third line says how many millimetres a unit has. Many programs write 1 whatever theirs is.
-void tellOtherUnit(const OdString& file) {
-  std::string text;
+void tellOtherUnit(double there) {
   const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
-  if (!unit || !readFile(file, text)) return;
-  const size_t line = text.find('\n', text.find('\n') + 1) + 1;
-  const double there = std::strtod(text.c_str() + line, nullptr),
-               here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
-  if (there > 0 && there != 1 && std::abs(there / here - 1) > 1e-6)
+  const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
+  if (unit && there > 0 && there != 1 && std::abs(there / here - 1) > 1e-6)
     kvutPrintf(Text{0, L"\nIts numbers are kept, but a unit has %g mm there, and %g mm in this drawing."}, there, here);
 }
 
@@ -60,13 +54,14 @@ ANNOUNCE_COMMAND(CKvAcisoutCmd);
 }  // namespace
 
 HostStatus importBodies(const OdString& file) {
-  std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file);
+  double unit = 1;
+  std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file, unit);
   if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), shownPath(file));
   for (auto& body : bodies) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
   }
-  if (!bodies.empty()) tellOtherUnit(file);
+  if (!bodies.empty()) tellOtherUnit(unit);
   return bodies.empty() ? RTERROR : RTNORM;
 }
 

@@ -11,6 +11,7 @@
 #include "geometry/edge_tree.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
+#include "geometry/same_place.h"
 #include "geometry/sampling.h"
 
 namespace {
@@ -189,7 +190,7 @@ OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
   }
   const EdgeTree tree(std::move(places));
   OdGeHatchLoop pieces;
-  std::multimap<double, const OdGeCurve2d*> known;  // by where they begin, across all usual directions
+  std::multimap<double, const OdGeCurve2d*> known;  // by the order of their lowest corners
   for (const OdGeHatchLoop& loop : loops) {
     if (isEscTyped()) return {};
     for (size_t i = 0; i < loop.edges.size(); ++i) {
@@ -204,8 +205,7 @@ OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
         if (cuts[k + 1] - cuts[k] <= 1e-9 * range.length()) continue;
         OdGeCurve2dPtr piece = edge.trimmed(cuts[k], cuts[k + 1]);
         if (!piece) continue;
-        const OdGePoint2d low = piece->orthoBoundBlock().minPoint;
-        const double place = low.x + 0.7548776662 * low.y;
+        const double place = orderOf(OdGePoint3d(piece->orthoBoundBlock().minPoint));
         std::vector<const OdGeCurve2d*> there;
         for (auto at = known.lower_bound(place - 2 * touch); at != known.end() && at->first <= place + 2 * touch; ++at)
           there.push_back(at->second);

@@ -51,7 +51,6 @@ void put(std::vector<T>& entries, Places& places, T entry, bool merge) {
 }
 
 // What comes with the program stays as it is: the user gets a file of his own.
-bool isShipped(const OdString& path) { return nativePath(path).starts_with(resourceFolder() + "/"); }
 OdString writablePath(const OdString& path) {
   return isShipped(path) ? joinPath(profileFolder(), fileName(path)) : path;
 }
