@@ -30,7 +30,7 @@ OdString OdDbDataLink::tipNamingFile() const {
   return tip_.left(third + 1) + sourceFileName() + tip_.substr(end);
 }
 
-OdString OdDbDataLink::sourceFileName() const { return linkedFile(connection_); }
+OdString OdDbDataLink::sourceFileName() const { return isOf(kExtraction) ? connection_ : linkedFile(connection_); }
 
 OdResult OdDbDataLink::setSourceFileName(const OdString& path) {
   setConnectionString(path + part());

@@ -17,7 +17,7 @@ class OdDbDataLink : public OdDbObject, public FileDefinition {
   const OdString& dataAdapterId() const { return adapter_; }
   void setDataAdapterId(const OdString& adapter) { change(adapter_, adapter); }
   bool isOf(std::wstring_view adapter) const { return equalNoCase(adapter_, adapter); }
-  const OdString& connectionString() const { return connection_; }  // file!sheet!range
+  const OdString& connectionString() const { return connection_; }  // file!sheet!range; the file of an extraction
   void setConnectionString(const OdString& connection);
   OdString sourceFileName() const override;
   OdResult setSourceFileName(const OdString& path) override;

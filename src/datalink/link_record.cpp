@@ -307,7 +307,7 @@ OdDbObjectId createDataExtractionLink(const OdString& file) {
   OdDbObjectId old = links ? links->getAt(name) : OdDbObjectId();
   for (int number = 2; old; ++number) {
     const auto link = open<OdDbDataLink>(old);
-    if (link && link->isOf(OdDbDataLink::kExtraction) && isSamePath(link->connectionString(), file)) break;
+    if (link && link->isOf(OdDbDataLink::kExtraction) && isSamePath(fileBehind(old), file)) break;
     name = formatText(L"%s (%d)", usual, number);
     old = links->getAt(name);
   }
@@ -315,7 +315,7 @@ OdDbObjectId createDataExtractionLink(const OdString& file) {
   if (!link) return {};
   link->setToolTip(formatText(L"%s\n%s\n%s", OdString(dataLink), name, file));
   link->setDataAdapterId(OdDbDataLink::kExtraction);
-  link->setConnectionString(file);
+  link->setConnectionString(pathFrom(*curDatabase(), file));
   link->setOption(1);
   link->setUpdated(OdDbDate::now());
   return link->objectId();

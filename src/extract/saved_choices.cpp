@@ -1,6 +1,6 @@
 #include "extract/saved_choices.h"
 
-#include "core/path.h"
+#include "core/moved_file.h"
 #include "extract/wizard.h"
 #include "packages/comma_text.h"
 
@@ -18,19 +18,41 @@ bool SavedChoices::read(const OdString& path) {
     pages[page].emplace_back(row.begin() + 1, row.end());
     unseen.insert(page);
   }
+  const OdString folder = folderOf(absolutePath(path));
+  for (OdString* named : files()) {
+    const OdString there = absolutePath(joinPath(folder, *named));
+    const OdString moved = pathExists(there) ? OdString() : findFileBelow(folder, *named);
+    *named = moved.empty() ? there : moved;
+  }
   return true;
 }
 
 bool SavedChoices::write(const OdString& path) const {
+  SavedChoices stored = *this;
+  for (OdString* named : stored.files()) {
+    const OdString relative = isAbsolutePath(*named) ? relativePath(folderOf(path), *named) : OdString();
+    if (!relative.empty()) *named = relative;
+  }
   CommaText file;
   file.rows.push_back(firstLine);
-  for (const auto& [page, lines] : pages) {
+  for (const auto& [page, lines] : stored.pages) {
     for (const std::vector<OdString>& line : lines) {
       file.rows.push_back({formatText(L"%d", page)});
       file.rows.back().insert(file.rows.back().end(), line.begin(), line.end());
     }
   }
   return file.write(path);
+}
+
+std::vector<OdString*> SavedChoices::files() {
+  std::vector<OdString*> files;
+  for (std::vector<OdString>& line : pages[kSourcePage]) {
+    if (line[0] == L"folder" || line[0] == L"drawing") files.push_back(&line[1]);
+    if (line[0] == L"object") files.push_back(&line.back());
+  }
+  for (std::vector<OdString>& line : pages[kOutputPage])
+    if (line[0] == L"text" && !line.back().empty()) files.push_back(&line.back());
+  return files;
 }
 
 void SavedChoices::removePaths() {

@@ -15,4 +15,7 @@ struct SavedChoices {
   bool read(const OdString& path);  // false: it isn't such a file. An empty one has no choices
   bool write(const OdString& path) const;
   void removePaths();  // bare names tell what it took and made
+
+ private:
+  std::vector<OdString*> files();  // what it took and made: full paths here, in the file they lead from its folder
 };

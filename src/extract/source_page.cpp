@@ -324,7 +324,7 @@ ChoiceLines CKvEattextCmdDefdatasrcPage::choices() const {
   lines.push_back({L"settings", flags({settings_.nested, settings_.references, settings_.referencesCount,
                                        settings_.modelSpaceOnly, settings_.allSpaces})});
   for (const auto& [folder, options] : sourceFolders_) {
-    lines.push_back({L"folder", absolutePath(options.folder), options.wildcard,
+    lines.push_back({L"folder", options.folder, options.wildcard,
                      flags({options.followsNew, options.withSubfolders, options.usesWildcard})});
     for (HTREEITEM file = tree().GetChildItem(folder); file; file = tree().GetNextSiblingItem(file)) {
       lines.push_back({L"file", tree().GetItemText(file), flags({tree().GetCheck(file)})});
@@ -332,7 +332,7 @@ ChoiceLines CKvEattextCmdDefdatasrcPage::choices() const {
   }
   const HTREEITEM own = currentItem();
   for (HTREEITEM file = tree().GetChildItem(drawings_); file; file = tree().GetNextSiblingItem(file)) {
-    if (file != own) lines.push_back({L"drawing", absolutePath(tree().GetItemText(file))});
+    if (file != own) lines.push_back({L"drawing", tree().GetItemText(file)});
   }
   for (OdDbObjectId id : selected_) lines.push_back({L"object", id.handle().ascii(), current()});
   return lines;

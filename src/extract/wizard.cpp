@@ -177,9 +177,9 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   data.isAlone = isAlone;
   OdString reader;
   if (const auto link = open<OdDbDataLink>(id))
-    data.dxeFilePath = link->connectionString(), data.writer = workWriting(*link), reader = workNaming(*link);
+    data.dxeFilePath = fileBehind(id), data.writer = workWriting(*link), reader = workNaming(*link);
   if (!fileExists(data.dxeFilePath)) {
-    KvUiMessageBox(nullptr, formatText(noFile, shownPath(data.dxeFilePath)).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(noFile, shownSavedPath(storedPath(id))).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
   if (!askToUse({{.work = reader, .file = data.dxeFilePath, .isText = true}})) return false;
