@@ -134,7 +134,13 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const auto* reference = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
   if (reference && reference->isFromExternalReference() && from_ != &to_) return nameOfReference(*reference);
   const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
-  if (prefix_.empty() || hasPlainName || record.isDependent()) return nameHere(name);
+  if (prefix_.empty() || hasPlainName || record.isDependent()) {
+    OdString here = nameHere(name);
+    const bool comesAlone = coming_ && from_ != &to_ && record.isA() != OdDbBlockTableRecord::desc() &&
+                            !referenceBehind(to_, here) && !coming_->has(referenceBehind(*from_, name));
+    if (comesAlone) here = name, here.replace(L"|", L"$0$");
+    return here;
+  }
   const OdRxClass* type = record.isA();
   const bool isShared = type == OdDbRegAppTableRecord::desc() || record.objectId() == from_->getLayerZeroId() ||
                         equalNoCase(name, L"Defpoints") || record.objectId() == from_->getLinetypeByLayerId() ||
@@ -270,7 +276,8 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   if (source->isKindOf(OdDbLayout::desc())) co_return;  // its sheet doesn't come along
   const bool isDimensionStyle = !equal && from_ != &to_ && prefix_.empty() && objectAs<OdDbDimStyleTableRecord>(id);
   if (const OdString parent = parentOfDimensionStyle(job.name); isDimensionStyle && !parent.empty()) {
-    co_yield before(bring(from_->getSymbolTable(from_->getDimStyleTableId())->getAt(parent)));
+    const OdString parentThere = parentOfDimensionStyle(nameOfObject(id));
+    co_yield before(bring(from_->getSymbolTable(from_->getDimStyleTableId())->getAt(parentThere)));
     if (mapping_.find(id)) co_return;  // "Standard$0" has come with "Standard"
     // Where that was here before, all that is drawn in it would look otherwise: there the dimensions that come say
     // themselves what the child says.

@@ -1,11 +1,13 @@
 // Copies objects with everything they own, within a drawing or into another one. For the sources of this folder.
 #pragma once
 #include <deque>
+#include <optional>
 #include <unordered_map>
 
 #include "core/steps.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
+#include "database/id_set.h"
 #include "database/styles/annotation_scale.h"
 
 class OdDbBlockTableRecord;
@@ -21,6 +23,9 @@ class Cloner {
   // name. Styles and the like hang on its block. Those that are there become as the reference has them now, but for
   // layers: users adjust these.
   void setReference(const OdDbBlockTableRecord& block);
+  // Of the references of the other drawing only these come along. Where others aren't here either, what they have
+  // called "plan|Walls" becomes the drawing's own: "plan$0$Walls".
+  void setComing(IdSet references) { coming_ = std::move(references); }
   using Names = std::unordered_map<OdDbObjectId, OdString>;
   void nameReferences(Names names);               // as those of the other drawing are called here
   OdString nameHere(const OdString& name) const;  // of "wall|Doors" where "wall" is called "deck": "deck|Doors"
@@ -75,6 +80,7 @@ class Cloner {
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
   OdDbObjectId reference_;
+  std::optional<IdSet> coming_;
   mutable Names references_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;

@@ -798,10 +798,22 @@ DetachedTogether::~DetachedTogether() {
   eraseOrMakeOwn(drawing_, std::move(left_));
 }
 
-void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
-  const auto first = open<OdDbObject>(ids.isEmpty() ? OdDbObjectId() : ids.first());
-  if (!first || first->database() == &drawing) return;
+void makeLeftOversOwn(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> leftOvers;
+  for (OdDbObjectId table : {drawing.getLayerTableId(), drawing.getLinetypeTableId(), drawing.getTextStyleTableId(),
+                             drawing.getDimStyleTableId()}) {
+    for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) {
+      const auto record = open<OdDbSymbolTableRecord>(id);
+      if (record->getName().find(L'|') != OdString::npos && !record->isDependent()) leftOvers.push_back(id);
+    }
+  }
+  makeOwn(leftOvers);
+}
+
+IdSet makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
   IdSet coming;
+  const auto first = open<OdDbObject>(ids.isEmpty() ? OdDbObjectId() : ids.first());
+  if (!first || first->database() == &drawing) return coming;
   for (OdDbObjectId id : referencesOf(*first->database()))
     for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds(false))
       if (open<OdDbObject>(insertion)->ownerId() == first->ownerId()) coming.add(id);
@@ -811,6 +823,7 @@ void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
     const OdString name = nameOfReferenceIn(drawing, *reference);
     if (!drawing.getBlockTable()->has(name)) makePartsOwn(drawing, name);
   }
+  return coming;
 }
 
 // What only other references show makes way for a file that the user gives its name.

@@ -6,6 +6,7 @@
 
 #include "database/block_record.h"
 #include "database/id_mapping.h"
+#include "database/id_set.h"
 #include "database/insertion_units.h"
 #include "database/unrecorded.h"
 
@@ -74,8 +75,10 @@ bool isDefinedByReference(const OdDbObject& object);  // lies there
 // That "plan|Walls" came with: "plan". Null when the drawing has no such reference: then the name is its own.
 OdDbObjectId referenceBehind(const OdDbDatabase& drawing, std::wstring_view name);
 // Before objects of another drawing come: where they show a reference "plan" that isn't here yet, what this drawing
-// itself has called "plan|Walls" becomes "plan$0$Walls".
-void makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing);
+// itself has called "plan|Walls" becomes "plan$0$Walls". The references that they show.
+IdSet makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing);
+// A part of a drawing that becomes a file: what lies on "plan|Walls" has come without that reference.
+void makeLeftOversOwn(const OdDbDatabase& drawing);
 // For a drawing that was just read. What has the name of one of its references there stands in the file of that one
 // alone. All else that blocks and definitions hold is the drawing's own, also where its name has a bar: "x$0$chair".
 void findOwnContents(const OdDbDatabase& drawing);

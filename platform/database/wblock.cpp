@@ -26,8 +26,9 @@ OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObject
 OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                                           OdDb::DuplicateRecordCloning duplicates) {
   Transaction transaction(this);
-  makeWayFor(ids, *this);
-  OdResult result = Cloner(*this, mapping, duplicates).clone(ids, owner);
+  Cloner cloner(*this, mapping, duplicates);
+  cloner.setComing(makeWayFor(ids, *this));
+  OdResult result = cloner.clone(ids, owner);
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   const auto block = open<OdDbBlockTableRecord>(owner);
   if (!result && block && !block->isLayout() && usesBlock(owner, block->getName())) result = eSelfReference;

@@ -39,10 +39,9 @@ static OdDbObjectId counterpart(OdDbObjectId id, const OdDbEntity& target) {
   const OdDbObjectId table = kind == L"AcDbLayerTableRecord"       ? drawing->getLayerTableId()
                              : kind == L"AcDbTextStyleTableRecord" ? drawing->getTextStyleTableId()
                                                                    : drawing->getLinetypeTableId();
-  if (const OdDbObjectId same = drawing->getSymbolTable(table)->getAt(record->getName())) return same;
   OdDbIdMapping mapping;
   drawing->wblockCloneObjects({id}, table, mapping, OdDb::kDrcIgnore);
-  return drawing->getSymbolTable(table)->getAt(record->getName());
+  return mapping.find(id);
 }
 
 void OdDbEntity::matchProperties(const OdDbEntity& source, uint32_t flags) {

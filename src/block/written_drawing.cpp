@@ -50,7 +50,8 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
 static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
   const WithoutRefused without(*curDatabase());
   auto made = curDatabase()->wblock(what...);
-  if (!made) kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."});
+  if (!made) return kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."}), nullptr;
+  makeLeftOversOwn(*made);
   return made;
 }
 

@@ -9,6 +9,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "database/symbol_names.h"
@@ -116,6 +117,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto drawing = id.database()->wblock(id);
   const OdString file = small && drawing ? freeSourceFile(block->getName()) : OdString();
   if (file.empty()) return false;
+  makeLeftOversOwn(*drawing);
   drawing->setFilename(id.database()->getFilename());  // relative paths start there
   const RewrittenWork written(file, true);
   letCopyUse(file, *id.database());
