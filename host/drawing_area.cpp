@@ -139,7 +139,8 @@ void DrawingArea::pointTo(CPoint at) {
   snap_.reset();
   Invalidate();
   EditorSession& current = session();
-  if (!current.database() || prepareIndex(lmutads::getCurrentSpaceId())) return;  // told when it is known what lies there
+  if (!current.database() || prepareIndex(lmutads::getCurrentSpaceId()))
+    return;  // told when it is known what lies there
   current.isPointing = true;
   const OdGePoint3d hand = pointAt(at);
   OdGePoint3d point = hand;

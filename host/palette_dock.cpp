@@ -130,7 +130,7 @@ class PaletteDock::Frame final : public CWnd {
   PaletteDock& dock_;
   Palette& palette_;
   bool isRolled_ = false;
-  int height_ = 0, away_ = 0;  // when it isn't rolled up; ticks since the mouse has left
+  int height_ = 0, away_ = 0;                // when it isn't rolled up; ticks since the mouse has left
   std::optional<CPoint> rolledAt_, opened_;  // where it was before it opened, and right after
 };
 

@@ -24,6 +24,7 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
+#include "database/own_change.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -127,6 +128,15 @@ bool isEnding(const OdString& folder) {
   return readFile(L"/proc/" + process + L"/stat", state) && state.find(") Z") != state.npos;
 }
 
+// Who makes its copies has its lock, and goes on.
+bool isGone(const OdString& folder) {
+  return !folderExists(L"/proc/" + fileName(folder).substr(fileName(folder).rfind(L' ') + 1));
+}
+
+void noteWholeDrawings() {
+  for (const auto& document : kvDocManagerPtr()->documents()) noteWhole(*document->database());
+}
+
 void giveBack(const OdString& folder, int lock) {
   removeFile(joinPath(folder, L"lock"));
   removeFolder(folder);
@@ -164,6 +174,7 @@ UnsavedWork::UnsavedWork(const OdString& folder)
   const itimerspec often{some, some};
   timerfd_settime(timer_, 0, &often, nullptr);
   watchInput(timer_, [this] { everyFewSeconds(); });
+  kvedRegisterOnIdleWinMsg(noteWholeDrawings);
   // Signals of the terminal are for the thread that reads from it: the line editor crashes in any other.
   sigset_t ofTerminal, before;
   sigemptyset(&ofTerminal);
@@ -178,6 +189,7 @@ UnsavedWork::~UnsavedWork() {
   keeper = nullptr;
   watcher_ = {};
   unwatchInput(timer_);
+  kvedRemoveOnIdleWinMsg(noteWholeDrawings);
   close(timer_);
   endWriter();
   for (const auto& [drawing, copy] : copies_) removeCopy(automaticCopy(copy.name));
@@ -187,9 +199,13 @@ UnsavedWork::~UnsavedWork() {
 // What programs left that are gone lies open for the user from now on.
 void UnsavedWork::takeOver() {
   const FolderLock alone(folder_);
+  awaitsCopies_ = false;
   for (const OdString& left : findFiles(joinPath(folder_, L"program *"))) {
     const int lock = folderExists(left) ? claim(left) : -1;
-    if (lock < 0 && !isEnding(left)) continue;
+    if (lock < 0 && !isEnding(left)) {
+      awaitsCopies_ |= isGone(left);
+      continue;
+    }
     std::map<OdString, OdString> paths;
     for (const OdString& copy : findFiles(joinPath(left, L"*.dwg"))) {
       const OdString name = nameOfDrawing(copy), own = paths.try_emplace(name, freePath(folder_, name)).first->second,
@@ -202,6 +218,9 @@ void UnsavedWork::takeOver() {
 }
 
 void UnsavedWork::tell() {
+  if (awaitsCopies_)
+    kvutPrintf(Text{
+        0, L"\nWork that was not saved when the program ended is still being written. It is told when it is there."});
   OdString names;
   for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
     const OdString origin = originOf(file);
@@ -271,6 +290,10 @@ void UnsavedWork::everyFewSeconds() {
   if (read(timer_, &count, sizeof count) < 0) return;
   const InBackground background;
   prepareCopies();
+  if (awaitsCopies_ && !session().isBusy()) {
+    takeOver();
+    if (!awaitsCopies_) tell(), kvedPostCommandPrompt();
+  }
   seconds_ += fewSeconds;
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
@@ -371,15 +394,22 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
   useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
-  const auto keep = [&](KvApDocument* document) {
+  const auto keep = [&](KvApDocument* document, bool withText = false) {
     const OdString name = copyOf(document).name;
     const OdString path = hasCrashed ? joinPath(own_, name + L".dwg") : automaticCopy(name);
-    doApart(mostSeconds, [&] { return write(document, path, folder_); });
+    const auto isWritten = [&](bool isWhole) {
+      return doApart(mostSeconds, [&] {
+        if (isWhole) backToWhole(*document->database());
+        if (withText) TextEditor::current()->putIntoDrawing();
+        return write(document, path, folder_);
+      });
+    };
+    return isWritten(true) || isWritten(false);
   };
   for (const auto& document : kvDocManagerPtr()->documents())
     if (document.get() != current && isChanged(document.get())) keep(document.get());
   if (isChanged(current)) keep(current);
-  if (TextEditor::hasUnsavedText()) TextEditor::current()->putIntoDrawing(), keep(current);
+  if (TextEditor::hasUnsavedText()) keep(current, true);
   _exit(0);
 }
 

@@ -18,6 +18,8 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 }
 
 uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
+void noteWhole(OdDbDatabase& drawing) { drawing.state().log.noteWhole(); }
+void backToWhole(OdDbDatabase& drawing) { drawing.state().log.backToWhole(); }
 bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
 
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
@@ -121,8 +123,9 @@ void ChangeLog::swap(Entry& entry) {
   if (flag) {
     slot->set(*flag, !slot->is(*flag));
   } else if (auto* state = std::get_if<Entry::State>(&entry.change)) {
-    const Entry::State kept = std::exchange(*state, ObjectAccess::keptState(*slot->object));
-    ObjectAccess::restoreState(*slot->object, *kept);
+    Entry::State now = ObjectAccess::keptState(*slot->object);
+    ObjectAccess::restoreState(*slot->object, **state);
+    *state = std::move(now);
   } else {
     std::get<Entry::Other>(entry.change)->swap();
   }
@@ -168,17 +171,27 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
   const Unrecorded passing(database_);
   std::vector<Entry> gone;
   auto& entries = undone ? *undone : gone;
+  takesBackTo_ = to;
   while (entries_.size() > to) {
+    swap(entries_.back());
     entries.push_back(std::move(entries_.back()));
     entries_.pop_back();
-    swap(entries.back());
   }
+  takesBackTo_.reset();
   stepBegin_ = std::min(stepBegin_, entries_.size());
   boundary();
   if (!undone) {
     tellTouched();
     forget(std::move(gone));
   }
+}
+
+void ChangeLog::noteWhole() { ++time_, whole_ = lastEntry(); }
+
+void ChangeLog::backToWhole() {
+  const auto isWhole = [&] { return takesBackTo_ ? entries_.size() <= *takesBackTo_ : lastEntry() <= whole_; };
+  const Unrecorded passing(database_);
+  for (; !entries_.empty() && !isWhole(); entries_.pop_back()) swap(entries_.back());
 }
 
 // ---- Steps ----
@@ -299,6 +312,7 @@ void ChangeLog::endStep() {
   dropOldSteps();
   if (!canRedo()) dropUndone();
   if (!isRecording() && !disabled_) clear();
+  noteWhole();
   tellStepEnded();
 }
 

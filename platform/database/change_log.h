@@ -68,6 +68,8 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
+  void noteWhole();
+  void backToWhole();
 
  private:
   struct Entry {
@@ -119,7 +121,9 @@ class ChangeLog {
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;
-  uint64_t last_ = 0, dropped_ = 0;  // numbers of the entry made last, and of the last one too old to be kept
+  uint64_t last_ = 0, dropped_ = 0;    // numbers of the entry made last, and of the last one too old to be kept
+  uint64_t whole_ = 0;                 // that of the last one when the program waited for its user
+  std::optional<size_t> takesBackTo_;  // as long as it does
   std::unordered_map<const OdDbStub*, const OdDbObject*> before_;  // see beforeStep; made from the first entries
   size_t beforeRead_ = 0, stepBegin_ = 0;                          // so many, from there on
   std::vector<Step> steps_;

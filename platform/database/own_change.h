@@ -8,3 +8,8 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change);
 // The drawing is the same whenever this is: undo and redo lead back to it.
 uint64_t undoPlace(const OdDbDatabase& drawing);
 bool isUndoable(const OdDbDatabase& drawing);  // what changes now
+
+// The program waits for its user: what he sees is whole. Back to there it goes in a process that is to save the work of
+// one that is stuck in the middle of something; what was being undone is undone to its end.
+void noteWhole(OdDbDatabase& drawing);
+void backToWhole(OdDbDatabase& drawing);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "database/dictionary.h"
+#include "database/own_change.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
@@ -84,6 +85,34 @@ TEST(Undo, TakesBackEverythingAndRedoBringsItAgain) {
   }
   EXPECT_EQ(drawing.redoSteps(1), 0);  // what was undone is gone for good
   EXPECT_EQ(dotsOf(drawing), (Places{5, 2}));
+}
+
+TEST(Undo, WhatIsStuckHalfWayIsFoundWhole) {
+  struct Stuck : LoggedChange {
+    bool isStuck = false;
+    void swap() override {
+      if (isStuck) throw OdError(eInvalidInput);
+    }
+  };
+  OdDbDatabase drawing;
+  const OdDbObjectId a = addDot(drawing, 1), b = addDot(drawing, 2);
+  drawing.clearUndo();
+  auto made = std::make_unique<Stuck>();
+  Stuck* change = made.get();
+  {
+    Step step(drawing, L"LONG");
+    moveDot(a, 10), noteWhole(drawing), moveDot(a, 11), moveDot(b, 12);
+    backToWhole(drawing);
+    EXPECT_EQ(dotsOf(drawing), (Places{10, 2}));
+    keepForUndo(drawing, std::move(made));
+    moveDot(b, 20);
+  }
+  change->isStuck = true;
+  EXPECT_THROW(drawing.undoSteps(1), OdError);
+  EXPECT_EQ(dotsOf(drawing), (Places{10, 2}));
+  change->isStuck = false;
+  backToWhole(drawing);
+  EXPECT_EQ(dotsOf(drawing), (Places{1, 2}));
 }
 
 TEST(Undo, StepsOfTheCommandThatUndoesAndOnesWithoutChangeDontCount) {

@@ -487,6 +487,19 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
 }
 
+TEST(SlowProgram, TellsOfWorkThatIsStillBeingCopied) {
+  const Folder folder;
+  const fs::path unsaved = folder.path + "/unsaved", left = unsaved / "program 999999999";
+  fs::create_directories(left);
+  const int lock = open((left / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  ASSERT_EQ(flock(lock, LOCK_EX), 0);
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("still being written")) << next.said;
+  std::ofstream(left / "plan (automatic copy).dwg");
+  close(lock);
+  EXPECT_TRUE(next.hear("plan (automatic copy).dwg")) << next.said;
+}
+
 TEST(Program, KeepsWorkWhoseNameIsLong) {
   const Folder folder;
   std::string name;
