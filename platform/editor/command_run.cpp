@@ -130,7 +130,10 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   callSafely(command, [&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
   if (step && session.running.empty())
-    callSafely(command, [&] { updateChangedFields(*database), runPostedRegens(), followUpNow(database); });
+    callSafely(command, [&] {
+      const FieldBudget budget;
+      updateChangedFields(*database), runPostedRegens(), followUpNow(database);
+    });
   if (step) database->endStep();
   return end;
 }
@@ -324,7 +327,7 @@ bool runNextCommand() {
 }
 
 void kvedMenuMacro(const OdString& macro) {
-  noteMacroEnd(session(), equalNoCase(macro.left(2), L"^C"));  // a step for each
+  noteMacroEnd(session(), equalNoCase(macro.left(2), L"^C"));   // a step for each
   if (!session().isBusy() && startWithText) startWithText({});  // the name of another command, perhaps
   session().input.runMacro(macro);
 }

@@ -164,7 +164,7 @@ class KeptNumbers {
       const OdString before = std::exchange(field.code, {});
       for (const FieldPart& part : evaluateField({before, field.objects}, nullptr, id.database()).parts)
         field.code += part.code.empty() ? part.text : change(part);
-      setTextField(*entity, field);
+      if (field.code != before) setTextField(*entity, field);
     }
   }
 

@@ -5,7 +5,9 @@
 #include "database/database.h"
 #include "database/proxy.h"
 #include "tables/cell_format.h"
+#include "tables/field_marks.h"
 
+static constexpr std::wstring_view partMark = L"%<\\_FldIdx ";
 static constexpr wchar_t checksumName[] = L"ACFD_FIELDTEXT_CHECKSUM";
 
 double checksum(const OdString& text) {
@@ -50,28 +52,25 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
     if (group.type == 331) field.objects.push_back(idOf(group));
     if (group.type == 91) break;
   }
-  OdString shown = field.code;
-  for (size_t i = 0; i < children.size(); ++i) {
-    FieldText child = storedField(children[i], known, depth + 1, {});
-    for (size_t at = child.code.rfind(placeMark); at != OdString::npos;
-         at = at ? child.code.rfind(placeMark, at - 1) : OdString::npos) {
-      const size_t from = at + placeMark.size(), end = std::min(child.code.find(L'>', from), child.code.size());
-      const size_t index = size_t(std::wcstoul(child.code.c_str() + from, nullptr, 10));
-      // Each child may name all objects of the whole: they come in once, and only where its code means them.
-      const OdDbObjectId named = index < child.objects.size() ? child.objects[index] : OdDbObjectId();
-      const size_t now = size_t(std::ranges::find(field.objects, named) - field.objects.begin());
-      if (now == field.objects.size()) field.objects.push_back(named);
-      child.code.replace(from, end - from, std::to_wstring(now));
-    }
-    const OdString mark = L"%<\\_FldIdx " + std::to_wstring(i) + L">%", code = L"%<" + child.code + L">%";
-    const auto put = [&](OdString& in, const OdString& part) {
-      if (const size_t at = in.find(mark); at != OdString::npos) in.replace(at, mark.size(), part);
-    };
-    put(field.code, code);
+  ObjectPlaces places(field.objects);
+  std::vector<OdString> codes, texts;
+  for (OdDbObjectId part : children) {
+    // Each child may name all objects of the whole: they come in once, and only where its code means them.
+    const FieldText child = storedField(part, known, depth + 1, {});
+    codes.push_back(L"%<" + places.moved(child.code, child.objects) + L">%");
     if (depth) continue;
-    field.last.push_back(shownPart(children[i], code));
-    put(shown, field.last.back().text);
+    field.last.push_back(shownPart(part, codes.back()));
+    texts.push_back(field.last.back().text);
   }
+  const auto withParts = [&](std::vector<OdString>& parts) {
+    std::vector<bool> isThere(parts.size());
+    return changeMarks(field.code, partMark, [&](uint64_t i, const OdString& mark) {
+      if (i >= parts.size() || isThere[i]) return mark;
+      return isThere[i] = true, std::move(parts[i]);
+    });
+  };
+  const OdString shown = withParts(texts);
+  field.code = withParts(codes);
   if (shown != text) field.last.clear();
   return field;
 }
@@ -122,12 +121,13 @@ static std::unique_ptr<OdDbProxyObject> fieldObject() {
 
 static void storePart(OdDbProxyObject& object, const FieldPart& part, const std::vector<OdDbObjectId>& objects,
                       int moments) {
-  const OdString inner(part.code.substr(2, part.code.size() - 4));
+  std::vector<OdDbObjectId> named;
+  const OdString inner = ObjectPlaces(named).moved(part.code.substr(2, part.code.size() - 4), objects);
   OdResBufList groups{{100, L"AcDbField"},
                       {1, OdString(inner.substr(1, std::min(inner.find_first_of(L" ."), inner.size()) - 1))}};
   addChunks(groups, inner, 3, 2);
-  groups.insert(groups.end(), {{90, 0}, {97, int64_t(objects.size())}});
-  for (OdDbObjectId each : objects) groups.push_back(groupOf(331, each));
+  groups.insert(groups.end(), {{90, 0}, {97, int64_t(named.size())}});
+  for (OdDbObjectId each : named) groups.push_back(groupOf(331, each));
   const bool isGood = part.problem.empty();
   groups.insert(groups.end(), {{91, moments},
                                {92, 0},
@@ -151,7 +151,7 @@ OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vect
   OdResBufList children;
   for (const FieldPart& part : parts) {
     shown += part.text;
-    code += part.code.empty() ? part.text : OdString(L"%<\\_FldIdx " + std::to_wstring(children.size()) + L">%");
+    code += part.code.empty() ? part.text : withMark(partMark, children.size());
     if (part.code.empty()) continue;
     const auto child = owner.database()->addOdDbObject(fieldObject(), id);
     if (part.stored.empty())

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <set>
 
 #include "core/held.h"
 #include "core/macro_expression.h"
@@ -16,12 +17,15 @@
 #include "packages/workbook.h"
 #include "tables/cell_text.h"
 #include "tables/drawing_fields.h"
+#include "tables/field_marks.h"
 
 bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
 
 namespace {
 
 constexpr std::wstring_view numberMark = L"%<\\_ObjId ", endMark = L">%";
+constexpr Text tooMuch{0, L"The fields of the drawing read too much together."};
+FieldBudget* budget = nullptr;
 
 OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
   OdDbObjectId id;
@@ -240,31 +244,53 @@ class Expression {
 
   // True: the cell holds a number.
   bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, Amount& amount) {
+    const CellAmount* cell = read(table, row, column);
+    if (!cell) return false;
+    if (!cell->remark.empty()) remark_ = cell->remark;
+    if (cell->kind == CellAmount::kUnclear || (isNeeded && cell->kind == CellAmount::kNone))
+      fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
+    if (cell->kind < CellAmount::kNumber) return false;
+    amount = {cell->number, cell->unit, cell->isSure};
+    if (takesShown_) amount.number *= cell->factor, amount.unit += cell->shownUnit;
+    if (cell->kind != CellAmount::kDate) return true;
+    if (!hasDates_) dateFormat_ = cell->format;
+    hasDates_ = true, amount.number += shift_;
+    return true;
+  }
+
+  // Null: it can't be read.
+  const CellAmount* read(OdDbObjectId table, int row, int column) {
+    FieldBudget::take(1);
+    if (FieldBudget::isSpent()) return fail(tooMuch), nullptr;
+    if (!cells_) return fail(Text{0, L"There are no cells to refer to."}), nullptr;
+    const std::tuple place(table, row, column);
+    if (const auto known = cells_->amounts.find(place); known != cells_->amounts.end()) return &known->second;
     OdValue value;
-    amount = {};
     OdString problem;
-    if (!cells_ || !cells_->cell(table, row, column, value, problem)) {
-      fail(L"%s", problem.empty() ? OdString(Text{0, L"There are no cells to refer to."}) : problem);
-      return false;
-    }
-    if (!problem.empty()) remark_ = problem;
+    if (!cells_->cell(table, row, column, value, problem)) return fail(L"%s", problem), nullptr;
+    CellAmount& cell = cells_->amounts[place] = amountOf(value);
+    cell.remark = problem;
+    return &cell;
+  }
+
+  static CellAmount amountOf(const OdValue& value) {
+    CellAmount cell;
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
-      amount.number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
-      if (takesShown_) {
-        const ValueFormat shown(value.getFormat());
-        amount.number *= shown.factor, amount.unit = OdString(shown.prefix + shown.suffix).trim();
-      }
-      if (value.dataType() != OdValue::kDate) return true;
-      if (!hasDates_) dateFormat_ = value.getFormat();
-      hasDates_ = true, amount.number += shift_;
-      return true;
+      const ValueFormat shown(value.getFormat());
+      cell.kind = value.dataType() == OdValue::kDate ? CellAmount::kDate : CellAmount::kNumber;
+      cell.number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
+      cell.factor = shown.factor, cell.shownUnit = OdString(shown.prefix + shown.suffix).trim();
+      cell.format = value.getFormat();
+      return cell;
     }
     const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
-    if (AmountText text; parseQuantityText(words, text))
-      return amount = {text.value, text.symbol, text.symbol.empty() || isUnitText(text.symbol)}, true;
-    if (isNeeded || isForeignAmountText(words))
-      fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
-    return false;
+    if (AmountText text; parseQuantityText(words, text)) {
+      cell.kind = CellAmount::kNumber, cell.number = text.value, cell.unit = text.symbol;
+      cell.isSure = text.symbol.empty() || isUnitText(text.symbol);
+    } else if (isForeignAmountText(words)) {
+      cell.kind = CellAmount::kUnclear;
+    }
+    return cell;
   }
 
   static constexpr int deepest = 200, deepestOfAll = 4000;
@@ -400,10 +426,22 @@ static bool hasItsObjects(const OdString& code, const std::vector<OdDbObjectId>&
   return true;
 }
 
+FieldBudget::FieldBudget() : outer_(std::exchange(budget, budget ? budget : this)) {}
+FieldBudget::~FieldBudget() { budget = outer_; }
+bool FieldBudget::isSpent() { return budget && !budget->left_; }
+void FieldBudget::take(size_t steps) {
+  if (!budget || !budget->left_) return;
+  budget->left_ -= std::min(budget->left_, steps);
+  if (!budget->left_)
+    kvutPrintf(Text{0, L"\nFields show or read too much together: the remaining ones keep their last text."});
+}
+
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block,
                           bool isPlotted) {
   FieldResult result;
-  auto next = field.last.begin();  // most stand in the same order as before
+  std::map<std::wstring_view, std::vector<const FieldPart*>> last;
+  for (const FieldPart& part : field.last) last[part.code].push_back(&part);
+  const FieldPart* next = nullptr;  // most stand in the same order as before
   size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   while (true) {
@@ -415,21 +453,25 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (end == field.code.npos) break;
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
-    part.value = evaluateCode(inner, field, cells, database, block, part, letters);
+    if (!FieldBudget::isSpent()) part.value = evaluateCode(inner, field, cells, database, block, part, letters);
+    const bool isLeftOut = FieldBudget::isSpent();
+    if (isLeftOut) part.value = OdValue(OdString(unknownField)), part.problem = tooMuch;
     part.isKnown &= hasItsObjects(inner, field.objects);
     part.text = part.value.format();
     if (part.text.size() > letters) {  // one may show what another shows twice, and so on
       part.problem = Text{0, L"The field is too long."};
       part.value = OdValue(part.text = unknownField);
     }
-    const bool isNew = part.stays && isPlotted;
-    part.stays |= !part.isKnown || !(field.moments & ~kOnDemand);
+    const bool isNew = part.stays && isPlotted && !isLeftOut;
+    part.stays |= isLeftOut || !part.isKnown || !(field.moments & ~kOnDemand);
     if (part.stays && !isNew) {
-      auto shown = std::find_if(next, field.last.end(), [&](const FieldPart& one) { return one.code == part.code; });
-      if (shown == field.last.end()) shown = std::ranges::find(field.last, part.code, &FieldPart::code);
-      const bool wasThere = shown != field.last.end();
-      result.stays = true, result.isSure &= wasThere;
-      if (wasThere) part.text = shown->text, part.value = shown->value, part.stored = shown->stored, next = shown + 1;
+      const FieldPart* shown = nullptr;
+      if (const auto same = last.find(part.code); same != last.end()) {
+        const auto following = std::ranges::lower_bound(same->second, next);
+        shown = following == same->second.end() ? same->second.front() : *following;
+      }
+      result.stays = true, result.isSure &= shown != nullptr;
+      if (shown) part.text = shown->text, part.value = shown->value, part.stored = shown->stored, next = shown + 1;
       if (part.text != unknownField) part.problem.clear();
     }
     letters -= std::min(letters, part.text.size());
@@ -442,6 +484,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     at = end + 2;
     ++count;
   }
+  FieldBudget::take(mostResultLetters - letters);
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
 }
@@ -454,37 +497,30 @@ OdString withFormat(const OdString& code, const OdString& format) {
 // ---- Numbers and places of objects ----
 
 OdString FieldText::withNumbers() const {
-  OdString text = code;
-  for (size_t at = 0; (at = text.find(placeMark, at)) != text.npos;) {
-    const size_t from = at + placeMark.size(), end = text.find(endMark, from);
-    if (end == text.npos) break;
-    const auto place = size_t(std::wcstoul(text.c_str() + from, nullptr, 10));
-    const int64_t number = place < objects.size() ? objects[place].asOldId() : 0;
-    const OdString reference = OdString(numberMark) + std::to_wstring(number);
-    text.replace(at, end - at, reference);
-    at += reference.size();
-  }
-  return text;
+  return changeMarks(code, placeMark, [&](uint64_t place, const OdString&) {
+    return withMark(numberMark, place < objects.size() ? uint64_t(objects[place].asOldId()) : 0);
+  });
 }
 
 FieldText FieldText::fromNumbers(const OdString& code, const OdDbDatabase* database) {
-  FieldText field{code, {}};
-  for (size_t at = 0; (at = field.code.find(numberMark, at)) != field.code.npos;) {
-    const size_t from = at + numberMark.size(), end = field.code.find(endMark, from);
-    if (end == field.code.npos) break;
-    const OdDbObjectId id = objectOfNumber(int64_t(std::wcstoull(field.code.c_str() + from, nullptr, 10)), database);
-    const size_t place = size_t(std::find(field.objects.begin(), field.objects.end(), id) - field.objects.begin());
-    if (place == field.objects.size()) field.objects.push_back(id);
-    const OdString reference = OdString(placeMark) + std::to_wstring(place);
-    field.code.replace(at, end - at, reference);
-    at += reference.size();
-  }
+  FieldText field;
+  ObjectPlaces places(field.objects);
+  field.code = changeMarks(code, numberMark, [&](uint64_t number, const OdString&) {
+    return withMark(placeMark, places.of(objectOfNumber(int64_t(number), database)));
+  });
   return field;
 }
 
 void FieldText::goOnFrom(const FieldText& before) {
+  std::set<std::wstring_view> codes;
+  for (size_t start = 0; (start = code.find(L"%<", start)) != code.npos;) {
+    const size_t end = endOfCode(code, start);
+    if (end == code.npos) break;
+    codes.insert(std::wstring_view(code).substr(start, end + 2 - start));
+    start = end + 2;
+  }
   for (const FieldPart& part : before.last)
-    if (code.find(part.code) != code.npos) last.push_back(part), moments = before.moments;
+    if (codes.contains(part.code)) last.push_back(part), moments = before.moments;
 }
 
 // ---- Moved cells ----
@@ -566,17 +602,17 @@ class MovedFormula {
 
 bool FieldText::moveCells(OdDbObjectId table, const Mover& move) {
   constexpr std::wstring_view formulaMark = L"%<\\AcExpr";
-  bool isChanged = false;
+  OdString moved;
+  size_t copied = 0;
   for (size_t start = 0; (start = code.find(formulaMark, start)) != code.npos;) {
     const size_t end = endOfCode(code, start), first = start + formulaMark.size();
     if (end == code.npos) break;
-    const OdString moved =
-        MovedFormula(std::wstring_view(code).substr(first, end - first), *this, table, move).result();
-    isChanged |= moved != code.substr(first, end - first);
-    code.replace(first, end - first, moved);
-    start = first + moved.size();
+    moved += code.substr(copied, first - copied);
+    moved += MovedFormula(std::wstring_view(code).substr(first, end - first), *this, table, move).result();
+    start = copied = end;
   }
-  return isChanged;
+  moved += code.substr(copied);
+  return std::exchange(code, moved) != moved;
 }
 
 // ---- Addresses ----

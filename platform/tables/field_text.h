@@ -10,6 +10,7 @@
 // itself; ours take what shows: their format names the factor 1.
 #pragma once
 #include <functional>
+#include <map>
 
 #include "tables/value.h"
 
@@ -23,7 +24,6 @@ constexpr int kOnDemand = 32, kAnyMoment = 63;
 bool changesAt(FieldMoment moment, int moments);
 
 constexpr std::wstring_view asShown = L"%ct8[1]";
-constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // in front of an object's place in the list
 constexpr wchar_t unknownField[] = L"####";
 
 struct FieldPart {
@@ -54,10 +54,35 @@ struct FieldText {
   bool moveCells(OdDbObjectId table, const Mover& move);
 };
 
+// What the fields of a drawing may show and read together while they are brought up to date. Beyond it they keep what
+// they showed, and a line says so. Within the scope of one budget others take from the same.
+class FieldBudget {
+ public:
+  FieldBudget();
+  ~FieldBudget();
+  FieldBudget(const FieldBudget&) = delete;
+  static void take(size_t steps);  // letters shown, cells read
+  static bool isSpent();
+
+ private:
+  FieldBudget* const outer_;
+  size_t left_ = 1 << 23;
+};
+
+// A cell as formulas take it.
+struct CellAmount {
+  enum Kind { kNone, kUnclear, kNumber, kDate } kind = kNone;  // unclear: an amount as it is written elsewhere
+  double number = 0, factor = 1;                               // that it shows through
+  OdString unit{}, shownUnit{};                                // of a text, of a format
+  bool isSure = true;                                          // false: any word stands behind the number
+  OdString format{}, remark{};
+};
+
 // What formulas ask for. Rows and columns count from 0.
 class FieldCells {
  public:
   virtual ~FieldCells() = default;
+  std::map<std::tuple<OdDbObjectId, int, int>, CellAmount> amounts{};  // of cells that were read
   // Null table: the one that holds the formula. False when there is no such cell, or it waits for this formula. What is
   // told beside a value is a remark.
   virtual bool cell(OdDbObjectId table, int row, int column, OdValue& value, OdString& problem) = 0;

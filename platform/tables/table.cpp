@@ -865,6 +865,7 @@ class OdDbTable::Formulas final : public FieldCells {
     return true;
   }
 
+  const FieldBudget budget_;
   OdDbTable& table_;
   const OdDbObjectId sheet_;
   const std::optional<FieldMoment> moment_;  // none: the table or an object has changed

@@ -13,6 +13,7 @@
 #include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
+#include "tables/field_marks.h"
 #include "tables/field_objects.h"
 #include "tables/kept_fields.h"
 #include "tables/table.h"
@@ -137,9 +138,10 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
 static std::set<OdDbObjectId> repeatedIn(const FieldText& field) {
   constexpr std::wstring_view property = L"TextString";
   std::set<OdDbObjectId> repeated;
-  for (size_t at = 0; (at = field.code.find(placeMark, at)) != field.code.npos;) {
+  for (size_t at = 0, dot = 0; (at = field.code.find(placeMark, at)) != field.code.npos;) {
     at += placeMark.size();
-    const size_t index = size_t(std::wcstoul(field.code.c_str() + at, nullptr, 10)), dot = field.code.find(L").", at);
+    const auto index = size_t(std::wcstoul(field.code.c_str() + at, nullptr, 10));
+    if (dot < at) dot = field.code.find(L").", at);
     const size_t name = dot == field.code.npos ? dot : field.code.find_first_not_of(L' ', dot + 2);
     if (index < field.objects.size() && name != field.code.npos &&
         equalNoCase(field.code.substr(name, property.size()), property))
@@ -197,6 +199,7 @@ class Working {
 }  // namespace
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
+  const FieldBudget budget;
   const Working working(drawing);
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});

@@ -6,6 +6,7 @@
 #include "database/summary_info.h"
 #include "entities/text.h"
 #include "tables/field_objects.h"
+#include "tables/table.h"
 #include "tables/text_fields.h"
 
 TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
@@ -63,6 +64,42 @@ TEST(TextFields, ShowAtOnceWhatTheyRepeat) {
     updateTextFields(drawing, kWhenOpened);
     EXPECT_EQ(open<OdDbText>(ids[0])->textString(), isRing ? L"9####" : L"9992");
   }
+}
+
+// A file of a megabyte would fill gigabytes, or be worked out for hours.
+TEST(TextFields, KeepTheirTextWhereTheyShowOrReadTooMuch) {
+  OdDbDatabase drawing;
+  const auto add = [&](std::unique_ptr<OdDbEntity> entity) {
+    return open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::move(entity))
+        ->objectId();
+  };
+  OdString sum = L"%<\\AcVar Title>% %<\\AcExpr (A1";
+  for (int i = 0; i < 20000; ++i) sum += L"+Sum(A1:A999)";
+  auto made = std::make_unique<OdDbTable>();
+  made->setGrid(std::vector<double>(999, 1), {9, 9});
+  made->makeBlock(drawing);
+  made->setValue(0, 0, OdValue(1.0));
+  const OdDbObjectId table = add(std::move(made));
+  open<OdDbTable>(table, OdDb::kForWrite)->setField(0, 1, {L"%<\\AcVar Title>% %<\\AcExpr (A1)>%", {}});
+  TableContent content = open<OdDbTable>(table)->contents(0, 1).front();
+  content.field.code = sum + L")>%";
+  open<OdDbTable>(table, OdDb::kForWrite)->setContents(0, 1, {content});
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbTable>(table)->textString(0, 1), L"---- 1");
+
+  const OdDbObjectId repeated = add(std::make_unique<OdDbText>());
+  open<OdDbText>(repeated, OdDb::kForWrite)->setTextString(OdString(30000, L'x'));
+  std::vector<OdDbObjectId> texts;
+  for (int i = 0; i < 400; ++i) {
+    texts.push_back(add(std::make_unique<OdDbText>()));
+    const auto text = open<OdDbText>(texts.back(), OdDb::kForWrite);
+    text->setTextString(L"7");
+    storeField(*text, L"TEXT", {{L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).TextString>%", L"7"}}, {repeated});
+  }
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(texts.front())->textString().size(), 30000u);
+  EXPECT_EQ(open<OdDbText>(texts.back())->textString(), L"7");
 }
 
 // A title block keeps the day on which it was dated.
