@@ -10,6 +10,8 @@ class OdDbBlockReference;
 // Those that stay the same in all references have no attribute. The others correspond to the attributes, in order.
 OdDbObjectIdArray collectPromptedAttributeDefinitionIds(OdDbObjectId block);
 OdDbObjectIdArray getBlockRefAttributeIds(const OdDbBlockReference& reference);
+// That an attribute belongs to: of several with one tag the first that is left. Null: the block has none any more.
+OdDbObjectId takeDefinition(OdDbObjectIdArray& definitions, const OdString& tag);
 bool hasAttributeDefinition(OdDbObjectId block);
 // Whether values have to be asked for: an attribute definition among the objects, or in the blocks among them, is
 // neither constant nor preset.

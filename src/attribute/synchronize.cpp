@@ -95,23 +95,18 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
   if (!reference) return;
   OdDbObjectIdArray missing = definitionIds;
   for (OdDbObjectId attributeId : getBlockRefAttributeIds(*reference)) {
-    const OdString tag = open<OdDbAttribute>(attributeId)->tag();
-    const auto match = std::ranges::find_if(missing, [&](OdDbObjectId definition) {
-      return equalNoCase(open<OdDbAttributeDefinition>(definition)->tag(), tag);
-    });
+    const auto definition =
+        open<OdDbAttributeDefinition>(takeDefinition(missing, open<OdDbAttribute>(attributeId)->tag()));
     const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, how);
-    if (match == missing.end()) {
-      if (attribute) affected.noteErased(*attribute), attribute->erase();
+    if (!attribute) continue;
+    if (!definition) {
+      affected.noteErased(*attribute), attribute->erase();
       continue;
     }
-    if (attribute) {
-      const auto definition = open<OdDbAttributeDefinition>(*match);
-      const std::vector<bool> before = affected.whereShown(*attribute);
-      applyDefinition(*attribute, *definition, *reference);
-      affected.noteChanged(*attribute, before);
-      takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
-    }
-    missing.erase(match);
+    const std::vector<bool> before = affected.whereShown(*attribute);
+    applyDefinition(*attribute, *definition, *reference);
+    affected.noteChanged(*attribute, before);
+    takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
   }
   for (OdDbObjectId definitionId : missing) {
     const auto definition = open<OdDbAttributeDefinition>(definitionId);

@@ -2,6 +2,7 @@
 
 #include "app/announce.h"
 #include "attribute/attribute_value.h"
+#include "attribute/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/held.h"
@@ -30,25 +31,16 @@ CKvAtteditDlg::~CKvAtteditDlg() = default;
 void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
   if (id.objectClass() == OdDbBlockTableRecord::desc()) return loadDefinitions(id);
   const auto reference = open<OdDbBlockReference>(id);
-  const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
-  if (!block) return;
+  if (!reference) return;
   blockName_ = reference->blockName();
+  OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference->blockTableRecord());
   for (const OdDbAttribute* attribute : reference->attributes()) {
+    const auto definition = open<OdDbAttributeDefinition>(takeDefinition(definitions, attribute->tag()));
     if (attribute->visibility() == OdDb::kInvisible) continue;
-    values_.push_back({attribute->objectId(),
-                       attribute->tag(),
-                       {},
-                       attribute->textString(),
-                       attribute->getMTextAttribute(),
-                       lmutads::isObjLocked(attribute->objectId()),
-                       false,
+    values_.push_back({attribute->objectId(), attribute->tag(), definition ? definition->prompt() : OdString(),
+                       attribute->textString(), attribute->getMTextAttribute(),
+                       lmutads::isObjLocked(attribute->objectId()), false,
                        attribute->isMTextAttribute() ? FieldText() : textField(*attribute)});
-  }
-  for (OdDbObjectId entity : block->newIterator()) {
-    const auto definition = open<OdDbAttributeDefinition>(entity);
-    for (Value& value : values_) {
-      if (definition && equalNoCase(value.tag, definition->tag())) value.prompt = definition->prompt();
-    }
   }
 }
 
