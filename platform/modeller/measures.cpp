@@ -279,9 +279,11 @@ BodyMeasures measuresOf(const TopoDS_Shape& shape) {
     m.area += std::abs(some.back());
     if (isClosed) addTo(all, some, face.Orientation() == TopAbs_REVERSED ? -1 : 1);
   };
-  for (TopExp_Explorer shells(shape, TopAbs_SHELL); shells.More(); shells.Next())
+  for (TopExp_Explorer shells(shape, TopAbs_SHELL); shells.More(); shells.Next()) {
+    const bool isClosed = BRep_Tool::IsClosed(shells.Current());
     for (TopExp_Explorer faces(shells.Current(), TopAbs_FACE); faces.More(); faces.Next())
-      add(faces.Current(), BRep_Tool::IsClosed(shells.Current()));
+      add(faces.Current(), isClosed);
+  }
   for (TopExp_Explorer faces(shape, TopAbs_FACE, TopAbs_SHELL); faces.More(); faces.Next()) add(faces.Current(), false);
   // A closed body shows as much from each side as from behind it. One that doesn't holds nothing, whatever it says.
   if (gp_XYZ(all[10], all[11], all[12]).Modulus() > 0.01 * m.area) return m;
