@@ -48,6 +48,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
 
   OdResult recomputeDimBlock(bool force = true);
   OdDbObjectId dimBlockId() const { return block_.id; }
+  bool awaitsStyle() const { return styleChanged_; }  // which has changed since the parts were made
 
   int lineAt(const OdGePoint3d& point) const;  // the nearest of its lines, as breaks number them
 

@@ -10,12 +10,15 @@
 #include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
 #include "blocks/spatial_filter.h"
+#include "core/held.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "entities/curve_geometry.h"
 #include "entities/line.h"
+#include "entities/snap_region.h"
+#include "geometry/curve3d.h"
 #include "geometry/same_place.h"
 
 ODRX_DEFINE(OdDbBreakData, OdDbObject, L"BREAKDATA")
@@ -37,9 +40,12 @@ void OdDbBreakData::setBreakPointRef(size_t index, const OdDbBreakPointRef& refe
   references_.at(index) = reference;
 }
 
+// A dimension is crossed as if it had no gaps: when it only gets others, those that it breaks have nothing to follow.
+static bool onlyGapsChange = false;
+
 void OdDbBreakData::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
-  if (notifier->objectId() != broken_) followUpLater(objectId());
+  if (notifier->objectId() != broken_ && !onlyGapsChange) followUpLater(objectId());
 }
 void OdDbBreakData::erased(const OdDbObject* notifier, bool erasing) {
   OdDbObject::erased(notifier, erasing);
@@ -71,8 +77,11 @@ void OdDbBreakData::followUp() {
             open<OdDbObject>(reference.breakPointId().objectIds.last(), OdDb::kForWrite, kOpenOnLockedLayer))
       own->addPersistentReactor(objectId());
   }
-  auto dimension = open<OdDbDimension>(broken_, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (dimension) return void(dimension->recomputeDimBlock(true));
+  if (auto dimension = open<OdDbDimension>(broken_, OdDb::kForWrite, kOpenOnLockedLayer)) {
+    const Held gaps(onlyGapsChange, !dimension->awaitsStyle());
+    dimension->recomputeDimBlock(true);
+    return dimension.close();
+  }
   if (auto leader = open<OdDbMLeader>(broken_, OdDb::kForWrite, kOpenOnLockedLayer)) leader->recomputeBreakPoints();
 }
 
@@ -144,17 +153,27 @@ void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::v
   if (gap.to - gap.from > slackAt(corners[0])) gaps.push_back(gap);
 }
 
-// What crosses a line: the boxes around its texts, also those in blocks, and where its curves meet the line.
+OdArray<std::unique_ptr<OdGeCurve3d>> boundariesOf(const OdDbEntity& entity) {
+  OdArray<std::unique_ptr<OdGeCurve3d>> curves;
+  entity.addBoundaries(curves, false);
+  return curves;
+}
+
+// What crosses lines: the boxes around its texts, also those in blocks, and where its curves meet the lines.
 struct Crossing {
-  std::unique_ptr<OdDbEntity> entity;  // null: none
-  std::vector<OdGePoint3dArray> texts{};
+  explicit Crossing(const OdDbEntity& crossing) : entity(crossing) {
+    addTexts(entity);
+    if (texts.empty() || castTo<OdDbBlockReference>(&entity)) curves = boundariesOf(entity);
+  }
+  const OdDbEntity& entity;
+  std::vector<OdGePoint3dArray> texts;
+  OdArray<std::unique_ptr<OdGeCurve3d>> curves;  // gathered once for all lines: a dimension is drawn for them
 
   void addGaps(const OdDbCurve& line, double width, std::vector<Gap>& gaps) const {
-    const auto* reference = castTo<OdDbBlockReference>(entity.get());
     for (const OdGePoint3dArray& corners : texts) addGapAtText(line, corners, gaps);
     OdGePoint3dArray points;
-    if (texts.empty() || reference) line.intersectWith(entity.get(), OdDb::kOnBothOperands, points);
-    if (reference) removeClippedAway(*reference, points);
+    addMeetings(boundariesOf(line), curves, nullptr, points);
+    if (const auto* reference = castTo<OdDbBlockReference>(&entity)) removeClippedAway(*reference, points);
     for (const OdGePoint3d& point : points)
       if (double at = 0; distanceAt(line, point, at)) gaps.push_back({at - width / 2, at + width / 2});
   }
@@ -245,13 +264,13 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
     const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
     if (isObject && !known.emplace(path, reference.xrefHandles()).second) continue;
-    Crossing crossing{isObject ? entityInWorld(path, reference.xrefHandles()) : nullptr};
-    if (crossing.entity) crossing.addTexts(*crossing.entity);
+    const auto entity = isObject ? entityInWorld(path, reference.xrefHandles()) : nullptr;
+    const auto crossing = entity ? std::optional<Crossing>(*entity) : std::nullopt;
     for (size_t i = 0; i < picture.parts.size(); ++i) {
       const OdDbCurve* curve = lineAt(i);
       double first = 0, second = 0;
-      if (curve && crossing.entity) {
-        crossing.addGaps(*curve, gap, gaps[i]);
+      if (curve && crossing) {
+        crossing->addGaps(*curve, gap, gaps[i]);
       } else if (curve && reference.pointType() == OdDbBreakPointRef::kTwoPoints &&
                  reference.lineIndex() == picture.lines[i] && distanceAt(*curve, reference.breakPoint(), first) &&
                  distanceAt(*curve, reference.breakPoint2(), second) &&
