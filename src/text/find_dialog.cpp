@@ -4,7 +4,6 @@
 #include "controls/message_dialog.h"
 #include "core/profile.h"
 #include "core/translation.h"
-#include "core/user_break.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -294,11 +293,10 @@ void CKvTextFindDlg::endOfResults() {
 // ---- Replacing ----
 
 void CKvTextFindDlg::replaceRows(const std::vector<int>& rows) {
-  const OdString text = GetDlgItemText(kReplacement);
-  for (int row : rows) {
-    if (isEscTyped()) break;
-    if (FindResult* result = resultOf(row); result && !result->replaced) replacer_.replace(*result, text);
-  }
+  std::vector<FindResult*> results;
+  for (int row : rows)
+    if (FindResult* result = resultOf(row)) results.push_back(result);
+  replacer_.replace(results, GetDlgItemText(kReplacement));
   replacer_.keepFields();
   refreshRows();
 }
@@ -342,10 +340,9 @@ void CKvTextFindDlg::replaceAllClicked() {
   SetDlgItemText(kFind, findCaption);
   const OdString text = GetDlgItemText(kReplacement);
   remember(kReplacement, text);
-  for (FindResult& result : finder_.results) {
-    if (isEscTyped()) break;
-    if (replacer_.mayReplace(result)) replacer_.replace(result, text);
-  }
+  std::vector<FindResult*> results;
+  for (FindResult& result : finder_.results) results.push_back(&result);
+  replacer_.replace(results, text);
   replacer_.keepFields();
   addRemainingRows();
   refreshRows();

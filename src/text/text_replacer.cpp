@@ -3,6 +3,7 @@
 #include "annotation/hyperlink.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "database/styles/layer_record.h"
 #include "tables/kept_fields.h"
 #include "tables/text_fields.h"
@@ -129,20 +130,30 @@ bool TextReplacer::mayReplace(const FindResult& result) const {
   return !result.replaced && !(result.in->inBlock && declined_.contains(result.in->owner));
 }
 
-bool TextReplacer::replace(FindResult& result, const OdString& text) {
-  if (result.replaced) return true;
-  FoundText& found = *result.in;
-  if (text.empty() && found.text.isAllFound()) return false;  // nobody could see or pick what is left
-  if (found.inReference || found.kind == FoundText::kReferencePath) return tellReference(found.object), false;
-  if (!opensLayer(found.object)) return false;
-  if (found.inBlock && !asksBlock(found.owner)) return false;
+void TextReplacer::replace(const std::vector<FindResult*>& results, const OdString& text) {
+  for (size_t i = 0; i < results.size() && !isEscTyped();) {
+    const std::shared_ptr<FoundText> in = results[i]->in;
+    std::vector<FindResult*> matches;
+    for (; i < results.size() && results[i]->in == in; ++i)
+      if (mayReplace(*results[i])) matches.push_back(results[i]);
+    if (!matches.empty()) replaceIn(in, matches, text);
+  }
+}
+
+// A text is written once for all that is replaced in it: there may be thousands.
+void TextReplacer::replaceIn(const std::shared_ptr<FoundText>& in, const std::vector<FindResult*>& matches,
+                             const OdString& text) {
+  FoundText& found = *in;
+  if (text.empty() && found.text.isAllFound()) return;  // nobody could see or pick what is left
+  if (found.inReference || found.kind == FoundText::kReferencePath) return tellReference(found.object);
+  if (!opensLayer(found.object)) return;
+  if (found.inBlock && !asksBlock(found.owner)) return;
   const SearchedText before = found.text;
-  found.text.replace(result.match, text);
-  if (!write(found)) return found.text = before, false;
-  result.replaced = true;
-  if (found.hasLostField) withoutField_.insert(result.in);
+  for (const FindResult* result : matches) found.text.replace(result->match, text);
+  if (!write(found)) return void(found.text = before);
+  for (FindResult* result : matches) result->replaced = true;
+  if (found.hasLostField) withoutField_.insert(in);
   changed.insert(found.shownObject()), changedObjects.insert(found.object);
-  return true;
 }
 
 int TextReplacer::keepFields() {

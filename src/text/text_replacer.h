@@ -4,7 +4,7 @@
 
 class TextReplacer {
  public:
-  bool replace(FindResult& result, const OdString& text);
+  void replace(const std::vector<FindResult*>& results, const OdString& text);  // until Esc
   bool mayReplace(const FindResult& result) const;
   // What was replaced first may be a field of something that was replaced after it: then it goes on to be one. The
   // answer is how many are only texts now.
@@ -17,6 +17,7 @@ class TextReplacer {
 
  private:
   enum LockedLayers { kNotAsked = -1, kKeepLocked, kUnlock, kSkip };
+  void replaceIn(const std::shared_ptr<FoundText>& in, const std::vector<FindResult*>& matches, const OdString& text);
   bool opensLayer(OdDbObjectId object);
   bool asksBlock(OdDbObjectId reference);
   void tellReference(OdDbObjectId object);
