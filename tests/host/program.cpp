@@ -387,6 +387,31 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
 }
 
+TEST(Program, WorkThatACrashLeftNamesItsFilesAsItsDrawingDid) {
+  const Folder folder;
+  const std::string plans = folder.path + "/plans", moved = folder.path + "/moved";
+  fs::create_directory(plans);
+  std::ofstream(folder.path + "/attach") << "FILEDIA 0\nSAVEAS plans/plan.dwg\n-XREF A plans/part\n0,0\n\n\n\n"
+                                            "-XREF P\npart\n./part.dwg\n";
+  ASSERT_EQ(run(folder, "--save plans/part.dwg").errors, "");
+  ASSERT_EQ(run(folder, "--script attach --save plans/plan.dwg").errors, "");
+  Terminal crashing(folder);
+  talk(crashing, {{"Command:", "OPEN " + plans + "/plan.dwg\r"}, {"Command:", "CIRCLE 0,0 1\r"}});
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  fs::rename(plans, moved);
+  Terminal next(folder);
+  talk(next, {{"Command:", "OPEN " + folder.path + "/unsaved/plan.dwg\r"},
+              {"Missing reference files", "Ignore\r"},
+              {"Command:", "SAVEAS " + moved + "/plan.dxf\r"}});
+  ASSERT_TRUE(next.hear("Saved as")) << next.said;
+  std::ifstream saved(moved + "/plan.dxf");
+  const std::string text{std::istreambuf_iterator<char>(saved), {}};
+  EXPECT_NE(text.find("\n./part.dwg"), text.npos);
+  EXPECT_EQ(text.find("plans"), text.npos);
+}
+
 TEST(Program, KeepsUnsavedWorkWhenItsMemoryIsSpoilt) {
   const Folder folder;
   Terminal crashing(folder);
