@@ -364,9 +364,9 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
     }
     if (kind == L"file" && folder) {
       known.insert(value);
-      if (fileExists(joinPath(sourceFolders_[folder].folder, value))) {
-        tree().SetCheck(addItem(value, folder, true), isOn(0));
-      }
+      const OdString& place = sourceFolders_[folder].folder;
+      const bool isGone = folderExists(place) && !fileExists(joinPath(place, value));  // a missing folder is told
+      if (!isGone) tree().SetCheck(addItem(value, folder, true), isOn(0));
     }
     if (kind == L"drawing" && !isSamePath(value, current())) addItem(shownPath(value), drawings_);
     if (kind == L"object" && isSamePath(line.back(), current())) {
