@@ -50,8 +50,9 @@ class UnsavedWork {
   int lock_ = -1, timer_;
   std::atomic<int> writer_ = 0;  // a process that makes copies
   std::atomic<bool> wasStuck_ = false;
-  int seconds_ = 0;            // since the last ones
-  bool awaitsCopies_ = false;  // of a program that was ended while it made them
+  std::atomic<unsigned> answers_ = 1;  // grows as long as the program isn't stuck
+  int seconds_ = 0;                    // since the last ones
+  bool awaitsCopies_ = false;          // of a program that was ended while it made them
   bool isOffered_ = false;
   std::set<OdString> failures_;  // that the user was told of
   std::map<const OdDbDatabase*, Copy> copies_;

@@ -4,6 +4,7 @@
 
 #include <unordered_set>
 
+#include "core/ended_by_esc.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/hand_over.h"
@@ -20,6 +21,7 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
 void noteWhole(OdDbDatabase& drawing) { drawing.state().log.noteWhole(); }
 void backToWhole(OdDbDatabase& drawing) { drawing.state().log.backToWhole(); }
+void takeBackUnfinished(OdDbDatabase& drawing) { drawing.state().log.takeBackUnfinished(); }
 bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
 
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
@@ -186,12 +188,24 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
   }
 }
 
-void ChangeLog::noteWhole() { ++time_, whole_ = lastEntry(); }
+void ChangeLog::noteWhole() { ++time_, whole_ = lastEntry(), takesBackTo_.reset(); }
+
+size_t ChangeLog::wholeCount() const {
+  if (takesBackTo_) return *takesBackTo_;
+  size_t count = entries_.size();
+  while (count && entries_[count - 1].number > whole_) --count;
+  return count;
+}
 
 void ChangeLog::backToWhole() {
-  const auto isWhole = [&] { return takesBackTo_ ? entries_.size() <= *takesBackTo_ : lastEntry() <= whole_; };
   const Unrecorded passing(database_);
-  for (; !entries_.empty() && !isWhole(); entries_.pop_back()) swap(entries_.back());
+  for (const size_t count = wholeCount(); entries_.size() > count; entries_.pop_back()) swap(entries_.back());
+}
+
+void ChangeLog::takeBackUnfinished() {
+  const ToItsEnd isTakenBack;
+  takeBack(wholeCount(), nullptr);
+  for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
 }
 
 // ---- Steps ----
@@ -332,6 +346,7 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
 }
 
 int ChangeLog::undoSteps(int count) {
+  const ToItsEnd isUndone;
   if (!canRedo()) dropUndone();
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
@@ -349,6 +364,7 @@ int ChangeLog::undoSteps(int count) {
 }
 
 int ChangeLog::redoSteps(int count) {
+  const ToItsEnd isRedone;
   if (!canRedo()) return 0;
   std::optional<Step> own = setOwnStepAside();
   size_t place = entries_.size();  // where undo has led
@@ -420,6 +436,7 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
+  const ToItsEnd isTakenBack;
   takeBack(std::min(start, entries_.size()), nullptr);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();

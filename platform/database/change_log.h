@@ -70,6 +70,7 @@ class ChangeLog {
   }
   void noteWhole();
   void backToWhole();
+  void takeBackUnfinished();
 
  private:
   struct Entry {
@@ -94,6 +95,7 @@ class ChangeLog {
     bool wasThere, wasErased;
   };
 
+  size_t wholeCount() const;
   uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
   bool canRedo() const;
   void push(Entry entry);

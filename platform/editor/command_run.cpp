@@ -1,5 +1,6 @@
 #include "editor/command_run.h"
 
+#include "core/ended_by_esc.h"
 #include "core/failures.h"
 #include "core/result_text.h"
 #include "core/translation.h"
@@ -8,6 +9,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/follow_up.h"
+#include "database/own_change.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/lisp.h"
@@ -69,6 +71,16 @@ bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
   return false;
 }
 
+// Half of it would be neither what there was nor what was wanted.
+void takingBackAtEsc(OdDbDatabase* drawing, const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const EndedByEsc&) {
+    if (drawing) takeBackUnfinished(*drawing);
+    throw;
+  }
+}
+
 void tellEnd(CommandEnd end, const OdString& name) {
   odedEditor()->notify([&](OdEditorReactor& r) {
     switch (end) {
@@ -115,7 +127,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   {
     ChangeWatcher watcher(database);
     session.running.back().hasChangedObjects = &watcher.changed();
-    if (!callSafely(command, command.function)) {
+    if (!callSafely(command, [&] { takingBackAtEsc(database, command.function); })) {
       end = CommandEnd::kFailed;
     } else if (session.status == RTCAN && !watcher.changed()) {
       end = CommandEnd::kCancelled;
@@ -132,7 +144,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   if (step && session.running.empty())
     callSafely(command, [&] {
       const FieldBudget budget;
-      updateChangedFields(*database), runPostedRegens(), followUpNow(database);
+      takingBackAtEsc(database, [&] { updateChangedFields(*database), runPostedRegens(), followUpNow(database); });
     });
   if (step) database->endStep();
   return end;

@@ -1,0 +1,15 @@
+// Work that takes very long ends at Esc wherever it asks for memory, as if there were none left.
+#pragma once
+#include <new>
+
+struct EndedByEsc : std::bad_alloc {};
+
+// While it lives Esc waits: what is begun here has to come to its end.
+class ToItsEnd {
+ public:
+  ToItsEnd() { ++count; }
+  ~ToItsEnd() { --count; }
+  ToItsEnd(const ToItsEnd&) = delete;
+
+  inline static int count = 0;  // of the main thread, as nothing else is ended
+};
