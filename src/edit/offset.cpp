@@ -5,7 +5,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
-#include "edit/drawn_mark.h"
 #include "edit/offset_side.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -276,7 +275,6 @@ bool tarnOffsetCmd::add(const OdDbCurve& source, OdDbCurveArray curves) {
   undoMark();
   OdDbObjectIdArray ids;
   for (auto& curve : curves) {
-    forgetDrawnMark(*curve);
     if (usesCurrentLayer) curve->setLayer(curDatabase()->clayer());
     if (castTo<OdDbCircle>(curve.get()) || castTo<OdDbArc>(curve.get())) curve->setThickness(0);
     if (OdDbObjectId id = lmutads::postToDb(std::move(curve))) ids.append(id);
