@@ -32,6 +32,9 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
+ChangedByItself::ChangedByItself(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.look(true); }
+ChangedByItself::~ChangedByItself() { drawing_.state().log.look(false); }
+
 TakenBack::TakenBack(OdDbDatabase& drawing) : drawing_(drawing) {
   drawing.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(&drawing); });
   start_ = drawing.state().log.startTransaction();
@@ -345,12 +348,25 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
   return own;
 }
 
+// What was undone stands on the drawing as undo left it.
+int ChangeLog::takeBackLooks() {
+  size_t place = entries_.size();
+  while (place && entries_[place - 1].number > undoneTo_) --place;
+  takeBack(place, nullptr);
+  const size_t before = steps_.size();
+  dropEmptySteps();
+  return int(before - steps_.size());
+}
+
 int ChangeLog::undoSteps(int count) {
   const ToItsEnd isUndone;
-  if (!canRedo()) dropUndone();
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
+  if (canRedo())
+    done = takeBackLooks();
+  else
+    dropUndone();
   for (; done < count && !steps_.empty(); ++done) {
     undone_.push_back({std::move(steps_.back()), {}});
     steps_.pop_back();
@@ -367,10 +383,7 @@ int ChangeLog::redoSteps(int count) {
   const ToItsEnd isRedone;
   if (!canRedo()) return 0;
   std::optional<Step> own = setOwnStepAside();
-  size_t place = entries_.size();  // where undo has led
-  while (place && entries_[place - 1].number > undoneTo_) --place;
-  takeBack(place, nullptr);
-  dropEmptySteps();
+  takeBackLooks();
   const Unrecorded passing(database_);
   int done = 0;
   for (; done < count && !undone_.empty(); ++done) {

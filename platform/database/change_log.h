@@ -79,7 +79,7 @@ class ChangeLog {
     OdDbStub* slot;
     std::variant<OdDbStub::Flags, State, Other> change;  // kUnappended and kErased are flags that turned over
     uint64_t number = 0;
-    bool isLook = false;  // at another sheet or viewport
+    bool isLook = false;  // at another sheet or viewport, or something that follows by itself
     bool isAppended() const;
   };
   struct Step {
@@ -98,6 +98,7 @@ class ChangeLog {
   size_t wholeCount() const;
   uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
   bool canRedo() const;
+  int takeBackLooks();  // gives how many steps these were
   void push(Entry entry);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();

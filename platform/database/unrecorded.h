@@ -14,6 +14,18 @@ class Unrecorded {
   OdDbDatabase* drawing_;
 };
 
+// What changes in the drawing while it lives follows by itself, as the date of saving does, and leaves REDO alone: U
+// and REDO take it back first.
+class ChangedByItself {
+ public:
+  explicit ChangedByItself(OdDbDatabase& drawing);
+  ~ChangedByItself();
+  ChangedByItself(const ChangedByItself&) = delete;
+
+ private:
+  OdDbDatabase& drawing_;
+};
+
 // What changes in the drawing while it lives is taken back exactly: afterwards there is nothing to undo or to save.
 class TakenBack {
  public:

@@ -13,6 +13,7 @@
 #include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
+#include "database/unrecorded.h"
 #include "tables/field_marks.h"
 #include "tables/field_objects.h"
 #include "tables/kept_fields.h"
@@ -200,6 +201,7 @@ class Working {
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   const FieldBudget budget;
+  const ChangedByItself following(drawing);
   const Working working(drawing);
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});

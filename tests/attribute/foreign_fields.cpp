@@ -4,6 +4,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/summary_info.h"
+#include "database/unrecorded.h"
 #include "entities/text.h"
 #include "tables/field_objects.h"
 #include "tables/table.h"
@@ -100,6 +101,44 @@ TEST(TextFields, KeepTheirTextWhereTheyShowOrReadTooMuch) {
   updateTextFields(drawing, kWhenOpened);
   EXPECT_EQ(open<OdDbText>(texts.front())->textString().size(), 30000u);
   EXPECT_EQ(open<OdDbText>(texts.back())->textString(), L"7");
+}
+
+// Title blocks tell when the drawing was saved: who has gone some steps back can still return.
+TEST(TextFields, LeaveUndoneStepsAlone) {
+  OdDbDatabase drawing;
+  const auto inStep = [&](const wchar_t* name, const auto& work) {
+    drawing.beginStep(name);
+    work();
+    drawing.endStep();
+  };
+  const auto add = [&] {
+    return open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbText>())
+        ->objectId();
+  };
+  const OdDbObjectId dated = add();
+  setTextField(*open<OdDbText>(dated, OdDb::kForWrite), {L"%<\\AcVar Title>%", {}});
+  const auto save = [&](const wchar_t* title) {
+    {
+      const Unrecorded changing(&drawing);
+      OdDbDatabaseSummaryInfo info;
+      info.title = title;
+      oddbPutSummaryInfo(info, &drawing);
+    }
+    inStep(L"QSAVE", [&] { updateTextFields(drawing, kWhenSaved); });
+    EXPECT_EQ(open<OdDbText>(dated)->textString(), title);
+  };
+  inStep(L"MOVE", [&] { open<OdDbText>(dated, OdDb::kForWrite)->setPosition({1, 0, 0}); });
+  inStep(L"TEXT", add);
+  drawing.undoSteps(1);
+  save(L"A");
+  EXPECT_EQ(drawing.redoName(), L"TEXT");
+  drawing.undoSteps(2);
+  EXPECT_EQ(open<OdDbText>(dated)->position().x, 0);
+  save(L"B");
+  EXPECT_EQ(drawing.redoSteps(2), 2);
+  EXPECT_EQ(open<OdDbText>(dated)->position().x, 1);
+  save(L"C");
 }
 
 // A title block keeps the day on which it was dated.
