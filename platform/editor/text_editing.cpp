@@ -11,6 +11,7 @@
 #include "editor/session.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
+#include "tables/kept_fields.h"
 #include "tables/text_fields.h"
 
 bool (*writeInPlace)(OdDbMText& text) = nullptr;
@@ -133,7 +134,7 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
 
 // Fields show what they come to where the text is written in its place, and stay what they are.
 static OdString withFieldCodes(const OdDbEntity& text, const OdString& contents) {
-  const FieldText field = writeInPlace ? textField(text) : FieldText();
+  const FieldText field = writeInPlace ? visibleField(textField(text), text.database()) : FieldText();
   return field.isEmpty() ? contents : field.withNumbers();
 }
 

@@ -2,6 +2,8 @@
 
 #include <cwctype>
 
+#include "core/translation.h"
+
 // What stands in front of a part and behind it within the same number: ".5" behind the 1 of "1.5 m", " 200" behind that
 // of "1 200 m".
 static std::pair<OdString, OdString> restOfNumber(const OdString& text, size_t begin, size_t end) {
@@ -51,6 +53,18 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
   return changed;
 }
 
+FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
+  FieldText visible = field;
+  visible.moments = kOnDemand;  // as they showed
+  const FieldResult shown = evaluateField(visible, nullptr, drawing);
+  visible.code.clear(), visible.moments = field.moments;
+  for (const FieldPart& part : shown.parts)
+    if (!part.text.empty()) visible.code += part.code.empty() ? part.text : part.code;
+  if (visible.code.size() < field.code.size())
+    kvutPrintf(Text{0, L"\nA field of this text shows nothing: it goes when another text is typed."});
+  return visible;
+}
+
 // What stands at the beginning and the end of both is the same; between them a part counts that both have once.
 FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                            const OdString& now) {
@@ -58,7 +72,7 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
                most = std::min(before.size(), now.size());
   size_t back = 0;
   while (back < most - front && before[before.size() - back - 1] == now[now.size() - back - 1]) ++back;
-  return fieldAfterReplacing(field, drawing, before, now, [&](size_t begin, size_t end) -> std::optional<PartOfText> {
+  const auto placeOfPart = [&](size_t begin, size_t end) -> std::optional<PartOfText> {
     if (end <= front) return PartOfText{begin, end};
     const size_t moved = now.size() - before.size();  // wraps where it became shorter
     if (begin >= before.size() - back) return PartOfText{begin + moved, end + moved};
@@ -67,5 +81,6 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
     const bool isAlone = place != now.npos && now.find(part, place + 1) == now.npos && before.find(part) == begin &&
                          before.find(part, begin + 1) == before.npos;
     return isAlone ? std::optional(PartOfText{place, place + part.size()}) : std::nullopt;
-  });
+  };
+  return fieldAfterReplacing(visibleField(field, drawing), drawing, before, now, placeOfPart);
 }

@@ -103,6 +103,8 @@ void CKvAttributeEdit::textChanged() {
   int start = same, end = before.getLength() - behind;
   const OdString typed = now.mid(same, now.getLength() - behind - same);
   remember(typed.empty() ? kDeleting : kTyping);
+  // What came with the text and shows nothing would show itself beside what is typed, later.
+  std::erase_if(pieces_, [](const Piece& piece) { return !piece.length && !piece.field.last.empty(); });
 
   for (const Piece& piece : pieces_) {
     const bool isWithin = start >= piece.start && end <= piece.end();

@@ -21,6 +21,7 @@
 #include "table/cell_requests.h"
 #include "table/formula_text.h"
 #include "tables/cell_text.h"
+#include "tables/kept_fields.h"
 #include "text/object_texts.h"
 
 namespace {
@@ -258,7 +259,8 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     if (!isThere) index = int(all.size());
     if (isThere && !how.startsEmpty && text.empty()) {
       const TableContent& content = all[size_t(index)];
-      text = content.type == TableContent::kField ? textOfFormula(content.field, id) : content.value.editText();
+      text = content.type == TableContent::kField ? textOfFormula(visibleField(content.field, table->database()), id)
+                                                  : content.value.editText();
       before = text;
     }
   }
