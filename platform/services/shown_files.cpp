@@ -27,6 +27,7 @@
 #include "images/underlay_reference.h"
 #include "tables/data_link.h"
 #include "tables/table_style.h"
+#include "tables/text_fields.h"
 
 namespace {
 
@@ -379,6 +380,8 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
       names.push_back(name);
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, shortList(names));
+  if (const std::vector<OdString> shown = shownOfOthers(part); !shown.empty())
+    kvutPrintf(Text{0, L"\nTexts go on showing what isn't copied along: %s"}, shortList(shown));
   if (isFile) tellHiddenLayers(part, {});
   tellStylesWithTable(part, {});
 }

@@ -437,7 +437,7 @@ void FieldBudget::take(size_t steps) {
 }
 
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block,
-                          bool isPlotted) {
+                          FieldCodes which) {
   FieldResult result;
   std::map<std::wstring_view, std::vector<const FieldPart*>> last;
   for (const FieldPart& part : field.last) last[part.code].push_back(&part);
@@ -462,8 +462,9 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
       part.problem = Text{0, L"The field is too long."};
       part.value = OdValue(part.text = unknownField);
     }
-    const bool isNew = part.stays && isPlotted && !isLeftOut;
-    part.stays |= isLeftOut || !part.isKnown || !(field.moments & ~kOnDemand);
+    const bool isNew = part.stays && which == FieldCodes::kWithPlotDate && !isLeftOut;
+    part.stays |= isLeftOut || !part.isKnown || !(field.moments & ~kOnDemand) ||
+                  (which == FieldCodes::kOfObjects && inner.find(placeMark) == inner.npos);
     if (part.stays && !isNew) {
       const FieldPart* shown = nullptr;
       if (const auto same = last.find(part.code); same != last.end()) {

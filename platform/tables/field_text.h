@@ -98,8 +98,9 @@ struct FieldResult {
 // The block in which the text lies tells its sheet: `layoutOf`. Codes that only other programs understand go on to show
 // what they showed, also when another text is typed around them, and so do dates that change on demand only, and that
 // of the last plot until the next one.
+enum class FieldCodes { kAll, kWithPlotDate, kOfObjects };  // that change; the others stay
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                          OdDbObjectId block = {}, bool isPlotted = false);
+                          OdDbObjectId block = {}, FieldCodes which = FieldCodes::kAll);
 
 // The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
 extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);

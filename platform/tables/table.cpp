@@ -778,7 +778,8 @@ class OdDbTable::Formulas final : public FieldCells {
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
       if (!isMeant(table_.cell(row, column).contents[k])) continue;
       const TableContent content = table_.cell(row, column).contents[k];
-      FieldResult result = evaluateField(content.field, this, table_.database(), sheet_, moment_ == kWhenPlotted);
+      FieldResult result = evaluateField(content.field, this, table_.database(), sheet_,
+                                         moment_ == kWhenPlotted ? FieldCodes::kWithPlotDate : FieldCodes::kAll);
       const bool isNew = content.shown.empty();
       if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {

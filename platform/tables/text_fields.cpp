@@ -14,6 +14,7 @@
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
 #include "database/unrecorded.h"
+#include "graphics/text_layout.h"
 #include "tables/field_marks.h"
 #include "tables/field_objects.h"
 #include "tables/kept_fields.h"
@@ -127,8 +128,14 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   const auto text = open<OdDbEntity>(id);
   if (!text || !text->hasFields()) return;
   const FieldText field = keptField(*text);
-  if (field.isEmpty() || !changesAt(moment, field.moments)) return;
-  FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet), moment == kWhenPlotted);
+  if (field.isEmpty()) return;
+  FieldCodes which = moment == kWhenPlotted ? FieldCodes::kWithPlotDate : FieldCodes::kAll;
+  if (!changesAt(moment, field.moments)) {
+    // A file says no more of an object than the object itself: what was taken out of a text isn't left in another.
+    if (!(moment & kWhenSaved) || !changesAt(FieldMoment(kAnyMoment), field.moments)) return;
+    which = FieldCodes::kOfObjects;
+  }
+  FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet), which);
   if (repeatsItself) tellNothing(result);
   if (!result.isSure || result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -210,6 +217,28 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
     if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
+}
+
+std::vector<OdString> shownOfOthers(const OdDbDatabase& part) {
+  std::set<OdString> shown;
+  const auto leavesOthers = [](const FieldText& field) {
+    return std::ranges::find(field.objects, OdDbObjectId()) != field.objects.end();
+  };
+  for (OdDbObjectId id : objectsWithDictionary(part)) {
+    const auto text = open<OdDbEntity>(id);
+    const FieldText field = text ? keptField(*text) : FieldText();
+    if (!leavesOthers(field)) continue;
+    for (const FieldPart& one : evaluateField(field, nullptr, &part).parts)
+      if (!one.isKnown && one.code.find(placeMark) != one.code.npos) shown.insert(plainText(one.text));
+  }
+  for (OdDbObjectId id : objectsOfClass(part, OdDbTable::desc())) {
+    const auto table = open<OdDbTable>(id);
+    for (int row = 0; row < table->numRows(); ++row)
+      for (int column = 0; column < table->numColumns(); ++column)
+        for (const TableContent& content : table->contents(row, column))
+          if (leavesOthers(content.field)) shown.insert(plainText(content.shown));
+  }
+  return {shown.begin(), shown.end()};
 }
 
 void updateChangedFields(OdDbDatabase& drawing) {

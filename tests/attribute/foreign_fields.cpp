@@ -141,6 +141,47 @@ TEST(TextFields, LeaveUndoneStepsAlone) {
   save(L"C");
 }
 
+static OdDbObjectId addText(OdDbDatabase& drawing, const OdString& shown, const std::vector<FieldPart>& parts = {},
+                            const std::vector<OdDbObjectId>& objects = {}, int moments = kAnyMoment) {
+  const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                              ->appendOdDbEntity(std::make_unique<OdDbText>())
+                              ->objectId();
+  const auto text = open<OdDbText>(id, OdDb::kForWrite);
+  text->setTextString(shown);
+  if (!parts.empty()) storeField(*text, L"TEXT", parts, objects, moments);
+  return id;
+}
+
+// A price that was taken out stands in no saved file, and who copies what repeats it hears of it.
+TEST(TextFields, RepeatNothingUnseen) {
+  OdDbDatabase drawing;
+  const OdString repeats = L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).TextString>%";
+  const OdDbObjectId price = addText(drawing, L"4711");
+  const OdDbObjectId hidden = addText(
+      drawing, L"4711 May", {{repeats, L"4711"}, {{}, L" "}, {L"%<\\AcVar Title>%", L"May"}}, {price}, kWhenOpened);
+  OdDbObjectIdArray copied;
+  copied.append(hidden);
+  EXPECT_EQ(shownOfOthers(*drawing.wblock(copied, {})), std::vector<OdString>{L"4711"});
+  open<OdDbText>(price, OdDb::kForWrite)->setTextString(L"on request");
+  updateTextFields(drawing, kWhenSaved);
+  EXPECT_EQ(open<OdDbText>(hidden)->textString(), L"on request May");
+}
+
+// It would show itself beside what is typed, later: 47110.
+TEST(TextFields, GoFromTypedTextsWhereTheyShowNothing) {
+  OdDbDatabase drawing;
+  const OdString code = L"%<\\AcDiesel $(if,$(>,$(getvar,ltscale),1),0,)>%";
+  const OdDbObjectId id = addText(drawing, L"EUR", {{{}, L"EUR"}, {code, L""}});
+  {
+    const auto text = open<OdDbText>(id, OdDb::kForWrite);
+    const TypedText typing(*text);
+    text->setTextString(L"EUR 4711");
+  }
+  drawing.setHeaderVar(L"LTSCALE", {RTREAL, 2.0});
+  updateTextFields(drawing, kWhenSaved);
+  EXPECT_EQ(open<OdDbText>(id)->textString(), L"EUR 4711");
+}
+
 // A title block keeps the day on which it was dated.
 TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
   OdDbDatabase drawing;
