@@ -1,8 +1,9 @@
 #include "core/missing_files.h"
 
 #include <atomic>
-#include <mutex>
 #include <utility>
+
+#include "core/thread_lock.h"
 
 static std::atomic<int> rounds = 1;
 
@@ -10,7 +11,7 @@ int searchRound() { return rounds; }
 void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
-static std::mutex guard;
+static ThreadLock guard;
 static std::set<OdString> drawnWithout;
 
 void noteDrawnWithout(const OdString& file) {

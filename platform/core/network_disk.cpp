@@ -11,11 +11,11 @@
 #include <future>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <thread>
 
 #include "core/child_process.h"
 #include "core/path.h"
+#include "core/thread_lock.h"
 
 bool (*waitsForDisk)(const std::string& disk, double seconds, double silentSeconds) = nullptr;
 
@@ -25,7 +25,7 @@ using Clock = std::chrono::steady_clock;
 
 struct Disk {
   bool isMounted = false;
-  bool mountsOthers = false;  // when they are asked for: that it answers says nothing of them
+  bool mountsOthers = false;      // when they are asked for: that it answers says nothing of them
   std::shared_future<void> work;  // the last that it was given
   Clock::time_point answered = {};
   bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
@@ -59,7 +59,7 @@ std::map<std::string, Disk>& networkDisks() {
 
 // Links are followed as long as they lie on disks of this machine. Of disks within others it is the innermost.
 std::pair<const std::string, Disk>* diskOf(std::string path) {
-  static std::mutex mutex;
+  static ThreadLock mutex;
   const std::lock_guard lock(mutex);
   auto& disks = networkDisks();
   if (disks.empty()) return nullptr;

@@ -11,7 +11,6 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <mutex>
 #include <random>
 
 #include "core/memory_left.h"
@@ -19,6 +18,7 @@
 #include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/shown_path.h"
+#include "core/thread_lock.h"
 
 namespace fs = std::filesystem;
 
@@ -93,7 +93,7 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
     int64_t changed;
     std::shared_ptr<const Spellings> names;
   };
-  static std::mutex guard;
+  static ThreadLock guard;
   static std::map<std::pair<dev_t, ino_t>, Known> folders;
   static int round = 0;
   const auto nanoseconds = [](timespec time) { return time.tv_sec * 1'000'000'000 + time.tv_nsec; };

@@ -2,10 +2,10 @@
 
 #include <list>
 #include <map>
-#include <mutex>
 
 #include "core/memory_left.h"
 #include "core/path.h"
+#include "core/thread_lock.h"
 #include "graphics/image_file.h"
 
 // It outlives the program: a disk that doesn't answer holds up nobody who closes it.
@@ -43,7 +43,7 @@ class PicturesInUse {
     std::weak_ptr<const Pixels> pixels;
     bool isBitonal;
   };
-  std::mutex mutex_;
+  ThreadLock<> mutex_;
   std::map<OdString, InUse> all_;
 };
 
@@ -57,9 +57,9 @@ constexpr int atOnce = 3;
 // They come from another program: for a moment they are there twice.
 double memoryToRead(double pixels) { return 2 * sizeof(uint32_t) * std::min(pixels, mostPixels); }
 
-std::mutex oneByOne;  // where memory might not do for several
+ThreadLock oneByOne;  // where memory might not do for several
 
-std::mutex guard;
+ThreadLock guard;
 std::set<OdString> withoutMemory;
 
 }  // namespace

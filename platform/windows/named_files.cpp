@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <mutex>
 #include <ranges>
 #include <set>
 #include <sstream>
@@ -16,6 +15,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/real_path.h"
+#include "core/thread_lock.h"
 #include "core/translation.h"
 #include "database/drawing_file.h"
 #include "windows/choice_box.h"
@@ -110,7 +110,7 @@ bool isWritten(const fs::path& work, FileStatus& status) {
 // yet has its name alone.
 std::string contentsOf(const fs::path& work) {
   using Written = std::tuple<uint64_t, int64_t, int64_t>;
-  static std::mutex mutex;
+  static ThreadLock mutex;
   static std::map<fs::path, std::pair<Written, std::string>> known;  // drawings may be large
   FileStatus status;
   if (!isWritten(work, status)) return work.native();
@@ -237,7 +237,7 @@ class Agreements {
     bool isUsable = false;
   };
 
-  std::mutex mutex_;
+  ThreadLock<> mutex_;
   std::set<std::pair<fs::path, fs::path>> places_;
   std::map<std::string, std::set<fs::path>> chosen_;  // by what the work holds
   struct Writing {

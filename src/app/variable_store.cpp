@@ -4,7 +4,7 @@
 
 namespace {
 KvGlobalVarManager* theStore = nullptr;
-std::mutex creating;
+ThreadLock creating;
 }  // namespace
 
 KvGlobalVarManager& KvGlobalVarManager::instance() {

@@ -8,9 +8,9 @@
 #pragma once
 #include <any>
 #include <map>
-#include <mutex>
 
 #include "core/resbuf.h"
+#include "core/thread_lock.h"
 #include "database/id.h"
 #include "editor/document.h"
 
@@ -77,7 +77,7 @@ class KvGlobalVarManager final : public KvApDocManagerReactor {
   template <class T>
   Result get(const OdString& name, int type, T& value) const;
 
-  mutable std::recursive_mutex mutex_;
+  mutable ThreadLock<std::recursive_mutex> mutex_;
   std::map<OdString, Mode> registrations_;
   std::map<OdString, OdResBuf> sessionValues_;
   std::map<OdString, std::any> sessionObjects_;
