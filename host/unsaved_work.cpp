@@ -393,7 +393,7 @@ OdString UnsavedWork::keep() {
 void UnsavedWork::writeAsItIs(bool hasCrashed) {
   const unsigned mostSeconds = hasCrashed ? 60 : 600;  // after a crash somebody waits for it
   workAside(mostSeconds);
-  useMemoryOfItsOwn();
+  if (hasCrashed) useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
   const auto keep = [&](KvApDocument* document, bool withText = false) {

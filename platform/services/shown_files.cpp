@@ -275,9 +275,9 @@ static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known)
 static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   std::vector<OdString> names;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
-    if (const auto layer = open<OdDbLayerTableRecord>(id); id != drawing.clayer() && !known.has(id) &&
-                                                           !layer->isDependent() &&
-                                                           (!layer->isInUse() || layer->isOff() || layer->isFrozen()))
+    if (const auto layer = open<OdDbLayerTableRecord>(id);
+        id != drawing.clayer() && !known.has(id) && !layer->isDependent() &&
+        !equalNoCase(layer->getName(), L"Defpoints") && (!layer->isInUse() || layer->isOff() || layer->isFrozen()))
       names.push_back(layer->getName());
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
