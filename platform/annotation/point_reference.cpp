@@ -103,12 +103,15 @@ std::unique_ptr<OdDbEntity> copyOf(OdDbObjectId id, const OdGeMatrix3d& matrix) 
 
 // Null: the object has no segments.
 OdGeCurve3dPtr segmentOf(const OdDbEntity* entity, int segment) {
-  const auto* curve = castTo<OdDbCurve>(entity);
-  const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
-  if (const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
-    return chain->numPieces() ? chain->piece(std::min(segment, chain->numPieces() - 1)).copy() : nullptr;
+  if (segment < 0) return nullptr;
+  if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(entity)) {
+    const int count = polyline->segmentCount();
+    return count ? polyline->segmentCurve(std::min(segment, count - 1)) : nullptr;
   }
-  return shape && shape->type() == OdGeType::polyline ? shape->trimmed(segment, segment + 1) : nullptr;
+  const auto* curve = castTo<OdDbCurve>(entity);
+  const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
+  return chain && chain->numPieces() ? chain->piece(std::min(segment, chain->numPieces() - 1)).copy() : nullptr;
 }
 
 Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles, bool inWorld = true) {

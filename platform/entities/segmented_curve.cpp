@@ -18,6 +18,8 @@ std::unique_ptr<OdGeCurve3d> SegmentedCurve::getGeCurve() const {
   return curves.isEmpty() ? nullptr : std::make_unique<OdGeCompositeCurve3d>(std::move(curves));
 }
 
+std::unique_ptr<OdGeCurve3d> SegmentedCurve::segmentCurve(int index) const { return segment(index).curve(); }
+
 // The fan of triangles over the first vertex, and what lies between each arc and its chord.
 OdResult SegmentedCurve::measure(Area& area) const {
   OdGePlane plane;

@@ -19,11 +19,12 @@ class SegmentedCurve : public OdDbCurve {
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
 
   virtual int segmentCount() const { return int(segments().size()); }
+  std::unique_ptr<OdGeCurve3d> segmentCurve(int index) const;
 
  protected:
   virtual std::vector<PathSegment> segments() const = 0;
   virtual PathSegment segment(int index) const { return segments()[index]; }
-  virtual bool firstPoint(OdGePoint3d& point) const = 0;  // false without any vertex
+  virtual bool firstPoint(OdGePoint3d& point) const = 0;                      // false without any vertex
   virtual std::unique_ptr<OdDbCurve> part(double from, double to) const = 0;  // as `piece`
 
   Range range() const override;
