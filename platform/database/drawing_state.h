@@ -68,6 +68,8 @@ class DrawingState {
     std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
+  // Layers and nested references that loading has brought since the drawing was opened, as they were then.
+  std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbSymbolTableRecord>> asTheyCame;
 
   OdString filename, originalName;
   std::vector<OdString> formerFolders;                 // where it lay since it was opened

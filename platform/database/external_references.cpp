@@ -25,6 +25,7 @@
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/linetype_record.h"
 #include "database/styles/material.h"
 #include "database/styles/mline_style.h"
 #include "database/symbol_names.h"
@@ -83,8 +84,9 @@ OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
 OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
   if (!isFromExternalReference()) return OdDb::kXrfNotAnXref;
   if (isUnloaded()) return OdDb::kXrfUnloaded;
-  if (!xrefDatabase()) return OdDb::kXrfFileNotFound;
-  return getBlockReferenceIds().isEmpty() ? OdDb::kXrfUnreferenced : OdDb::kXrfResolved;
+  const bool isShown = !getBlockReferenceIds().isEmpty();
+  if (!xrefDatabase() && (isShown || !pathName().empty())) return OdDb::kXrfFileNotFound;
+  return isShown ? OdDb::kXrfResolved : OdDb::kXrfUnreferenced;
 }
 
 OdDbObjectId definitionsOfReference(OdDbObjectId id, bool createIfMissing) {
@@ -352,18 +354,19 @@ bool isOther(OdDbObjectId id, OdDbObjectId around, const OdString& file) {
 
 constexpr wchar_t noteOfNested[] = L"TARN_REFERENCE_SHOWS";
 
-// The reference notes what stands here for those that its file shows: users rename these, and attach others.
-void noteNested(OdDbObjectId id, const Nested& nested) {
+// The reference notes what stands here for those that its file shows, by their names there: users rename these, and
+// attach others.
+using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
+void noteNested(OdDbObjectId id, const Noted& nested) {
   OdResBufList note{{1001, noteOfNested}};
-  for (const auto& [here, inner] : nested)
-    note.insert(note.end(), {{1000, nameOfObject(inner)}, {1005, here.handle().ascii()}});
+  for (const auto& [name, here] : nested) note.insert(note.end(), {{1000, name}, {1005, here.handle().ascii()}});
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (note.size() == 1 && block->xData(noteOfNested).empty()) return;
   registerApplication(id.database(), noteOfNested);
   block->setXData(note);
 }
-std::map<OdString, OdDbObjectId, LessNoCase> notedNested(const OdDbBlockTableRecord& block) {
-  std::map<OdString, OdDbObjectId, LessNoCase> noted;
+Noted notedNested(const OdDbBlockTableRecord& block) {
+  Noted noted;
   const OdResBufList note = block.xData(noteOfNested);
   for (size_t i = 1; i + 1 < note.size(); i += 2) {
     if (note[i].type != 1000 || note[i + 1].type != 1005) continue;
@@ -436,6 +439,20 @@ class OtherFile final : public LoggedChange {
   DrawingState::Reference before_;
 };
 
+void noteAsItCame(OdDbObjectId id) {
+  const auto record = open<OdDbSymbolTableRecord>(id);
+  const auto* block = castTo<OdDbBlockTableRecord>(record.get());
+  if (castTo<OdDbLayerTableRecord>(record.get()) || (block && block->isFromExternalReference()))
+    id.database()->state().asTheyCame[id] = cloneOf(*record);
+}
+
+template <class T>
+const T* asItCame(const T& record) {  // null: the drawing had it before
+  const auto& all = record.database()->state().asTheyCame;
+  const auto found = all.find(record.objectId());
+  return found == all.end() ? nullptr : static_cast<const T*>(found->second.get());
+}
+
 // A reference that came along with the one around it was loaded there.
 void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copies) {
   const auto& there = source.database()->state().references;
@@ -490,9 +507,11 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
   block.close();
   Nested nested;
+  Noted noted;
   for (OdDbObjectId inner : shown)
-    if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner))) nested.emplace_back(here, inner);
-  noteNested(id, nested);
+    if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
+      nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
+  noteNested(id, noted);
   breakCircles(id, nested);
   eraseUnused(host, former);
   transaction.end();
@@ -501,8 +520,10 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   const auto before = std::move(loaded.originals);  // its styles have stayed since
   loaded = {file, writtenAt(path)};
   loaded.nested.insert(nested.begin(), nested.end());
-  for (const OdDbIdPair& pair : mapping)
+  for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
+    if (pair.isCloned) noteAsItCame(pair.value);
+  }
   loaded.last = last;
   if (last.change == FileChange::kUnknown) noteFile(id, *file);
   loading.blocks.add(id);
@@ -682,6 +703,22 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   }
 }
 
+// What users change about a layer for all viewports.
+auto settingsOf(const OdDbLayerTableRecord& layer) {
+  return std::tuple(layer.isOff(), layer.isFrozen(), layer.isLocked(), layer.isPlottable(), layer.VPDFLT(),
+                    layer.color(), layer.linetypeObjectId(), layer.lineWeight(), layer.transparency(),
+                    layer.materialId(), layer.plotStyleNameId(), layer.description());
+}
+
+IdSet layersFrozenInViewports(const OdDbDatabase& drawing) {
+  IdSet layers;
+  for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator())
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(blockId)->viewports())
+      for (OdDbObjectId layer : viewportLayers.frozen ? viewportLayers.frozen(id) : OdDbObjectIdArray())
+        layers.add(layer);
+  return layers;
+}
+
 void forgetErasedLayers(const OdDbDatabase& drawing) {
   drawing.getLayerStateManager()->forgetErasedLayers();
   if (!viewportLayers.frozen) return;
@@ -707,9 +744,11 @@ void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records
 }
 
 // All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has
-// attached to them would let go. So do their layers, which users switch, freeze and colour, with their linetypes.
+// attached to them would let go. So do the layers that he has switched, frozen or coloured, with their linetypes, and
+// those that the drawing had before.
 void forgetContents(const std::vector<OdDbObjectId>& references) {
   const OdDbDatabase& drawing = *references.front().database();
+  const IdSet frozen = layersFrozenInViewports(drawing);
   std::vector<OdDbObjectId> inner, came;
   FileChange nested{};  // these go with what they have noted: all others count as changed in their place
   for (OdDbObjectId id : references) {
@@ -721,8 +760,16 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
     for (OdDbObjectId symbol : allThatCameWith(*block)) {
-      const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite);
-      layer ? layer->forgetOthersData() : came.push_back(symbol);
+      if (const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite)) {
+        layer->forgetOthersData();
+        const auto* before = asItCame(*layer);
+        if (!before) continue;
+        const bool isChanged =
+            settingsOf(*layer) != settingsOf(*before) || layer->hasAnyOverrides() || frozen.has(symbol);
+        if (layer->description() == before->description()) layer->setDescription({});
+        if (isChanged) continue;
+      }
+      came.push_back(symbol);
     }
     const auto loaded = drawing.state().references.find(id);
     block->setOrigin({});
@@ -741,16 +788,26 @@ void forgetContents(const std::vector<OdDbObjectId>& references) {
       came.push_back(id);
   eraseUnused(drawing, came);
   // Objects of the drawing itself keep their styles. What its layers need of the others is there, and empty.
-  std::ranges::copy_if(inner, std::back_inserter(came), [](OdDbObjectId id) {
-    return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty();
-  });
+  for (OdDbObjectId id : inner) {
+    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    if (!block->getBlockReferenceIds().isEmpty()) continue;
+    const auto* before = asItCame(*block);
+    const bool isChanged = !before || block->getName() != before->getName() || block->isUnloaded();
+    if (isChanged || !dependents(drawing, block->getName()).empty()) {
+      came.push_back(id);
+    } else {
+      block->erase();
+    }
+  }
+  for (OdDbObjectId id : referencesOf(drawing)) noteNested(id, notedNested(*open<OdDbBlockTableRecord>(id)));
   for (OdDbObjectId id : came) {
+    if (const auto linetype = open<OdDbLinetypeTableRecord>(id, OdDb::kForWrite)) linetype->setComments({});
     if (id.objectClass() != OdDbBlockTableRecord::desc() && id.objectClass() != OdDbMaterial::desc()) continue;
     const auto object = open<OdDbObject>(id, OdDb::kForWrite);
     const auto made = object->isA()->create();
     auto* block = castTo<OdDbBlockTableRecord>(object.get());
     if (auto* empty = castTo<OdDbBlockTableRecord>(made.get())) {
-      empty->setName(block->getName()), empty->setPathName(block->pathName());
+      empty->setName(block->getName());  // the path is that of the file around it
       empty->setReference(block->isFromExternalReference(), block->isFromOverlayReference());
       if (const OdResBufList note = block->xData(noteOfNested); !note.empty()) empty->setXData(note);
     }

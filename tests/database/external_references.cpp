@@ -304,11 +304,13 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
       {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Inner Own Part|Walls 5Brick Inner|Walls 1 Own|Walls 1 (own)") << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part Own Part|Walls 5Brick Own|Walls 1 (own)") << utf8(name);
+  std::string text;
+  ASSERT_TRUE(readFile(joinPath(folder.path(), L"text.dxf"), text));
+  EXPECT_EQ(text.find("nner"), text.npos);    // nor does anything else tell of it
   letUse({{host.getFilename(), part.path}});  // but not what that shows
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Inner Own Part|Walls 5Brick++ Inner|Walls 1 Own|Walls 1 (part)(own)")
-        << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part Inner Own Part|Walls 5Brick++ Own|Walls 1 (part)(own)") << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
   OdDbDatabase again(false, true);
   ASSERT_EQ(readDrawingFile(again, joinPath(folder.path(), L"text.dxf")), eOk);
