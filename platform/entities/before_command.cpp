@@ -1,6 +1,7 @@
 #include "entities/before_command.h"
 
 #include "database/follow_up.h"
+#include "entities/owned_entities.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/spatial_index.h"
@@ -8,24 +9,32 @@
 
 // Vertices that are gone are missing; null: none has changed.
 template <class Polyline, class Vertex>
-static std::unique_ptr<OdDbEntity> withOldVertices(const Polyline* polyline) {
-  auto copy = cloneOf(*polyline);
-  const auto now = polyline->vertices(), own = static_cast<Polyline&>(*copy).vertices();
+static std::unique_ptr<OdDbEntity> withOldVertices(const Polyline& polyline) {
+  std::vector<std::unique_ptr<Vertex>> old;
   bool hasChanged = false;
-  for (size_t i = 0; i < now.size(); ++i) {
-    const auto* before = castTo<Vertex>(objectBeforeCommand(now[i]->objectId()));
-    if (before) own[i]->setPosition(before->position()), hasChanged = true;
-    if (!isNewInCommand(now[i]->objectId())) continue;
-    static_cast<Polyline&>(*copy).removeVertex(own[i]), hasChanged = true;
+  for (const Vertex* vertex : polyline.vertices()) {
+    const bool isNew = isNewInCommand(vertex->objectId());
+    const auto* before = castTo<Vertex>(objectBeforeCommand(vertex->objectId()));
+    hasChanged |= isNew || before;
+    if (isNew) continue;
+    old.push_back(cloneOf(*vertex));
+    if (before) old.back()->setPosition(before->position());
   }
-  return hasChanged ? std::move(copy) : nullptr;
+  if (!hasChanged) return nullptr;
+  std::unique_ptr<Polyline> copy;
+  {
+    const OwnedEntities::LeaveOut leaveOut;
+    copy = cloneOf(polyline);
+  }
+  for (auto& vertex : old) copy->appendVertex(std::move(vertex));
+  return copy;
 }
 
 std::unique_ptr<OdDbEntity> beforeCommand(OdDbObjectId id) {
   const auto now = open<OdDbEntity>(id);
-  if (const auto* flat = castTo<OdDb2dPolyline>(now.get())) return withOldVertices<OdDb2dPolyline, OdDb2dVertex>(flat);
+  if (const auto* flat = castTo<OdDb2dPolyline>(now.get())) return withOldVertices<OdDb2dPolyline, OdDb2dVertex>(*flat);
   if (const auto* free = castTo<OdDb3dPolyline>(now.get()))
-    return withOldVertices<OdDb3dPolyline, OdDb3dPolylineVertex>(free);
+    return withOldVertices<OdDb3dPolyline, OdDb3dPolylineVertex>(*free);
   const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
   return before ? cloneOf(*before) : nullptr;
 }
