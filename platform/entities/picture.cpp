@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -87,7 +88,7 @@ class LightFinder final : public OdGiBaseVectorizer {
 
 // The lights of the model, unless its views are lit by default.
 static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, OdDbObjectId viewport, bool isShaded) {
-  if (!isShaded || shortVariable(L"DEFAULTLIGHTING") != 0) return std::nullopt;
+  if (!isShaded || shortVariable(L"DEFAULTLIGHTING") != 0 || Renderer::unlitIn == searchRound()) return std::nullopt;
   const auto record = open<OdDbBlockTableRecord>(block);
   std::unordered_set<OdDbObjectId> blocks = blocksWithLights(*block.database());
   if (!record || !blocks.contains(block)) return std::vector<LightSource>();

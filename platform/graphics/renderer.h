@@ -45,6 +45,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   const ViewPrism* region() const override { return &region_; }
 
   const std::vector<LightSource>* lights = nullptr;        // null: the faces are lit from the viewer
+  static inline int unlitIn = 0;                           // the round of searching in which Esc ended their light
   static constexpr OdGeVector3d usualLight{0.35, 0.5, 1};  // from there: a little from above and from the right
   bool outlinesBodies = false;  // wires tell where curved surfaces turn away from the viewer, too
   bool showsFaces() const override { return depths || outlinesBodies; }
@@ -125,7 +126,9 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   Paint paintOf(const Look& look, bool isMaterial) const;
   OdGeVector3d sightFrom(const OdGePoint3d& at) const;
   OdGeVector3d towardsViewer(const OdGePoint3d& at, const OdGeVector3d& normal) const;
-  uint32_t lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) const;
+  uint32_t lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal);
+  void letEscEndLamplight();
+  size_t lampsSeen_ = 0;  // by points of faces since then
   using Normals = std::vector<OdGeVector3d>;
   // The normals at its corners are those of the curved surface that it is a part of; none: it is flat.
   void drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals = {});

@@ -1,4 +1,7 @@
 // How the renderer draws faces: lit, hiding what lies behind them, with their edges; and pictures among them.
+#include "core/ended_by_esc.h"
+#include "core/missing_files.h"
+#include "core/translation.h"
 #include "graphics/kept_faces.h"
 #include "graphics/light_source.h"
 #include "graphics/renderer.h"
@@ -31,8 +34,22 @@ static double gleamOf(double between, double shine) {
   return between <= dark ? 0 : (std::pow(between, 30 / shine) - least) * 0.8;
 }
 
+// Thousands of lamps take minutes for each picture. Esc ends long work where it asks for memory, and this asks for
+// none.
+void Renderer::letEscEndLamplight() {
+  lampsSeen_ = 0;
+  try {
+    ::operator delete(::operator new(1));
+  } catch (const EndedByEsc&) {
+    unlitIn = searchRound(), lights = nullptr;
+    kvutPrintf(Text{0, L"\nEsc: lamps shed no light until the next REGEN."});
+  }
+}
+
 // Lit from the viewer a face is darker the more it looks away.
-uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) const {
+uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) {
+  constexpr size_t aMoment = 1 << 20;
+  if (lights && (lampsSeen_ += lights->size()) > aMoment) letEscEndLamplight();
   const uint32_t rgb = paint.argb & 0xFFFFFF, alpha = paint.argb & 0xFF000000;
   constexpr double everywhere = 0.35;
   const OdGeVector3d seen = region_.toView * normal;
