@@ -51,13 +51,13 @@ bool restoreState(const OdString& name, int flags) {
   if (states.getLayerStateMask(name, mask) != eOk) return false;
   const ShownLayers before;
   const OdResult result = states.restoreLayerState(name, viewportOfStates(), flags, mask & OdDbLayerStateManager::kAll);
-  before.tellNew();
+  before.tellChanges();
   lmutads::KvedRegenAll();
   return result == eOk || result == eLinetypesMissing || result == ePlotStylesMissing;
 }
 
-ShownLayers::ShownLayers() {
-  const auto viewport = open<OdDbViewport>(viewportOfStates());
+ShownLayers::ShownLayers(OdDbObjectId id) : viewport_(id) {
+  const auto viewport = open<OdDbViewport>(viewport_);
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer->isOff() || layer->isFrozen()) continue;
@@ -67,12 +67,19 @@ ShownLayers::ShownLayers() {
   }
 }
 
-void ShownLayers::tellNew() const {
-  std::set<OdString, SortsBefore> names;
-  for (const auto& shown : ShownLayers().all_)
-    if (!all_.contains(shown)) names.insert(getSymbolRecordNameChecked(shown.first));
-  if (!names.empty())
-    kvutPrintf(Text{0, L"\nLayers that show or plot now: %s"}, shortList({names.begin(), names.end()}));
+void ShownLayers::tellChanges() const {
+  std::set<OdString, SortsBefore> added, screenOnly;
+  const std::set now = ShownLayers(viewport_).all_;
+  for (const auto& shown : now)
+    if (!all_.contains(shown)) added.insert(getSymbolRecordNameChecked(shown.first));
+  for (const auto& [layer, how] : all_)
+    if (how == kPlotted && !now.contains({layer, how}) && now.contains({layer, kSeen}))
+      screenOnly.insert(getSymbolRecordNameChecked(layer));
+  if (!added.empty())
+    kvutPrintf(Text{0, L"\nLayers that show or plot now: %s"}, shortList({added.begin(), added.end()}));
+  if (!screenOnly.empty())
+    kvutPrintf(Text{0, L"\nLayers that show but no longer plot: %s"},
+               shortList({screenOnly.begin(), screenOnly.end()}));
 }
 
 // ---- The old form: extended data of each layer, one record for each state

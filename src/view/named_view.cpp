@@ -90,7 +90,7 @@ void takeScaleAndLayers(const OdDbViewTableRecord& record) {
   // One works on where one was, unless the view hides that layer.
   const auto layer = open<OdDbLayerTableRecord>(current);
   if (!layer->isFrozen() && !layer->isOff()) curDatabase()->setClayer(current);
-  before.tellNew();
+  before.tellChanges();
 }
 void goOnWithScaleAndLayers(const OdDbViewTableRecord& record) {
   const OdDbObjectId before = curDatabase()->clayer();

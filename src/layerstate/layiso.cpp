@@ -16,6 +16,7 @@
 #include "editor/views.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
+#include "layerstate/saved_states.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "windows/choice_box.h"
@@ -222,9 +223,10 @@ bool restoreKeptState() {
   const OdDbObjectId viewport = database->getOdDbObjectId(OdDbHandle(place[2].text()));
   if (!layout.isResident()) return false;
   if (layout != database->currentLayoutId() && database->setCurrentLayout(layout) != eOk) return false;
-  const OdResult result =
-      states->restoreLayerState(stateName, viewport.isResident() ? viewport : OdDbObjectId(), 0, keptProperties);
-  if (result != eOk) return false;
+  const OdDbObjectId there = viewport.isResident() ? viewport : OdDbObjectId();
+  const ShownLayers before(there);
+  if (states->restoreLayerState(stateName, there, 0, keptProperties) != eOk) return false;
+  before.tellChanges();
   states->deleteLayerState(stateName);
   dictionary->setXData({{1001, application}});
   return true;
