@@ -2,6 +2,7 @@
 
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
+#include "core/short_list.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -9,10 +10,12 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
 #include "geometry/screen_axes.h"
 
+constexpr Text hadObjects{0, L"\nLayers with objects of their own, which other viewports go on showing: %s"};
 constexpr wchar_t recordName[] = L"DrawingView";
 
 // Its name stands before the "-VIS" of the layer.
@@ -83,6 +86,20 @@ void keepRecord(OdDbObjectId viewport, const DrawingView& view) {
 
 OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix) {
   return curDatabase()->getLayerTable()->getAt(view + suffix);
+}
+
+OdDbObjectIdArray layersToHideElsewhere(const OdDbObjectIdArray& layers) {
+  OdDbObjectIdArray empty;
+  std::vector<OdString> others;
+  for (OdDbObjectId id : layers) {
+    const auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+    if (!layer->isInUse())
+      layer->setVPDFLT(true), empty.append(id);
+    else if (!layer->VPDFLT())
+      others.push_back(layer->getName());
+  }
+  if (!others.empty()) kvutPrintf(hadObjects, shortList(others));
+  return empty;
 }
 
 std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport) {

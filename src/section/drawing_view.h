@@ -29,5 +29,8 @@ struct DrawingView {
 std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport);
 void keepRecord(OdDbObjectId viewport, const DrawingView& view);
 OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix);  // null when it is missing
+// Of the layers for what is drawn for one viewport, those that others shall not show, nor later ones. Where something
+// lies on a layer already, it goes on showing wherever it did, and a line names the layer.
+OdDbObjectIdArray layersToHideElsewhere(const OdDbObjectIdArray& layers);
 
 std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport);  // right and up, WCS

@@ -57,12 +57,10 @@ int CKvSolProfCmd::execute() {
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};
-  addBlock(std::move(lines.visible), layers[0]);
-  if (!lines.hidden.isEmpty()) {
-    layers.append(layerNamed(L"PH-" + handle));
-    addBlock(std::move(lines.hidden), layers[1]);
-  }
+  if (!lines.hidden.isEmpty()) layers.append(layerNamed(L"PH-" + handle));
   showOnlyIn(viewport, layers);
+  addBlock(std::move(lines.visible), layers[0]);
+  if (!lines.hidden.isEmpty()) addBlock(std::move(lines.hidden), layers[1]);
   return RTNORM;
 }
 
@@ -104,13 +102,13 @@ void CKvSolProfCmd::addBlock(OdDbEntityArray lines, OdDbObjectId layer) {
 }
 
 void CKvSolProfCmd::showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& layers) {
+  const OdDbObjectIdArray hiddenElsewhere = layersToHideElsewhere(layers);
   const auto sheet = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
   for (OdDbObjectId id : sheet->newIterator()) {
     const auto other = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!other) continue;
-    id == viewport ? other->thawLayersInViewport(layers) : other->freezeLayersInViewport(layers);
+    id == viewport ? other->thawLayersInViewport(layers) : other->freezeLayersInViewport(hiddenElsewhere);
   }
-  for (OdDbObjectId id : layers) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setVPDFLT(true);
 }
 
 ANNOUNCE_COMMAND(CKvSolProfCmd);

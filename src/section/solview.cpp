@@ -26,6 +26,7 @@
 #include "geometry/linear3d.h"
 #include "geometry/same_place.h"
 #include "layer/layers.h"
+#include "layerstate/saved_states.h"
 #include "prompts/side_point.h"
 #include "section/drawing_view.h"
 #include "solids/solid3d.h"
@@ -107,10 +108,12 @@ void toSheet() {
 int CKvSolViewCmd::execute() {
   if (shortVariable(L"TILEMODE")) lmutads::setVar(L"TILEMODE", 0);
   const OdDbObjectId frames = ensureLayer(viewportLayer);
+  const ShownLayers before;
   if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
     layer->setIsOff(false), layer->setIsFrozen(false);
   if (auto sheet = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer))
     sheet->thawLayersInViewport({frames});
+  before.tellChanges();  // the frames of all sheets
   saveSysVar(L"CLAYER");
   lmutads::setVar(L"CLAYER", OdString(viewportLayer));
   const int start = shortVariable(L"CVPORT");
@@ -548,14 +551,13 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
     const OdString name = open<OdDbLayerTableRecord>(id)->getName();
     if (isOfView(name) && (!own.contains(id) || (isSection_ && name.ends_with(L"-HID")))) others.append(id);
   }
-  for (OdDbObjectId id : own) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setVPDFLT(true);  // nor later ones
-  // Also on other sheets: those that were finished before don't change.
+  const OdDbObjectIdArray hiddenElsewhere = layersToHideElsewhere(own);
   for (OdDbObjectId id : viewportsOfSheets()) {
-    const OdDbObjectIdArray& hidden = id == viewport_ ? others : own;
-    if (hidden.isEmpty() || open<OdDbViewport>(id)->isSheet()) continue;
+    const bool isNew = id == viewport_;
+    if ((!isNew && hiddenElsewhere.isEmpty()) || open<OdDbViewport>(id)->isSheet()) continue;
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (id == viewport_) viewport->thawLayersInViewport(own);  // there before, from a view of this name that is gone
-    viewport->freezeLayersInViewport(hidden);
+    if (isNew) viewport->thawLayersInViewport(own);
+    viewport->freezeLayersInViewport(isNew ? others : hiddenElsewhere);
   }
 }
 
