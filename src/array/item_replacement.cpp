@@ -112,6 +112,7 @@ void Replacement::replaceItem(const OdDbObjectIdArray& containers) {
   if (item->blockTableRecord() == block_) return kvutPrintf(replacedBefore, replacedCount_);
   const OdDbObjectId before = item->blockTableRecord();
   item->setBlockTableRecord(block_);
+  item->setScaleFactors({1, 1, 1});  // a file may have smaller items of a larger source
   item.close();
   eraseUnusedBlock(before);
   contentsChanged(block_);
@@ -131,13 +132,15 @@ bool Replacement::replaceSources() {
 
 HostStatus Replacement::run() {
   if (!selectObjects() || askBasePoint() != RTNORM || !makeBlock()) return RTERROR;
-  for (NestedPick picked;;) {
-    const Picked answer = pickNested({askItem, nothingFound, sourceOption}, {}, picked);
-    if (answer == Picked::kNothing) return RTCAN;
+  Picked answer;
+  do {
+    NestedPick picked;
+    answer = pickNested({askItem, nothingFound, sourceOption}, {}, picked);
     if (answer == Picked::kObject) replaceItem(picked.containers);
-    if (answer == Picked::kEnter || (answer == Picked::kKeyword && replaceSources())) break;
-  }
-  eraseObjectIds(objects_);
+  } while (answer == Picked::kObject || (answer == Picked::kKeyword && !replaceSources()));
+  eraseUnusedBlock(block_);
+  if (answer == Picked::kNothing) return RTCAN;
+  if (replacedCount_ || answer == Picked::kKeyword) eraseObjectIds(objects_);  // the array shows them now
   return RTNORM;
 }
 
