@@ -274,13 +274,18 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   return RTNORM;
 }
 
-// The items of an array are references themselves: their contents take their place.
+// The items of an array are references themselves: their contents take their place. Hidden ones, beyond the end of a
+// path, go where others show the same.
 static OdDbObjectIdArray contentsOfItems(const OdDbObjectIdArray& items, OdDbObjectId owner) {
+  std::set<OdDbObjectId> shown;
+  for (OdDbObjectId id : items)
+    if (const auto item = open<OdDbBlockReference>(id); item && item->visibility() == OdDb::kVisible)
+      shown.insert(item->blockTableRecord());
   OdDbObjectIdArray contents;
   for (OdDbObjectId id : items) {
     auto item = open<OdDbBlockReference>(id, OdDb::kForWrite);
-    const bool isShown = item && item->visibility() == OdDb::kVisible;
-    if (item && (!isShown || oddbExplodeToBlock(*item, owner, &contents) == eOk)) {
+    const bool goes = item && item->visibility() == OdDb::kInvisible && shown.contains(item->blockTableRecord());
+    if (item && (goes || oddbExplodeToBlock(*item, owner, &contents) == eOk)) {
       item->erase();
     } else {
       contents.append(id);
