@@ -23,6 +23,7 @@
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/own_change.h"
 #include "drawings.h"
@@ -30,6 +31,7 @@
 #include "editor/document.h"
 #include "editor/session.h"
 #include "ended_by_esc.h"
+#include "entities/entity.h"
 #include "long_waits.h"
 #include "own_memory.h"
 #include "text_editor.h"
@@ -62,12 +64,23 @@ OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
 
 void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
 
+// Commands hide objects while they ask. Without them these would stay hidden for good.
+void showWhatCommandHides(const OdDbDatabase& drawing) {
+  for (OdDbObjectId id : changedInCommand(drawing)) {
+    const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
+    if (!before || before->visibility() == OdDb::kInvisible) continue;
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (entity && entity->visibility() == OdDb::kInvisible) entity->setVisibility(OdDb::kVisible);
+  }
+}
+
 // Whatever goes wrong here may end the process, but leaves the copy before as it was. It names its files as its drawing
 // does, from where that lies.
 bool write(KvApDocument* document, const OdString& path) {
   const ForUserAlone mode;
   try {
     OdDbDatabase& drawing = *document->database();
+    showWhatCommandHides(drawing);
     const OdString origin = UnsavedWork::originOf(document->fileName());
     const MovedDrawing moved(drawing, origin);
     const Held keepsAll(refusedReferences, noReferences);  // for the user alone

@@ -417,6 +417,21 @@ TEST(Program, WorkThatACrashLeftNamesItsFilesAsItsDrawingDid) {
   EXPECT_EQ(text.find("plans"), text.npos);
 }
 
+TEST(Program, ShowsWhatTheCommandHidThatCrashed) {
+  const Folder folder;
+  Terminal crashing(folder);
+  talk(crashing, {{"Command:", "CIRCLE 0,0 1\r"},
+                  {"Command:", "LINE 0,10 50,10\r\r"},
+                  {"Command:", "ARRAYPATH 1,0\r\r25,10\r"},
+                  {"Select grip", ""}});
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  talk(next, {{"Command:", "OPEN Drawing1.dwg\r"},
+              {"Command:", "SELECT C -2,-2 0.5,2\r"},
+              {"2 found", ""}});  // the array, too
+}
+
 TEST(Program, KeepsUnsavedWorkWhenItsMemoryIsSpoilt) {
   const Folder folder;
   Terminal crashing(folder);
