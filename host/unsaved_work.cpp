@@ -126,11 +126,13 @@ OdString freePath(const OdString& folder, const OdString& name) {
   return path + L".dwg";
 }
 
+constexpr struct flock ofProgram{.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+
 // A folder that the system gives back with the program, however that ends; -1 while another one has it.
 int claim(const OdString& folder) {
   const std::string lock = nativePath(joinPath(folder, L"lock"));
   const int file = diskAnswers(lock) ? open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600) : -1;
-  if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0) return file;
+  if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0) return fcntl(file, F_SETLK, &ofProgram), file;
   if (file >= 0) close(file);
   return -1;
 }
@@ -142,9 +144,13 @@ bool isEnding(const OdString& folder) {
   return readFile(L"/proc/" + process + L"/stat", state) && state.find(") Z") != state.npos;
 }
 
-// Who makes its copies has its lock, and goes on.
+// Only processes that make its copies still have its lock: the other one, which they don't inherit, has ended with it.
 bool isGone(const OdString& folder) {
-  return !folderExists(L"/proc/" + fileName(folder).substr(fileName(folder).rfind(L' ') + 1));
+  const int file = open(nativePath(joinPath(folder, L"lock")).c_str(), O_RDWR | O_CLOEXEC);
+  struct flock own = ofProgram;
+  const bool isFree = file >= 0 && fcntl(file, F_GETLK, &own) == 0 && own.l_type == F_UNLCK;
+  if (file >= 0) close(file);
+  return isFree;
 }
 
 void noteWholeDrawings() {
@@ -215,6 +221,7 @@ void UnsavedWork::takeOver() {
   const FolderLock alone(folder_);
   awaitsCopies_ = false;
   for (const OdString& left : findFiles(joinPath(folder_, L"program *"))) {
+    if (lock_ >= 0 && left == own_) continue;
     const int lock = folderExists(left) ? claim(left) : -1;
     if (lock < 0 && !isEnding(left)) {
       awaitsCopies_ |= isGone(left);

@@ -1,6 +1,6 @@
 #include "extract/saved_choices.h"
 
-#include "core/moved_file.h"
+#include "core/path.h"
 #include "extract/wizard.h"
 #include "packages/comma_text.h"
 
@@ -19,11 +19,7 @@ bool SavedChoices::read(const OdString& path) {
     unseen.insert(page);
   }
   const OdString folder = folderOf(absolutePath(path));
-  for (OdString* named : files()) {
-    const OdString there = absolutePath(joinPath(folder, *named));
-    const OdString moved = pathExists(there) ? OdString() : findFileBelow(folder, *named);
-    *named = moved.empty() ? there : moved;
-  }
+  for (OdString* named : files()) *named = absolutePath(joinPath(folder, *named));
   return true;
 }
 
