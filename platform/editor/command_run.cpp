@@ -10,6 +10,7 @@
 #include "database/database.h"
 #include "database/follow_up.h"
 #include "database/own_change.h"
+#include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/lisp.h"
@@ -144,6 +145,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   if (step && session.running.empty())
     callSafely(command, [&] {
       const FieldBudget budget;
+      const ChangedByItself following(*database);
       takingBackAtEsc(database, [&] { updateChangedFields(*database), runPostedRegens(), followUpNow(database); });
     });
   if (step) database->endStep();
