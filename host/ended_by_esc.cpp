@@ -8,14 +8,20 @@
 #include "core/ended_by_esc.h"
 #include "core/user_break.h"
 
-static std::atomic<bool> mayEnd = false;
-void letEscEndWork(bool may) { mayEnd = may; }
+static std::atomic<bool> mayEnd = false, hasLooked = false;
+
+void letEscEndWork(bool may) {
+  if (!may) hasLooked = false;
+  mayEnd = may;
+}
 
 #ifndef __SANITIZE_ADDRESS__  // which brings its own
 static void endAtEsc() {
   if (isAside() || !isMainThread() || ToItsEnd::count || std::uncaught_exceptions()) return;
   mayEnd = false;  // to look at the keyboard takes memory, too
-  if (isEscTyped()) throw EndedByEsc();
+  const bool isTyped = escTypedInWindow ? escTypedInWindow() : userBreak;
+  // What was typed ahead, before this had taken long, was meant for something else.
+  if (hasLooked.exchange(true) && isTyped) userBreak = 1, throw EndedByEsc();
   mayEnd = true;
 }
 

@@ -61,25 +61,22 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
                : OdString();
 }
 
-// Also what goes with a command: after a failure there the next one still has to be able to run.
-bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
+// Also what goes with a command: after a failure there the next one still has to be able to run. What Esc has ended is
+// taken back: half of it would be neither what there was nor what was wanted.
+bool callSafely(const OdEdCommand& command, OdDbDatabase* drawing, const std::function<void()>& work) {
+  const auto tell = [&] {
+    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
+  };
   try {
     work();
     return true;
-  } catch (...) {
-    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
-  }
-  return false;
-}
-
-// Half of it would be neither what there was nor what was wanted.
-void takingBackAtEsc(OdDbDatabase* drawing, const std::function<void()>& work) {
-  try {
-    work();
   } catch (const EndedByEsc&) {
     if (drawing) takeBackUnfinished(*drawing);
-    throw;
+    tell();
+  } catch (...) {
+    tell();
   }
+  return false;
 }
 
 void tellEnd(CommandEnd end, const OdString& name) {
@@ -118,7 +115,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.globalName.c_str());
-  callSafely(command,
+  callSafely(command, database,
              [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
   session.status = RTNORM, session.wasLeftOpen = false;
@@ -128,25 +125,25 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   {
     ChangeWatcher watcher(database);
     session.running.back().hasChangedObjects = &watcher.changed();
-    if (!callSafely(command, [&] { takingBackAtEsc(database, command.function); })) {
+    if (!callSafely(command, database, command.function)) {
       end = CommandEnd::kFailed;
     } else if (session.status == RTCAN && !watcher.changed()) {
       end = CommandEnd::kCancelled;
     }
   }
-  callSafely(command, [] {
+  callSafely(command, database, [] {
     for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
   });
   const bool selects = session.running.back().selects;
   session.running.pop_back();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
-  callSafely(command, [&] { tellEnd(end, command.globalName); });
+  callSafely(command, database, [&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
   if (step && session.running.empty())
-    callSafely(command, [&] {
+    callSafely(command, database, [&] {
       const FieldBudget budget;
       const ChangedByItself following(*database);
-      takingBackAtEsc(database, [&] { updateChangedFields(*database), runPostedRegens(), followUpNow(database); });
+      updateChangedFields(*database), runPostedRegens(), followUpNow(database);
     });
   if (step) database->endStep();
   return end;
