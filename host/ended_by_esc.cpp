@@ -17,7 +17,7 @@ void letEscEndWork(bool may) {
 
 #ifndef __SANITIZE_ADDRESS__  // which brings its own
 static void endAtEsc() {
-  if (isAside() || !isMainThread() || ToItsEnd::count || std::uncaught_exceptions()) return;
+  if (isAside() || !isMainThread() || ToItsEnd::isNeeded() || std::uncaught_exceptions()) return;
   mayEnd = false;  // to look at the keyboard takes memory, too
   const bool isTyped = escTypedInWindow ? escTypedInWindow() : userBreak;
   // What was typed ahead, before this had taken long, was meant for something else.

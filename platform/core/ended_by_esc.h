@@ -7,9 +7,8 @@ struct EndedByEsc : std::bad_alloc {};
 // While it lives Esc waits: what is begun here has to come to its end.
 class ToItsEnd {
  public:
-  ToItsEnd() { ++count; }
-  ~ToItsEnd() { --count; }
+  ToItsEnd();
+  ~ToItsEnd();
   ToItsEnd(const ToItsEnd&) = delete;
-
-  inline static int count = 0;  // of the main thread, as nothing else is ended
+  static bool isNeeded();  // by this thread
 };

@@ -63,33 +63,40 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
 
 // Also what goes with a command: after a failure there the next one still has to be able to run. What Esc has ended is
 // taken back: half of it would be neither what there was nor what was wanted.
-bool callSafely(const OdEdCommand& command, OdDbDatabase* drawing, const std::function<void()>& work) {
+CommandEnd callSafely(const OdEdCommand& command, OdDbDatabase* drawing, const std::function<void()>& work) {
   const auto tell = [&] {
     kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
   };
   try {
     work();
-    return true;
+    return CommandEnd::kEnded;
   } catch (const EndedByEsc&) {
     if (drawing) takeBackUnfinished(*drawing);
     tell();
+    return CommandEnd::kCancelled;
   } catch (...) {
     tell();
+    return CommandEnd::kFailed;
   }
-  return false;
 }
 
 void tellEnd(CommandEnd end, const OdString& name) {
-  odedEditor()->notify([&](OdEditorReactor& r) {
-    switch (end) {
-      case CommandEnd::kCancelled:
-        return r.commandCancelled(name);
-      case CommandEnd::kFailed:
-        return r.commandFailed(name);
-      default:
-        return r.commandEnded(name);
+  bool isEndedByEsc = false;
+  odedEditor()->notify([&](OdEditorReactor& r) {  // all of them count on it
+    try {
+      switch (end) {
+        case CommandEnd::kCancelled:
+          return r.commandCancelled(name);
+        case CommandEnd::kFailed:
+          return r.commandFailed(name);
+        default:
+          return r.commandEnded(name);
+      }
+    } catch (const EndedByEsc&) {
+      isEndedByEsc = true;
     }
   });
+  if (isEndedByEsc) throw EndedByEsc();
 }
 
 // What looks at the drawing or sets something may run at any time, and the selection outlasts it.
@@ -121,15 +128,12 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   session.status = RTNORM, session.wasLeftOpen = false;
   userBreak = 0;
 
-  CommandEnd end = CommandEnd::kEnded;
+  CommandEnd end;
   {
     ChangeWatcher watcher(database);
     session.running.back().hasChangedObjects = &watcher.changed();
-    if (!callSafely(command, database, command.function)) {
-      end = CommandEnd::kFailed;
-    } else if (session.status == RTCAN && !watcher.changed()) {
-      end = CommandEnd::kCancelled;
-    }
+    end = callSafely(command, database, command.function);
+    if (end == CommandEnd::kEnded && session.status == RTCAN && !watcher.changed()) end = CommandEnd::kCancelled;
   }
   callSafely(command, database, [] {
     for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
@@ -137,10 +141,13 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const bool selects = session.running.back().selects;
   session.running.pop_back();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
-  callSafely(command, database, [&] { tellEnd(end, command.globalName); });
+  const auto finish = [&](const std::function<void()>& work) {
+    if (callSafely(command, database, work) == CommandEnd::kCancelled) end = CommandEnd::kCancelled;
+  };
+  finish([&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
   if (step && session.running.empty())
-    callSafely(command, database, [&] {
+    finish([&] {
       const FieldBudget budget;
       const ChangedByItself following(*database);
       updateChangedFields(*database), runPostedRegens(), followUpNow(database);
