@@ -219,6 +219,11 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
 }
 
+// Areas and lengths repeat no text. Formulas may show cells of other tables.
+static bool isMeasure(const OdString& code, const OdValue& value) {
+  return code.starts_with(L"%<\\AcObjProp") && value.isNumber();
+}
+
 std::vector<OdString> shownOfOthers(const OdDbDatabase& part) {
   std::set<OdString> shown;
   const auto leavesOthers = [](const FieldText& field) {
@@ -229,14 +234,16 @@ std::vector<OdString> shownOfOthers(const OdDbDatabase& part) {
     const FieldText field = text ? keptField(*text) : FieldText();
     if (!leavesOthers(field)) continue;
     for (const FieldPart& one : evaluateField(field, nullptr, &part).parts)
-      if (!one.isKnown && one.code.find(placeMark) != one.code.npos) shown.insert(plainText(one.text));
+      if (!one.isKnown && one.code.find(placeMark) != one.code.npos && !isMeasure(one.code, one.value))
+        shown.insert(plainText(one.text));
   }
   for (OdDbObjectId id : objectsOfClass(part, OdDbTable::desc())) {
     const auto table = open<OdDbTable>(id);
     for (int row = 0; row < table->numRows(); ++row)
       for (int column = 0; column < table->numColumns(); ++column)
         for (const TableContent& content : table->contents(row, column))
-          if (leavesOthers(content.field)) shown.insert(plainText(content.shown));
+          if (leavesOthers(content.field) && !isMeasure(content.field.code, content.value))
+            shown.insert(plainText(content.shown));
   }
   return {shown.begin(), shown.end()};
 }
