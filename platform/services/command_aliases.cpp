@@ -3,10 +3,12 @@
 #include "core/child_process.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/without_controls.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
@@ -34,14 +36,15 @@ static bool mayRun(const OdString& file, const OdString& line) {
 }
 
 // "LS, ls -l, 0, *Folder: ," runs a program of the operating system with what is typed behind the question.
-static void addProgram(const OdString& file, const OdString& line) {
+static void addProgram(const OdString& file, const OdString& line, std::vector<OdString>& leftOut) {
   std::vector<OdString> fields;
   for (size_t at = 0; at <= line.size();) {
     const size_t end = std::min(line.find(L',', at), line.size());
     fields.push_back(OdString(line.substr(at, end - at)).trim());
     at = end + 1;
   }
-  if (fields.size() < 4 || fields[0].empty() || kvedCmdLookup(fields[0])) return;  // commands stay what they are
+  if (fields.size() < 4 || fields[0].empty()) return;
+  if (kvedCmdLookup(fields[0])) return leftOut.push_back(withoutControls(fields[0]));  // commands stay what they are
   constexpr int goesOnAlone = 1;
   const bool isWaitedFor = !(std::wcstol(fields[2].c_str(), nullptr, 10) & goesOnAlone);
   const OdString question = OdString(fields[3]).trimLeft(L"*");
@@ -67,6 +70,7 @@ static void addProgram(const OdString& file, const OdString& line) {
 void loadCommandAliases() {
   odedRegCmds()->removeGroup(programGroup), odedRegCmds()->setAliases({});
   std::map<OdString, OdString, LessNoCase> aliases;
+  std::vector<OdString> leftOut;
   OdString text;
   const OdString file = commandAliasFile();
   readSupportFile(file, text);
@@ -75,13 +79,16 @@ void loadCommandAliases() {
     const size_t comma = line.find(L',');
     if (line.starts_with(L';') || comma == line.npos) continue;
     if (line.ends_with(L',')) {
-      addProgram(file, line.left(line.getLength() - 1));
+      addProgram(file, line.left(line.getLength() - 1), leftOut);
       continue;
     }
     const OdString name = line.left(int(comma)).trim(), command = line.mid(int(comma) + 1).trim(L" \t*");
     if (!name.empty() && !command.empty()) aliases[name] = command;
   }
   odedRegCmds()->setAliases(std::move(aliases));
+  if (!leftOut.empty())
+    kvutPrintf(Text{0, L"\nPrograms of the alias file that don't run, as their names are taken: %s"},
+               shortList(leftOut));
 }
 
 static const bool connected = [] {
