@@ -75,15 +75,15 @@ void showWhatCommandHides(const OdDbDatabase& drawing) {
 }
 
 // Whatever goes wrong here may end the process, but leaves the copy before as it was. It names its files as its drawing
-// does, from where that lies.
-bool write(KvApDocument* document, const OdString& path) {
+// does, from where that lies, and holds no more of others' than that would hold: it may be saved in its place.
+bool write(KvApDocument* document, const OdString& path, bool holdsAll = false) {
   const ForUserAlone mode;
   try {
     OdDbDatabase& drawing = *document->database();
     showWhatCommandHides(drawing);
     const OdString origin = UnsavedWork::originOf(document->fileName());
     const MovedDrawing moved(drawing, origin);
-    const Held keepsAll(refusedReferences, noReferences);  // for the user alone
+    const Held refused(refusedReferences, holdsAll ? noReferences : refusedReferences);
     if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
     if (!origin.empty()) writeFile(noteOfOrigin(path), utf8(origin));
     return true;
@@ -126,7 +126,7 @@ OdString freePath(const OdString& folder, const OdString& name) {
   return path + L".dwg";
 }
 
-constexpr struct flock ofProgram{.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+constexpr struct flock ofProgram { .l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0 };
 
 // A folder that the system gives back with the program, however that ends; -1 while another one has it.
 int claim(const OdString& folder) {
@@ -207,7 +207,7 @@ UnsavedWork::UnsavedWork(const OdString& folder)
 UnsavedWork::~UnsavedWork() {
   for (int signal : crashes) ::signal(signal, SIG_DFL);
   keeper = nullptr;
-  watcher_ = {};
+  watcher_ = {}, letEscEndWork(false);
   unwatchInput(timer_);
   kvedRemoveOnIdleWinMsg(noteWholeDrawings);
   close(timer_);
@@ -423,7 +423,7 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
       return doApart(mostSeconds, [&] {
         if (isWhole) backToWhole(*document->database());
         if (withText) TextEditor::current()->putIntoDrawing();
-        return write(document, path);
+        return write(document, path, !isWhole);
       });
     };
     return isWritten(true) || isWritten(false);

@@ -1,6 +1,7 @@
 #include "database/database.h"
 
 #include "core/date.h"
+#include "core/ended_by_esc.h"
 #include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -50,6 +51,7 @@ OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
 }
 
 OdDbDatabase::~OdDbDatabase() {
+  const ToItsEnd isClosed;
   state_->reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.goodbye(this); });
   if (working == this) setWorkingDatabase(nullptr);
   state_->log.disable(true);
