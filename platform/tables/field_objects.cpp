@@ -57,6 +57,7 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
   for (OdDbObjectId part : children) {
     // Each child may name all objects of the whole: they come in once, and only where its code means them.
     const FieldText child = storedField(part, known, depth + 1, {});
+    if (!depth && child.isEmpty()) return {};  // nobody knows what it was: the text stays as it is
     codes.push_back(L"%<" + places.moved(child.code, child.objects) + L">%");
     if (depth) continue;
     field.last.push_back(shownPart(part, codes.back()));
@@ -123,8 +124,8 @@ static void storePart(OdDbProxyObject& object, const FieldPart& part, const std:
                       int moments) {
   std::vector<OdDbObjectId> named;
   const OdString inner = ObjectPlaces(named).moved(part.code.substr(2, part.code.size() - 4), objects);
-  OdResBufList groups{{100, L"AcDbField"},
-                      {1, OdString(inner.substr(1, std::min(inner.find_first_of(L" ."), inner.size()) - 1))}};
+  const size_t end = inner.find_first_of(L" ."), start = inner.starts_with(L'\\');
+  OdResBufList groups{{100, L"AcDbField"}, {1, OdString(inner.substr(0, end).substr(start))}};
   addChunks(groups, inner, 3, 2);
   groups.insert(groups.end(), {{90, 0}, {97, int64_t(named.size())}});
   for (OdDbObjectId each : named) groups.push_back(groupOf(331, each));

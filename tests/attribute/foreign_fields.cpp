@@ -44,6 +44,20 @@ TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
   }
 }
 
+// Damage leaves fields whose parts are gone or say nothing.
+TEST(TextFields, KeepTheirTextWhereAPartIsMissing) {
+  OdDbDatabase drawing;
+  const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                      ->appendOdDbEntity(std::make_unique<OdDbText>())
+                      ->objectId();
+  if (const auto text = open<OdDbText>(id, OdDb::kForWrite)) {
+    text->setTextString(L"Area 7");
+    storeField(*text, L"TEXT", {{{}, L"Area "}, {L"%<>%", L"7"}}, {});
+  }
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(id)->textString(), L"Area 7");
+}
+
 // Each repeats the next one, and the last one repeats itself or tells a number.
 TEST(TextFields, ShowAtOnceWhatTheyRepeat) {
   for (const bool isRing : {false, true}) {

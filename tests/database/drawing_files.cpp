@@ -13,6 +13,7 @@
 #include "database/drawing_file.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
+#include "database/files/drawing_writer.h"
 #include "database/files/own_copy.h"
 #include "database/header_variables.h"
 #include "database/layout.h"
@@ -1109,4 +1110,14 @@ TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
     ASSERT_EQ(readDrawingFile(read, path(name)), eOk);
     EXPECT_EQ(entitiesOf(read).length(), all.length() - 1) << name;
   }
+}
+
+TEST_F(DrawingFiles, AreSavedAlsoWhereWhatOtherProgramsNeedFails) {
+  auto drawing = sampleDrawing();
+  preparationsForOthers().push_back([](OdDbDatabase&) { throw std::out_of_range("a damaged table"); });
+  for (const std::string name : {"a.dxf", "a.dwg"}) {
+    int leftOut;
+    EXPECT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk) << name;
+  }
+  preparationsForOthers().pop_back();
 }
