@@ -126,8 +126,11 @@ Opened<OdDbSection> liveSectionFor(const OdDbEntity& body) {
     const auto block = open<OdDbBlockTableRecord>(space);
     if (!block || block->getLayoutId()) return {};  // on a sheet
   }
-  for (OdDbObjectId id : manager->sections())
-    if (auto section = open<OdDbSection>(id); section && section->isLiveSectionEnabled()) return section;
+  // What a block or a reference brings along cuts nothing here.
+  for (OdDbObjectId id : manager->sections()) {
+    auto section = open<OdDbSection>(id);
+    if (section && section->isLiveSectionEnabled() && section->blockId() == drawing->getModelSpaceId()) return section;
+  }
   return {};
 }
 
