@@ -74,7 +74,7 @@ HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray ent
 }
 
 // Tables, sheets and drawings from elsewhere keep what they show.
-bool mayBeReplaced(OdDbObjectId id) {
+static bool mayBeReplaced(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const auto isInsertion = [](OdDbObjectId shower) {
     const auto* type = shower.objectClass();

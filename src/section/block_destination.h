@@ -14,8 +14,6 @@ struct BlockDestination {
 // Takes the entities. `base` becomes the block's base point, and the origin of a file.
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base);
 
-bool mayBeReplaced(OdDbObjectId block);  // a file may name any
-
 // A block that the user picks; null: none. The dialog steps aside meanwhile by itself.
 struct BlockQuestion {
   OdString ask, wrongObject;

@@ -120,7 +120,7 @@ void CFlatShotDlg::updateControls() {
   GetDlgItem(kNoBlock)->ShowWindow(lacksBlock ? SW_SHOW : SW_HIDE);
   for (int id : {kFileName, kBrowse})
     GetDlgItem(id)->EnableWindow(settings_.destination.kind == BlockDestination::kFile);
-  const OdDbObjectId block = settings_.destination.block;  // the drawing may have brought it along
+  const OdDbObjectId block = settings_.destination.block;
   SetDlgItemText(kBlockText, block ? nameOfObject(block) : OdString(noBlockSelected));
 }
 

@@ -4,12 +4,10 @@
 
 #include "core/path.h"
 #include "core/translation.h"
-#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "editor/document.h"
-#include "entities/curve.h"
 #include "services/folders.h"
 
 namespace {
@@ -68,14 +66,6 @@ OdCmColor colorOf(const std::vector<uint8_t>& bytes, const OdCmColor& usual) {
   return color;
 }
 
-// FLATSHOT draws nothing but curves. The block that a file names may hold what the user has written since.
-bool isPicture(OdDbObjectId block) {
-  if (!mayBeReplaced(block)) return false;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator())
-    if (!castTo<OdDbCurve>(open<OdDbEntity>(id).get())) return false;
-  return true;
-}
-
 }  // namespace
 
 FlatShotSettings::FlatShotSettings() {
@@ -96,7 +86,6 @@ FlatShotSettings::FlatShotSettings() {
     if (item.type == 311 && bytes) visible.color = colorOf(*bytes, visible.color);
     if (item.type == 312 && bytes) hidden.color = colorOf(*bytes, hidden.color);
     if (const OdDbObjectId found = idOf(item)) {
-      if (item.type == 331 && isPicture(found)) destination.block = found;
       if (item.type == 332) visible.linetype = found;
       if (item.type == 333) hidden.linetype = found;
     }
