@@ -290,7 +290,8 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
   } else {
     const bool isRelative = record.sourcePath.starts_with(L".") && !currentDrawingFileName().empty();
     record.pathType = isRelative ? DataLinkRecord::kRelativePath : DataLinkRecord::kNoPath;
-    record.sourcePath = resolveDataLinkFilePath(record);
+    record.sourcePath = isRelative ? absolutePath(joinPath(folderOf(currentDrawingFileName()), record.sourcePath))
+                                   : resolveDataLinkFilePath(record);
   }
   if (!rest.empty()) record.sheetName = hasRange ? rest.substr(1, last - 1) : rest.substr(1);
   if (hasRange) record.rangeText = rest.substr(last + 1);

@@ -38,11 +38,10 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     if (!record || !refreshDataLinkRecord(*record) || !record->isValid()) return;
     if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
-    const OdString& file = record->sourcePath = resolveDataLinkFilePath(*record);  // where the workbook was found
-    const OdString named = linkedFile(open<OdDbDataLink>(linked.link)->connectionString()),
-                   there = absolutePath(joinPath(folderOf(currentDrawingFileName()), named));
-    const bool isThere = record->pathType == DataLinkRecord::kNoPath || isSamePath(there, file);
-    sources_.emplace(file, isThere ? shownPath(file) : formatText(inPlaceOf, shownPath(file), shownPath(there)));
+    const OdString named = record->sourcePath, file = resolveDataLinkFilePath(*record);
+    record->sourcePath = file;  // where the workbook was found
+    sources_.emplace(
+        file, isSamePath(named, file) ? shownPath(file) : formatText(inPlaceOf, shownPath(file), shownPath(named)));
     const auto book = readWorkbook(workbookOf(*record));
     if (book && book->unknownResults()) unknownResults_[fileName(record->sourcePath)] = book->unknownResults();
     if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) writeDataLinkRecord(*record, *link, true);

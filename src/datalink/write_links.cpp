@@ -4,6 +4,7 @@
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/followed_files.h"
@@ -34,6 +35,10 @@ constexpr Text leftThere{
     0,
     L"\nNot written into %s, where the row has changed meanwhile, or the cell is a formula, hidden "
     L"or merged: %s"};
+
+constexpr Text standIn{0,
+                       L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
+                       L"one in DATALINK."};
 
 // Lines break where the cells of the table end, too.
 OdString inOneLine(OdString text) {
@@ -158,6 +163,8 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (!left.empty()) writing.left[file].insert(writing.left[file].end(), left.begin(), left.end());
   if (changes.empty()) return hasSameSize && !unknown && left.empty();
 
+  // One of the same name is read while the workbook is missing; it may belong to other work.
+  if (!isSamePath(realPath(record.sourcePath), file)) return kvedRefuse(standIn, shownPath(file), record.name), false;
   const OdString work = workWriting(*open<OdDbDataLink>(record.objectId));
   const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false);
   if (isNew) asked->second = askToWrite({.work = work, .file = file, .isText = true});

@@ -150,6 +150,26 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
   EXPECT_EQ(book.sheet(0).text(3, 2), L"4");
 }
 
+// It may belong to another offer.
+TEST_F(LinkedTables, WriteIntoNoWorkbookThatStandsInForTheirs) {
+  curDatabase()->setFilename(joinPath(folderOf(file), L"plan.dxf"));
+  letUse({{curDatabase()->getFilename(), file}});
+  std::vector<DataLinkRecord> links = loadDataLinkRecords();
+  links.at(0).sourcePath = joinPath(folderOf(file), L"gone/parts.xlsx");
+  saveDataLinkRecords(links);
+  {
+    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
+    shown->setCellState(1, 1, 0), shown->setTextString(1, 1, L"14");
+  }
+  OdDbObjectIdArray tables;
+  tables.push_back(table);
+  saveDataLinkRecords(loadDataLinkRecords());  // the user looks at the links
+  writeTableDataLinks(tables);
+  Workbook book;
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).text(2, 2), L"12.5");
+}
+
 TEST_F(LinkedTables, WriteNoLooks) {
   {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);
