@@ -325,10 +325,11 @@ void followMoves(OdDbDatabase& drawing) {
   }
 }
 
-// Of a file that is missing: it may have moved along with the drawing.
+// Of a file that is missing: it may have moved along with the drawing. A mere name could mean any other one.
 static bool fitsThere(const OdString& stored, const OdString& before, const OdString& now) {
   if (now.empty()) return false;
-  return fileExists(joinPath(now, stored)) || (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
+  return (fileName(stored) != stored && fileExists(joinPath(now, stored))) ||
+         (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
 }
 
 // Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed, and
@@ -346,7 +347,7 @@ static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing)
   return ids;
 }
 
-// A mere name isn't tied to a place: only one that would lead nowhere changes.
+// Another file may have the same name there. Where a copy lies a mere name stays.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()), remembered_(rememberedFiles(drawing)) {
   std::vector<std::pair<PathIn, OdString>> files;
@@ -357,8 +358,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     OdString file = fileBehind(place);
     const OdString folder = folderOf(before_);
     const bool isTexture = place.id.objectClass() == OdDbMaterial::desc();  // maybe in a library of another program
-    if (file.empty() && !isTexture && !isElsewhere && !folder.empty() && fileName(stored) != stored &&
-        !fitsThere(stored, folder, folderOf(path)))
+    if (file.empty() && !isTexture && !isElsewhere && !folder.empty() && !fitsThere(stored, folder, folderOf(path)))
       file = joinPath(folder, stored);
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
@@ -373,8 +373,8 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   for (const OdString& file : brought) bringFile(drawing, file);
   for (const auto& [place, file] : files) {
     const OdString stored = storedPath(place);
-    const bool hasOther = fileName(stored) == stored && fileExists(joinPath(folderOf(path), stored));
-    if (hasOther || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
+    const bool hasCopy = fileName(stored) == stored && isSameFile(joinPath(folderOf(path), stored), file);
+    if (hasCopy || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
     paths_.emplace_back(place, stored);
     storeForGood(drawing, place, pathFrom(drawing, file));
   }

@@ -261,6 +261,28 @@ TEST(ExternalReferences, MovedAlongWithTheirDrawingKeepTheirPaths) {
   for (const wchar_t* folder : {L"\\a", L"\\b", L""}) removeFolder(project + folder);
 }
 
+// Walls of another house may have the same name there.
+TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
+  const PassingFolder theirs(L"theirs"), own(L"own");
+  for (const wchar_t* name : {L"walls.dwg", L"door.dwg"})
+    ASSERT_TRUE(writeFile(joinPath(theirs.path(), name), utf8(name)));
+  for (const wchar_t* name : {L"walls.dwg", L"door.dwg", L"prices.dwg"})
+    ASSERT_TRUE(writeFile(joinPath(own.path(), name), "door.dwg"));
+  OdDbDatabase drawing;
+  OdDbObjectId block;
+  const File part(L"part");
+  ASSERT_EQ(attachReference(drawing, part.path, L"Part", false, block), eOk);
+  const auto savedThere = [&](const wchar_t* name) {
+    drawing.setFilename(joinPath(theirs.path(), L"plan.dwg"));
+    storePath(block, name);
+    MovedDrawing(drawing, joinPath(own.path(), L"plan.dwg")).keep();
+    return storedPath(block);
+  };
+  EXPECT_TRUE(isSamePath(joinPath(own.path(), savedThere(L"walls.dwg")), joinPath(theirs.path(), L"walls.dwg")));
+  EXPECT_TRUE(isSamePath(joinPath(own.path(), savedThere(L"prices.dwg")), joinPath(theirs.path(), L"prices.dwg")));
+  EXPECT_EQ(savedThere(L"door.dwg"), L"door.dwg");  // a copy
+}
+
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
 TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const PassingFolder folder(L"plans");
