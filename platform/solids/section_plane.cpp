@@ -572,6 +572,7 @@ void OdDbSection::subAppended() {
   if (const OdDbObjectId holder = manager->find(name_); holder && holder != objectId()) {  // a copy
     const size_t number = name_.rfind(L" (");
     name_ = manager->getUniqueSectionName(name_.substr(0, number));
+    isLive_ = false;
   }
   manager->add(objectId());
 }
