@@ -14,6 +14,7 @@
 #include <condition_variable>
 #include "core/child_process.h"
 #include "core/folder_lock.h"
+#include "core/given_up.h"
 #include "core/held.h"
 #include "core/network_disk.h"
 #include "core/path.h"
@@ -30,7 +31,6 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
-#include "ended_by_esc.h"
 #include "entities/entity.h"
 #include "long_waits.h"
 #include "own_memory.h"
@@ -207,7 +207,7 @@ UnsavedWork::UnsavedWork(const OdString& folder)
 UnsavedWork::~UnsavedWork() {
   for (int signal : crashes) ::signal(signal, SIG_DFL);
   keeper = nullptr;
-  watcher_ = {}, letEscEndWork(false);
+  watcher_ = {}, letGiveUp(false);
   unwatchInput(timer_);
   kvedRemoveOnIdleWinMsg(noteWholeDrawings);
   close(timer_);
@@ -309,7 +309,7 @@ void UnsavedWork::tellOfFailure(std::wstring_view what, const OdString& folder) 
 void UnsavedWork::everyFewSeconds() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
-  ++answers_, letEscEndWork(false);
+  ++answers_, letGiveUp(false);
   const InBackground background;
   prepareCopies();
   if (awaitsCopies_ && !session().isBusy()) {
@@ -435,7 +435,7 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
   _exit(0);
 }
 
-// Who loses patience and ends the program loses no work with it. What is copied may also be ended by Esc.
+// Who loses patience and ends the program loses no work with it. From then on Esc counts (core/given_up.h).
 void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
   std::mutex lock;
   std::unique_lock guard(lock);
@@ -455,8 +455,8 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
       const int before = writer_.exchange(writer);  // it may be stuck, too, and has less
       if (before > 0) kill(before, SIGKILL), waitpid(before, nullptr, 0);
     }
-    letEscEndWork(true);
-    if (answers_ != now) letEscEndWork(false);
+    letGiveUp(true);
+    if (answers_ != now) letGiveUp(false);
   }
 }
 

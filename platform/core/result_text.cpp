@@ -1,6 +1,5 @@
 #include "core/result_text.h"
 
-#include "core/ended_by_esc.h"
 #include "core/translation.h"
 
 OdString reasonOfFailure() {
@@ -8,8 +7,6 @@ OdString reasonOfFailure() {
     throw;
   } catch (const OdError& error) {
     return reasonOf(error.code());
-  } catch (const EndedByEsc&) {
-    return Text{0, L"Esc has ended it"};
   } catch (const std::bad_alloc&) {
     return reasonOf(eOutOfMemory);
   } catch (const std::exception& error) {

@@ -2,7 +2,6 @@
 
 #include "core/by_name.h"
 #include "core/color.h"
-#include "core/ended_by_esc.h"
 #include "core/macro_expression.h"
 #include "core/profile.h"
 #include "core/profile_changes.h"
@@ -301,7 +300,6 @@ TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value)
   if (known_) setVariable(name, value);
 }
 TemporaryVariable::~TemporaryVariable() {
-  const ToItsEnd isSetBack;
   OdResBuf now;
   // Also a value that no user could set, as files may bring it.
   if (known_ && getVariable(name_.c_str(), now) && !(now == kept_)) store(*findVariable(name_), kept_);

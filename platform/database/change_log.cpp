@@ -4,7 +4,6 @@
 
 #include <unordered_set>
 
-#include "core/ended_by_esc.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/hand_over.h"
@@ -21,7 +20,6 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
 void noteWhole(OdDbDatabase& drawing) { drawing.state().log.noteWhole(); }
 void backToWhole(OdDbDatabase& drawing) { drawing.state().log.backToWhole(); }
-void takeBackUnfinished(OdDbDatabase& drawing) { drawing.state().log.takeBackUnfinished(); }
 bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
 
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
@@ -205,12 +203,6 @@ void ChangeLog::backToWhole() {
   for (const size_t count = wholeCount(); entries_.size() > count; entries_.pop_back()) swap(entries_.back());
 }
 
-void ChangeLog::takeBackUnfinished() {
-  const ToItsEnd isTakenBack;
-  takeBack(wholeCount(), nullptr);
-  for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
-}
-
 // ---- Steps ----
 
 // Snap, say, is off while a command runs.
@@ -359,7 +351,6 @@ int ChangeLog::takeBackLooks() {
 }
 
 int ChangeLog::undoSteps(int count) {
-  const ToItsEnd isUndone;
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
@@ -380,7 +371,6 @@ int ChangeLog::undoSteps(int count) {
 }
 
 int ChangeLog::redoSteps(int count) {
-  const ToItsEnd isRedone;
   if (!canRedo()) return 0;
   std::optional<Step> own = setOwnStepAside();
   takeBackLooks();
@@ -449,7 +439,6 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
-  const ToItsEnd isTakenBack;
   takeBack(std::min(start, entries_.size()), nullptr);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();

@@ -70,7 +70,6 @@ class ChangeLog {
   }
   void noteWhole();
   void backToWhole();
-  void takeBackUnfinished();
 
  private:
   struct Entry {

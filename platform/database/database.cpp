@@ -1,7 +1,6 @@
 #include "database/database.h"
 
 #include "core/date.h"
-#include "core/ended_by_esc.h"
 #include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -51,7 +50,6 @@ OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
 }
 
 OdDbDatabase::~OdDbDatabase() {
-  const ToItsEnd isClosed;
   state_->reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.goodbye(this); });
   if (working == this) setWorkingDatabase(nullptr);
   state_->log.disable(true);

@@ -1,6 +1,5 @@
 #include "database/open.h"
 
-#include "core/ended_by_esc.h"
 #include "core/result_text.h"
 #include "core/translation.h"
 #include "database/drawing_state.h"
@@ -67,7 +66,6 @@ void OpenedObject::close() {
     --slot->readers;
     return;
   }
-  const ToItsEnd isFollowedUp;
   if (slot->writers == 1) guarded([&] { ObjectAccess::settle(slot); });
   if (!--slot->writers) guarded([&] { ObjectAccess::tellModified(slot); });
 }

@@ -13,4 +13,3 @@ bool isUndoable(const OdDbDatabase& drawing);  // what changes now
 // one that is stuck in the middle of something; what was being undone is undone to its end.
 void noteWhole(OdDbDatabase& drawing);
 void backToWhole(OdDbDatabase& drawing);
-void takeBackUnfinished(OdDbDatabase& drawing);  // in the program itself, which goes on

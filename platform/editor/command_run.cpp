@@ -1,6 +1,5 @@
 #include "editor/command_run.h"
 
-#include "core/ended_by_esc.h"
 #include "core/failures.h"
 #include "core/result_text.h"
 #include "core/translation.h"
@@ -9,7 +8,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/follow_up.h"
-#include "database/own_change.h"
 #include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -61,42 +59,28 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
                : OdString();
 }
 
-// Also what goes with a command: after a failure there the next one still has to be able to run. What Esc has ended is
-// taken back: half of it would be neither what there was nor what was wanted.
-CommandEnd callSafely(const OdEdCommand& command, OdDbDatabase* drawing, const std::function<void()>& work) {
-  const auto tell = [&] {
-    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
-  };
+// Also what goes with a command: after a failure there the next one still has to be able to run.
+bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
   try {
     work();
-    return CommandEnd::kEnded;
-  } catch (const EndedByEsc&) {
-    if (drawing) takeBackUnfinished(*drawing);
-    tell();
-    return CommandEnd::kCancelled;
+    return true;
   } catch (...) {
-    tell();
-    return CommandEnd::kFailed;
+    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
   }
+  return false;
 }
 
 void tellEnd(CommandEnd end, const OdString& name) {
-  bool isEndedByEsc = false;
-  odedEditor()->notify([&](OdEditorReactor& r) {  // all of them count on it
-    try {
-      switch (end) {
-        case CommandEnd::kCancelled:
-          return r.commandCancelled(name);
-        case CommandEnd::kFailed:
-          return r.commandFailed(name);
-        default:
-          return r.commandEnded(name);
-      }
-    } catch (const EndedByEsc&) {
-      isEndedByEsc = true;
+  odedEditor()->notify([&](OdEditorReactor& r) {
+    switch (end) {
+      case CommandEnd::kCancelled:
+        return r.commandCancelled(name);
+      case CommandEnd::kFailed:
+        return r.commandFailed(name);
+      default:
+        return r.commandEnded(name);
     }
   });
-  if (isEndedByEsc) throw EndedByEsc();
 }
 
 // What looks at the drawing or sets something may run at any time, and the selection outlasts it.
@@ -122,32 +106,32 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.globalName.c_str());
-  callSafely(command, database,
+  callSafely(command,
              [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
   session.status = RTNORM, session.wasLeftOpen = false;
   userBreak = 0;
 
-  CommandEnd end;
+  CommandEnd end = CommandEnd::kEnded;
   {
     ChangeWatcher watcher(database);
     session.running.back().hasChangedObjects = &watcher.changed();
-    end = callSafely(command, database, command.function);
-    if (end == CommandEnd::kEnded && session.status == RTCAN && !watcher.changed()) end = CommandEnd::kCancelled;
+    if (!callSafely(command, command.function)) {
+      end = CommandEnd::kFailed;
+    } else if (session.status == RTCAN && !watcher.changed()) {
+      end = CommandEnd::kCancelled;
+    }
   }
-  callSafely(command, database, [] {
+  callSafely(command, [] {
     for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
   });
   const bool selects = session.running.back().selects;
   session.running.pop_back();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
-  const auto finish = [&](const std::function<void()>& work) {
-    if (callSafely(command, database, work) == CommandEnd::kCancelled) end = CommandEnd::kCancelled;
-  };
-  finish([&] { tellEnd(end, command.globalName); });
+  callSafely(command, [&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
   if (step && session.running.empty())
-    finish([&] {
+    callSafely(command, [&] {
       const FieldBudget budget;
       const ChangedByItself following(*database);
       updateChangedFields(*database), runPostedRegens(), followUpNow(database);

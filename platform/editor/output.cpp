@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "core/held.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/user_break.h"
@@ -109,10 +110,9 @@ void kvedPrompt(const OdString& text) {
 }
 OdString saidDuring(const std::function<void()>& act) {
   OdString said;
-  const auto shown = std::exchange(sink(), [&](const OdString& text) { said += text; });
-  const auto where = std::exchange(cursor, kAnywhere);
+  const Held<std::function<void(const OdString&)>> hears(sink(), [&](const OdString& text) { said += text; });
+  const Held where(cursor, kAnywhere);
   act();
-  sink() = shown, cursor = where;
   return said;
 }
 void remarkUnlessOthersDo(const OdString& text) { unlessOthersSpeak = text; }

@@ -1,5 +1,5 @@
 // How the renderer draws faces: lit, hiding what lies behind them, with their edges; and pictures among them.
-#include "core/ended_by_esc.h"
+#include "core/given_up.h"
 #include "core/missing_files.h"
 #include "core/translation.h"
 #include "graphics/kept_faces.h"
@@ -34,16 +34,12 @@ static double gleamOf(double between, double shine) {
   return between <= dark ? 0 : (std::pow(between, 30 / shine) - least) * 0.8;
 }
 
-// Thousands of lamps take minutes for each picture. Esc ends long work where it asks for memory, and this asks for
-// none.
+// Thousands of lamps take minutes for each picture.
 void Renderer::letEscEndLamplight() {
   lampsSeen_ = 0;
-  try {
-    ::operator delete(::operator new(1));
-  } catch (const EndedByEsc&) {
-    unlitIn = searchRound(), lights = nullptr;
-    kvutPrintf(Text{0, L"\nEsc: lamps shed no light until the next REGEN."});
-  }
+  if (!isGivenUp()) return;
+  unlitIn = searchRound(), lights = nullptr;
+  kvutPrintf(Text{0, L"\nEsc: lamps shed no light until the next REGEN."});
 }
 
 // Lit from the viewer a face is darker the more it looks away.

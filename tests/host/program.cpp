@@ -128,11 +128,6 @@ class Terminal {
     return ptrace(PTRACE_SEIZE, process_, nullptr, nullptr) == 0 &&
            ptrace(PTRACE_INTERRUPT, process_, nullptr, nullptr) == 0;
   }
-  void stopAtWork() {
-    ptrace(PTRACE_SEIZE, process_, nullptr, nullptr), ptrace(PTRACE_INTERRUPT, process_, nullptr, nullptr);
-    waitpid(process_, nullptr, __WALL);
-  }
-  void goOnWithEsc() { kill(process_, SIGINT), ptrace(PTRACE_DETACH, process_, nullptr, nullptr); }
   // Whatever process of the program writes a longer file is ended by that.
   void allowFilesUpTo(rlim_t bytes) {
     const rlimit limit{bytes, bytes};
@@ -530,26 +525,6 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   }
   Terminal next(folder);
   EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
-}
-
-TEST(SlowProgram, EndsWhatTakesVeryLongAtEscAndTakesItBack) {
-  const Folder folder;
-  Terminal stuck(folder);
-  talk(stuck, {{"Command:", "CIRCLE 0,0 1\r"}, {"Command:", "-ARRAY L\r\rR 300 300 3 3\r"}});
-  ASSERT_TRUE(stuck.hear("columns (|||): 3") && stuck.hear("Command:")) << stuck.said;
-  stuck.type("ROTATE ALL\r\r0,0 90\r");
-  ASSERT_TRUE(stuck.hear("90\r\n")) << stuck.said;
-  stuck.stopAtWork();
-  const auto isCopied = [&] {
-    for (const auto& file : fs::recursive_directory_iterator(folder.path))
-      if (file.path().extension() == ".dwg") return true;
-    return false;
-  };
-  for (int tries = 0; !isCopied() && tries < 600; ++tries) usleep(100000);
-  stuck.goOnWithEsc();
-  ASSERT_TRUE(stuck.hear("ROTATE failed: Esc has ended it.")) << stuck.said;
-  stuck.type("SELECT W -1,-1 900,900\r");
-  EXPECT_TRUE(stuck.hear("90000 found")) << stuck.said;
 }
 
 TEST(SlowProgram, TellsOfWorkThatIsStillBeingCopied) {

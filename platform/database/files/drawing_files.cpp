@@ -1,7 +1,6 @@
 // Drawings on the disk.
 #include <fstream>
 
-#include "core/ended_by_esc.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
@@ -141,8 +140,6 @@ void prepareForOthers(OdDbDatabase& drawing) {
   for (auto* prepare : preparationsForOthers()) {
     try {
       prepare(drawing);
-    } catch (const EndedByEsc&) {
-      throw;
     } catch (...) {
       kvutPrintf(Text{0, L"\nOther programs may not show all of this drawing: %s."}, reasonOfFailure());
     }
