@@ -325,11 +325,10 @@ void followMoves(OdDbDatabase& drawing) {
   }
 }
 
-// Of a file that is missing: it may have moved along with the drawing. A mere name could mean any other one.
+// Of a file that is missing: it may have moved along with the drawing, or lie where that comes to lie.
 static bool fitsThere(const OdString& stored, const OdString& before, const OdString& now) {
   if (now.empty()) return false;
-  return (fileName(stored) != stored && fileExists(joinPath(now, stored))) ||
-         (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
+  return fileExists(joinPath(now, stored)) || (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
 }
 
 // Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed, and

@@ -266,7 +266,7 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
   const PassingFolder theirs(L"theirs"), own(L"own");
   for (const wchar_t* name : {L"walls.dwg", L"door.dwg"})
     ASSERT_TRUE(writeFile(joinPath(theirs.path(), name), utf8(name)));
-  for (const wchar_t* name : {L"walls.dwg", L"door.dwg", L"prices.dwg"})
+  for (const wchar_t* name : {L"walls.dwg", L"door.dwg", L"tiles.dwg"})
     ASSERT_TRUE(writeFile(joinPath(own.path(), name), "door.dwg"));
   OdDbDatabase drawing;
   OdDbObjectId block;
@@ -279,8 +279,8 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
     return storedPath(block);
   };
   EXPECT_TRUE(isSamePath(joinPath(own.path(), savedThere(L"walls.dwg")), joinPath(theirs.path(), L"walls.dwg")));
-  EXPECT_TRUE(isSamePath(joinPath(own.path(), savedThere(L"prices.dwg")), joinPath(theirs.path(), L"prices.dwg")));
-  EXPECT_EQ(savedThere(L"door.dwg"), L"door.dwg");  // a copy
+  EXPECT_EQ(savedThere(L"door.dwg"), L"door.dwg");    // a copy
+  EXPECT_EQ(savedThere(L"tiles.dwg"), L"tiles.dwg");  // it came without this one, which lies in the project
 }
 
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
