@@ -75,6 +75,7 @@ class DrawingState {
   std::vector<OdString> formerFolders;                 // where it lay since it was opened
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
+  int32_t checksum = 0;      // of the file of a reference, before it was read
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

@@ -2,8 +2,6 @@
 
 #include <zlib.h>
 
-#include "database/draw_order.h"
-
 #include "core/failures.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
@@ -14,10 +12,12 @@
 #include "database/cloner.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
+#include "database/draw_order.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/file_definition.h"
 #include "database/filer.h"
+#include "database/files/file_bytes.h"
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/group.h"
@@ -306,6 +306,11 @@ void breakCircles(OdDbObjectId id, const Nested& nested) {
   }
 }
 
+int32_t checksumOf(const OdString& path) {
+  const FileBytes file(path);
+  return int32_t(crc32_z(0, reinterpret_cast<const Bytef*>(file.all().data()), file.all().size()));
+}
+
 // Null when it can't be read: then the result says why.
 std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way, Loading& loading, OdResult& result) {
   const auto known = loading.files.find(path);
@@ -320,6 +325,7 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
     return result = eOutOfRange, nullptr;
   }
   auto file = std::make_shared<OdDbDatabase>(false, true);
+  file->state().checksum = checksumOf(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
   if (result) return nullptr;
@@ -408,12 +414,6 @@ std::vector<OdDbObjectId> refusedWith(OdDbObjectId id) {
 
 constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE";
 
-int64_t checksumOf(const OdDbDatabase& file) {
-  std::string bytes;
-  readFile(file.getFilename(), bytes);
-  return int32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
-}
-
 // When its drawing was made, which that keeps through all that is done to it, its base point, what the file holds and
 // when it was saved: the reference notes all four.
 void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
@@ -422,7 +422,7 @@ void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
       ->setXData({{1001, noteOfFile},
                   {1040, file.tdcreate().days},
                   {1010, file.insbase()},
-                  {1071, checksumOf(file)},
+                  {1071, int64_t(file.state().checksum)},
                   {1040, file.tdupdate().days}});
 }
 OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
@@ -439,7 +439,7 @@ FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDat
   if (!isSame(before.back(), file.tdupdate())) return FileChange::kEdited;
   if (before.size() < 5) return FileChange::kUnknown;  // by an earlier build
   // Some programs write the same dates each time.
-  return before[3].integer() == checksumOf(file) ? FileChange::kNone : FileChange::kWrittenAnew;
+  return before[3].integer() == file.state().checksum ? FileChange::kNone : FileChange::kWrittenAnew;
 }
 
 // Which file the contents came from, and its objects by theirs.

@@ -15,9 +15,9 @@ using PlaceOfPart = std::function<std::optional<PartOfText>(size_t begin, size_t
 // they come to now.
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart);
-// The same for a text that somebody has typed anew: what is left of the old one tells itself.
 // What somebody sees who types into the text: codes that showed nothing are left out, and a line says so. They would
 // show themselves in his text later.
 FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing);
+// As fieldAfterReplacing, for a text that somebody has typed anew: what is left of the old one tells itself.
 FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                            const OdString& now);
