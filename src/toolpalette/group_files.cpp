@@ -1,5 +1,7 @@
 #include "toolpalette/group_files.h"
 
+#include <filesystem>
+
 #include "core/path.h"
 #include "core/translation.h"
 #include "prompts/name_lists.h"
@@ -53,7 +55,13 @@ OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
 
 OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString target = exportedFolder(palette, folder);
-  if (!createFolderWithin(folder, target)) return target;
+  if (isSamePath(target, palette.scheme().folder()) || !createFolderWithin(folder, target)) return target;
+  std::vector<OdString> replaced;  // drawings and pictures of the palette that was exported here before
+  for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
+    const OdString cache = joinPath(target, name);
+    if (folderExists(cache) && createFolderWithin(target, cache))
+      std::ranges::copy(findFiles(joinPath(cache, L"*")), std::back_inserter(replaced));
+  }
   YbTcScheme scheme(target);
   scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme));
   std::vector<OdString> drawings;
@@ -62,7 +70,10 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   }
   if (!drawings.empty()) kvutPrintf(wholeDrawings, shortList(drawings));
   const OdString file = joinPath(target, catalogFileName);
-  return scheme.writeScheme(file) ? OdString() : file;
+  if (!scheme.writeScheme(file)) return file;
+  std::error_code ignored;
+  for (const OdString& old : replaced) std::filesystem::remove_all(nativePath(old), ignored);
+  return {};
 }
 
 bool importPalettes(const OdString& folder, YbTcScheme& into) {

@@ -42,4 +42,14 @@ TEST(ToolPalettes, TakeAndWriteNothingBehindLinks) {
   fs::create_symlink("../../private", nativePath(at(L"back\\Doors")) + "/ImageCache");
   EXPECT_EQ(exportPalette(*own.paletteTab().itemsOf<YbTcPalette>().front(), at(L"back")), L"");
   EXPECT_EQ(findFiles(at(L"private\\*")).size(), 1u);
+  fs::remove(nativePath(at(L"back\\Doors")) + "/ImageCache");
+
+  // What is sent holds the tools of today only.
+  YbTcPalette& doors = *own.paletteTab().itemsOf<YbTcPalette>().front();
+  EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
+  EXPECT_EQ(findFiles(at(L"back\\Doors\\ImageCache\\*")).size(), 1u);
+  doors.deleteItem(doors.itemAt(0));
+  EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
+  EXPECT_TRUE(findFiles(at(L"back\\Doors\\ImageCache\\*")).empty());
+  EXPECT_EQ(findFiles(at(L"private\\*")).size(), 1u);
 }
