@@ -67,14 +67,19 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
   }
   if (traits_.isVisible() && !layer->isFrozen) {
     isHidden_ = layer->isOff;
-    path_.push_back(drawable);
+    path_.push_back(drawable), spaces_.push_back(transforms_.size() - 1);
     std::unique_ptr<OdRxObject> made;
     const OdGiDrawable* shown = context_->shown(drawable, made);
     if (shown && !shown->worldDraw(this)) shown->viewportDraw(this);
-    path_.pop_back();
+    path_.pop_back(), spaces_.pop_back();
   }
   traits_ = outerTraits, isHidden_ = wasHidden, around_ = outerSurrounding;
   if (path_.empty() && !regenAbort()) nested_ = 0;  // else it will go on with the same one
+}
+
+OdGeMatrix3d OdGiBaseVectorizer::placeWithin(size_t inPath) const {
+  const size_t space = spaces_[inPath];
+  return space + 1 == transforms_.size() ? OdGeMatrix3d() : transforms_[space].inverse() * transforms_.back();
 }
 
 std::span<const OdGePoint3d> OdGiBaseVectorizer::toWorld(Points points) {

@@ -24,6 +24,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   bool regenAbort() const override { return !path_.empty() && nested_ > mostNested(); }
   // From the outermost drawable to the one that is being drawn.
   const std::vector<const OdGiDrawable*>& path() const { return path_; }
+  // From the space of what is being drawn to the one in which a drawable of the path lies.
+  OdGeMatrix3d placeWithin(size_t inPath) const;
 
   OdGiGeometry& geometry() override { return *this; }
   OdGiSubEntityTraits& subEntityTraits() override { return traits_; }
@@ -127,7 +129,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   OdGiSubEntityTraits traits_;
   std::optional<Surrounding> around_;
   std::vector<const OdGiDrawable*> path_;
-  int nested_ = 0;  // what is drawn within others, and the places for it
+  std::vector<size_t> spaces_;  // of the path: their places among the transforms
+  int nested_ = 0;              // what is drawn within others, and the places for it
   std::vector<OdGeMatrix3d> transforms_{OdGeMatrix3d()};
   bool isIdentity_ = true, isHidden_ = false;
   std::vector<Clip> clips_;

@@ -385,11 +385,12 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
 
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!shape()) return true;
-  const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
-  if (!section) return drawBody(draw, shape(), [](size_t part) { return int(part) + 1; }), true;
-  section->drawCut(draw, shape(), [&](const BodyShape& piece, const std::vector<int>& markers) {
+  const auto drawPart = [&](const BodyShape& piece, const std::vector<int>& markers) {
     drawBody(draw, piece, [&](size_t part) { return part < markers.size() ? markers[part] : 0; });
-  });
+  };
+  if (!OdDbSection::drawCut(
+          draw, *this, [&] { return shape(); }, drawPart))
+    drawBody(draw, shape(), [](size_t part) { return int(part) + 1; });
   return true;
 }
 

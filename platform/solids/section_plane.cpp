@@ -14,6 +14,7 @@
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
+#include "graphics/vectorizer.h"
 #include "solids/cut_parts.h"
 #include "solids/draw_edge.h"
 #include "solids/hidden_lines.h"
@@ -115,23 +116,6 @@ Opened<OdDbSectionManager> getSectionManager(OdDbDatabase& drawing, OdDb::OpenMo
   if (mode != OdDb::kForWrite) return {};
   return open<OdDbDictionary>(named->objectId(), OdDb::kForWrite)
       ->setAt(managerKey, std::make_unique<OdDbSectionManager>());
-}
-
-Opened<OdDbSection> liveSectionFor(const OdDbEntity& body) {
-  OdDbDatabase* drawing = body.database();
-  const auto manager = drawing ? getSectionManager(*drawing, OdDb::kForRead) : Opened<OdDbSectionManager>();
-  if (!manager) return {};
-  const OdDbObjectId space = body.blockId();
-  if (space != drawing->getModelSpaceId()) {
-    const auto block = open<OdDbBlockTableRecord>(space);
-    if (!block || block->getLayoutId()) return {};  // on a sheet
-  }
-  // What a block or a reference brings along cuts nothing here.
-  for (OdDbObjectId id : manager->sections()) {
-    auto section = open<OdDbSection>(id);
-    if (section && section->isLiveSectionEnabled() && section->blockId() == drawing->getModelSpaceId()) return section;
-  }
-  return {};
 }
 
 // ---- The line ----
@@ -471,20 +455,51 @@ std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDb
 
 // ---- Pictures ----
 
-void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body, const DrawPart& drawPart) const {
-  const OdGeMatrix3d toWorld = draw->geometry().getModelToWorldTransform();
-  const bool isPlaced = !toWorld.isEqualTo(OdGeMatrix3d::kIdentity);
+static BodyShape placed(const BodyShape& body, const OdGeMatrix3d& place) {
+  return place.isEqualTo(OdGeMatrix3d::kIdentity) ? body : modeller().transformed(body, place);
+}
+
+OdDbSection::Cut& OdDbSection::cutAt(const OdGeMatrix3d& place, const BodyShape& body) const {
   if (cuts_.size() > 10000) cuts_.clear();
-  const auto [place, isNew] = cuts_.try_emplace({body, numbersOf(toWorld)});
-  Cut& cut = place->second;
-  const auto placed = [&] { return isPlaced ? modeller().transformed(body, toWorld) : body; };
-  if (isNew) {
-    if (const BodyShape whole = placed()) cut = this->cut(whole);
+  const auto [known, isNew] = cuts_.try_emplace({body, numbersOf(place)});
+  if (const BodyShape whole = isNew ? placed(body, place) : nullptr) known->second = cut(whole);
+  return known->second;
+}
+
+bool OdDbSection::drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const std::function<BodyShape()>& body,
+                          const DrawPart& drawPart) {
+  const auto* drawn = dynamic_cast<const OdGiBaseVectorizer*>(draw);
+  if (!drawn || draw->regenType() != kOdGiStandardDisplay || !entity.database()) return false;
+  const auto manager = getSectionManager(*entity.database(), OdDb::kForRead);
+  std::unordered_map<OdDbObjectId, Opened<OdDbSection>> live;  // by their blocks
+  for (OdDbObjectId id : manager ? manager->sections() : OdDbObjectIdArray())
+    if (auto section = open<OdDbSection>(id); section && section->isLiveSectionEnabled())
+      live.try_emplace(section->blockId(), std::move(section));
+  if (live.empty()) return false;
+
+  // From inside out, each cuts what the one before it has left. The last one is seen.
+  const OdDbSection* last = nullptr;
+  Cut* cut = nullptr;
+  OdGeMatrix3d place;
+  BodyShape left = body();
+  for (size_t i = drawn->path().size(); i-- > 0 && left;) {
+    const auto* shown = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawn->path()[i]));
+    const auto section = shown ? live.find(shown->blockId()) : live.end();
+    if (section == live.end()) continue;
+    const OdGeMatrix3d within = drawn->placeWithin(i);
+    Cut& next = section->second->cutAt(last ? within * place.inverse() : within, left);
+    if (next.away) last = section->second.get(), cut = &next, place = within, left = next.kept;
   }
+  if (last) last->drawCut(draw, *cut, place, body(), drawPart);
+  return last;
+}
+
+void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& place, const BodyShape& body,
+                          const DrawPart& drawPart) const {
   const auto* display = dynamic_cast<FaceDisplay*>(draw);
   const bool isPicked = display && !display->isPicture();
   const auto drawHalf = [&](const BodyShape& part, std::vector<int>& markers) {
-    if (isPicked && markers.empty()) markers = markersBefore(part, placed());
+    if (isPicked && markers.empty()) markers = markersBefore(part, placed(body, place));
     drawPart(part, markers);
   };
   const auto settings = open<OdDbSectionSettings>(settings_);
@@ -492,7 +507,7 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body, const Draw
   const auto look = [&](int kind) -> const Settings::Look& {
     return (settings ? *settings : usual).look(Settings::kLiveSection, kind);
   };
-  if (isPlaced) draw->geometry().pushModelTransform(toWorld.inverse());
+  draw->geometry().pushModelTransform(place.inverse());
   if (cut.kept) drawHalf(cut.kept, cut.keptMarkers);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const auto wear = [&](const Settings::Look& shown) {
@@ -528,7 +543,7 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body, const Draw
       for (const OdDbRegion::Edge& one : loop) drawEdge(*one, draw);
     traits = before;
   }
-  if (isPlaced) draw->geometry().popModelTransform();
+  draw->geometry().popModelTransform();
 }
 
 bool OdDbSection::subWorldDraw(OdGiWorldDraw* draw) const {
@@ -572,7 +587,8 @@ void OdDbSection::subAppended() {
   if (const OdDbObjectId holder = manager->find(name_); holder && holder != objectId()) {  // a copy
     const size_t number = name_.rfind(L" (");
     name_ = manager->getUniqueSectionName(name_.substr(0, number));
-    isLive_ = false;
+    // Copied with its block it goes on cutting that; among other objects it would cut these.
+    if (const auto block = open<OdDbBlockTableRecord>(blockId()); block && block->isLayout()) isLive_ = false;
   }
   manager->add(objectId());
 }

@@ -68,10 +68,12 @@ class OdDbSection : public OdDbEntity {
   };
   std::vector<Pieces> generateSectionGeometry(const OdDbEntityArray& sources) const;  // for each source
 
-  // Draws a body as the live section leaves it: `drawPart` for what stays, then the cut. The body lies in the space
-  // that is being drawn. While something is picked, the markers are those that the parts had before the cut.
+  // Draws a body as live sections leave it: `drawPart` for what stays, then the cut. Each cuts all that its block
+  // shows, where it lies in that block, and nothing around it. While something is picked, the markers are those that
+  // the parts had before the cut. False: nothing cuts it.
   using DrawPart = std::function<void(const BodyShape& part, const std::vector<int>& markers)>;
-  void drawCut(OdGiWorldDraw* draw, const BodyShape& body, const DrawPart& drawPart) const;
+  static bool drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const std::function<BodyShape()>& body,
+                      const DrawPart& drawPart);
 
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
@@ -102,6 +104,9 @@ class OdDbSection : public OdDbEntity {
     std::vector<BodyCurve> ends;
   };
   Cut cut(const BodyShape& body) const;
+  Cut& cutAt(const OdGeMatrix3d& place, const BodyShape& body) const;  // kept for the next picture
+  void drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& place, const BodyShape& body,
+               const DrawPart& drawPart) const;
   bool cutInTwo(const BodyShape& body, Cut& cut) const;
   BodyShape tool(const OdGeExtents3d& reach) const;  // what is cut away, or what stays of a boundary or volume
   OdGeMatrix3d toCut() const;                        // x along the line, y in the direction of sight, z up
@@ -127,6 +132,3 @@ class OdDbSection : public OdDbEntity {
   OdDbObjectId settings_;
   mutable std::map<std::pair<BodyShape, std::array<double, 16>>, Cut> cuts_;  // of live pictures, and where they lie
 };
-
-// What a body is drawn with; null where nothing cuts it.
-Opened<OdDbSection> liveSectionFor(const OdDbEntity& body);

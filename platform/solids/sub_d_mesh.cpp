@@ -375,20 +375,18 @@ void OdDbSubDMesh::forEachTriangle(
 }
 
 bool OdDbSubDMesh::subWorldDraw(OdGiWorldDraw* draw) const {
-  const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
-  if (!section) return FacetedEntity::subWorldDraw(draw);
-  if (!cutBody_ || !isStill(cutBody_->source))
-    cutBody_ = std::make_shared<CutBody>(CutBody{{vertices_, faces_, level_}, toBody(false)});
-  const BodyShape& whole = cutBody_->body;
-  if (!whole) return FacetedEntity::subWorldDraw(draw);
-  section->drawCut(draw, whole, [&](const BodyShape& part, const std::vector<int>&) {
-    if (part == whole) return void(FacetedEntity::subWorldDraw(draw));
+  const auto whole = [&] {
+    if (!cutBody_ || !isStill(cutBody_->source))
+      cutBody_ = std::make_shared<CutBody>(CutBody{{vertices_, faces_, level_}, toBody(false)});
+    return cutBody_->body;
+  };
+  const auto drawPart = [&](const BodyShape& part, const std::vector<int>&) {
     OdDbBody piece;
     piece.setPropertiesFrom(this);
     piece.setShape(part);
     draw->geometry().draw(&piece);
-  });
-  return true;
+  };
+  return OdDbSection::drawCut(draw, *this, whole, drawPart) || FacetedEntity::subWorldDraw(draw);
 }
 
 BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {
