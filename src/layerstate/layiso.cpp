@@ -53,8 +53,9 @@ constexpr Keywords options{L"Settings Options"};
 constexpr Keywords otherWords{L"Off Lock"};
 constexpr Keywords viewportWords{L"Vpfreeze Off"};
 
-constexpr wchar_t stateName[] = L"_LAYISO_STATE", application[] = L"AcLayerTools";
 using M = OdDbLayerStateManager;
+constexpr wchar_t application[] = L"AcLayerTools";
+constexpr auto& stateName = M::keptWhileIsolated;
 constexpr int keptProperties = M::kOn | M::kFrozen | M::kLocked | M::kNewViewport | M::kCurrentViewport;
 enum Mode { kOff, kInViewport, kLock };
 constexpr LayerToolSetting others{L"ISO_Vpfreeze", 2, kInViewport, kInViewport};

@@ -129,11 +129,16 @@ TEST(LayerStates, OfOtherProgramsNameOnlyLayersThatWereThere) {
   std::vector<LayerInState> named(2);
   named[0].layerName = L"Walls", named[1].layerName = L"Layer1";
   saved.setContents(L"Print", named, L"Layer1");
+  named[1].flags = LayerInState::kFrozen;
+  saved.saveLayerState(OdDbLayerStateManager::keptWhileIsolated, OdDbLayerStateManager::kAll);
+  saved.setContents(OdDbLayerStateManager::keptWhileIsolated, named, L"0");
   const TemporaryFile file;
   ASSERT_EQ(theirs.dxfOut(file.path, 16, OdDb::k2018), eOk);
   ASSERT_EQ(drawing.dxfIn(file.path), eOk);
 
   const OdDbObjectId walls = drawing.getLayerTable()->getAt(L"Walls"), prices = addLayer(drawing, L"Layer1");
+  drawing.getLayerStateManager()->restoreLayerState(OdDbLayerStateManager::keptWhileIsolated);
+  EXPECT_FALSE(open<OdDbLayerTableRecord>(prices)->isFrozen());
   change(walls)->setName(L"Masonry"), change(prices)->setName(L"Prices");
   change(walls)->setIsFrozen(true), change(prices)->setIsFrozen(true);
   drawing.getLayerStateManager()->restoreLayerState(L"Print", {}, 0, OdDbLayerStateManager::kFrozen);

@@ -353,20 +353,14 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
 // Other programs keep layers and linetypes by their names. These mean what the drawing has now: what is made later and
 // renamed is something else.
 void OdDbLayerStateManager::findNamedLayers() {
-  const auto layers = database_->getLayerTable();
-  const auto linetypes = database_->getSymbolTable(database_->getLinetypeTableId());
-  OdArray<OdString> states;
-  getLayerStateNames(states);
-  for (const OdString& state : states) {
-    auto stored = record(*this, state, OdDb::kForWrite);
-    OdResBufList data = stored->rbChain();
-    for (OdResBuf& item : data) {
-      const OdDbObjectId layer = item.type == 8 ? layers->getAt(item.text()) : OdDbObjectId();
-      const OdDbObjectId linetype = item.type == 6 ? linetypes->getAt(item.text()) : OdDbObjectId();
-      if (layer) item = idGroup(330, layer);
-      if (linetype) item = idGroup(331, linetype);
-    }
-    stored->setFromRbChain(data);
+  OdArray<OdString> names;
+  getLayerStateNames(names);
+  for (const OdString& name : names) {
+    auto stored = record(*this, name, OdDb::kForWrite);
+    State state = stateFrom(stored->rbChain());
+    resolve(state, *database_);
+    if (equalNoCase(name, keptWhileIsolated)) std::erase_if(state.layers, [](const Kept& one) { return !one.layer; });
+    stored->setFromRbChain(dataOf(state));
   }
 }
 

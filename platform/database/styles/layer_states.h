@@ -39,6 +39,8 @@ class OdDbLayerStateManager {
     kStateIsHidden = 0x8000,
     kLastRestored = 0x10000
   };
+  // What is to come back after some layers were isolated: it means those that were there, none that is made later.
+  static constexpr wchar_t keptWhileIsolated[] = L"_LAYISO_STATE";
   // Layers that the state lacks may be turned off; its values may go to the viewport alone.
   enum RestoreFlags { kUndefDoNothing = 0, kUndefTurnOff = 1, kAsViewportOverrides = 4 };
 
