@@ -218,18 +218,16 @@ bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
 
 // ---- Loading ----
 
-// A nested one lies where the reference that shows it found it. The drawing may have another file at the same path.
+// A nested one lies where the reference that shows it finds it. What that one lacks is missing, whatever the drawing
+// has at the same path, unless the user has given it another path here.
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
-  const auto find = [&] {
-    const OdString found = findMovedFile(block.pathName(), &host);
-    return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
-  };
-  const std::vector<OdDbObjectId> showers = showersOf(host, block.objectId());
-  if (showers.empty() || shownBy(host, block).byDrawing) return find();
-  for (OdDbObjectId id : showers)
-    if (const OdDbDatabase* file = fileWithin(id, block.objectId()); file && fileExists(file->getFilename()))
-      return file->getFilename();
-  return find();
+  if (!shownBy(host, block).byDrawing)
+    for (OdDbObjectId id : showersOf(host, block.objectId()))
+      if (const OdDbDatabase* file = fileWithin(id, block.objectId()); file && fileExists(file->getFilename()))
+        return file->getFilename();
+  if (isNamedByOthers(block.objectId())) return {};
+  const OdString found = findMovedFile(block.pathName(), &host);
+  return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
 }
 
 void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
@@ -551,8 +549,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     const auto record = open<OdDbBlockTableRecord>(inner);
     if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
     const OdDbDatabase* now = open<OdDbBlockTableRecord>(source)->xrefDatabase();  // another one than before?
-    if (now && !isSamePath(findMovedFile(record->pathName(), &host), now->getFilename()))
-      storePath(inner, storedPath(source));
+    if (now && storedPath(source) != record->pathName()) storePath(inner, storedPath(source));
     if (!record->isUnloaded()) load(inner, way, loading);
   }
   return eOk;
@@ -1286,6 +1283,14 @@ OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing) {
     for (const auto& [here, there] : reference.nested)
       if (there == nested) return here;
   return {};
+}
+
+bool isNamedByOthers(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || shownBy(*block->database(), *block).byDrawing) return false;
+  return std::ranges::any_of(showersOf(*block->database(), id), [&](OdDbObjectId outer) {
+    return storedPath(nestedBehind(id, outer)) == block->pathName();
+  });
 }
 
 bool isShownByDrawing(OdDbObjectId id) {

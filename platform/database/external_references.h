@@ -90,7 +90,9 @@ std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other re
 // A reference in the file of another one, and what shows the same in the drawing itself. Null: there is none.
 OdDbObjectId nestedBehind(OdDbObjectId block, OdDbObjectId outer);
 OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing);
-bool isShownByDrawing(OdDbObjectId block);           // itself, not only within other references
+bool isShownByDrawing(OdDbObjectId block);  // itself, not only within other references
+// Its path is that of a reference around it, from where that lies: the user has given it none here.
+bool isNamedByOthers(OdDbObjectId block);
 OdString findReferenceFile(OdDbObjectId block);      // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                 // its file was written since it was loaded
 OdDbHandle originalHandle(OdDbObjectId copy);        // in the file that an object of a reference comes from
