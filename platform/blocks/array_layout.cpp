@@ -110,6 +110,9 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
 }  // namespace
 
 std::vector<ItemPlace> itemPlaces(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame) {
+  const auto& counts = static_cast<const OdDbAssocArrayCommonParameters&>(parameters);
+  const double all = double(counts.itemsPerRow()) * counts.rowCount() * counts.levelCount();
+  if (all > 1 && all > double(mostArrayObjects())) return {};  // a file may ask for anything
   if (auto* array = dynamic_cast<const OdDbAssocArrayRectangularParameters*>(&parameters)) {
     return rectangular(*array, frame);
   }

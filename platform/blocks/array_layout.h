@@ -17,7 +17,7 @@ struct ItemPlace {
   bool isShown = true;  // false behind the end of a path
 };
 
-// Item by item, then row by row, then level by level.
+// Item by item, then row by row, then level by level. None where they would be more than mostArrayObjects().
 std::vector<ItemPlace> itemPlaces(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame);
 // The first one alone.
 OdGeMatrix3d firstItemPlace(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame);

@@ -1,7 +1,18 @@
 #include "blocks/array_parameters.h"
 
+#include <cstdlib>
+
+#include "core/profile.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/same_place.h"
+
+int64_t mostArrayObjects() {
+  constexpr wchar_t name[] = L"MaxArray";
+  const ProfileKey general = currentProfile() / L"General";
+  const char* const given = std::getenv("MaxArray");
+  const OdString setting = general.text(name, given ? fromUtf8(given) : OdString(L"100000"));
+  return std::max(std::wcstoll(setting.c_str(), nullptr, 10), 0LL);
+}
 
 double OdDbAssocArrayParameters::getValueParam(std::wstring_view name) const {
   auto at = values_.find(name);

@@ -10,6 +10,9 @@
 
 class OdGeCurve3d;
 
+// How many objects an array may have: the setting MaxArray of the profile or the environment. 0 when it is no good.
+int64_t mostArrayObjects();
+
 class OdDbAssocArrayParameters {
  public:
   virtual ~OdDbAssocArrayParameters() = default;

@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/exploded_contents.h"
 #include "blocks/replaced_contents.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -20,7 +21,6 @@
 namespace {
 
 constexpr wchar_t dictionaryKey[] = L"TARN_ARRAY";
-constexpr double kMostItems = 1e7;  // a file may ask for anything
 
 using CommonParameters = OdDbAssocArrayCommonParameters;
 using PathParameters = OdDbAssocArrayPathParameters;
@@ -311,6 +311,7 @@ OdGePoint3d OdDbAssocArrayActionBody::getSourceBasePoint() const {
 }
 
 OdResult OdDbAssocArrayActionBody::setSourceBasePoint(const OdGePoint3d& point) {
+  if (places().empty()) return eOutOfRange;
   if (OdResult result = ownSourceBlock()) return result;
   auto block = openForWrite<OdDbBlockTableRecord>(sourceBlock_);
   if (!block) return block.status();
@@ -353,7 +354,7 @@ OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const O
 OdResult OdDbAssocArrayActionBody::ownItems() {
   auto reference = open<OdDbBlockReference>(arrayId());
   if (!reference) return reference.status();
-  return owns(reference->blockTableRecord()) ? eOk : evaluate();
+  return owns(reference->blockTableRecord()) ? eOk : takeOwnItems();
 }
 
 void OdDbAssocArrayActionBody::shareBlocks() {
@@ -436,13 +437,21 @@ void OdDbAssocArrayActionBody::arrayWasChanged() {
 
 // ---- Items ----
 
+// None, and a line tells why, where a file asks for more than anybody may make.
+std::vector<ItemPlace> OdDbAssocArrayActionBody::places() const {
+  const auto source = open<OdDbBlockTableRecord>(sourceBlock_);
+  std::vector<ItemPlace> places =
+      source ? itemPlaces(*parameters_, {source->origin(), xAxis_, normal_}) : std::vector<ItemPlace>();
+  if (source && places.empty())
+    kvutPrintf(Text{0, L"\nAn array keeps its items: it would have more than the %d that MaxArray allows."},
+               mostArrayObjects());
+  return places;
+}
+
 OdResult OdDbAssocArrayActionBody::evaluate() {
-  auto* array = static_cast<const CommonParameters*>(parameters_.get());
   followPath();
-  if (double(array->itemsPerRow()) * array->rowCount() * array->levelCount() > kMostItems) return eOutOfRange;
-  auto source = open<OdDbBlockTableRecord>(sourceBlock_);
-  if (!source) return source.status();
-  return layOut(itemPlaces(*parameters_, {source->origin(), xAxis_, normal_}));
+  const std::vector<ItemPlace> places = this->places();
+  return places.empty() ? eOutOfRange : layOut(places);
 }
 
 // Row by row, then level by level. Whatever else a file has in their block stays there.

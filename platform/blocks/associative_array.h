@@ -111,6 +111,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdGeMatrix3d firstItemToWorld() const;
   OdResult ownSourceBlock();
   bool followPath();
+  std::vector<ItemPlace> places() const;
   OdResult takeOwnItems();
   OdResult layOut(const std::vector<ItemPlace>& places);
 

@@ -19,7 +19,6 @@
 #include "images/raster_image.h"
 #include "objects/object_access.h"
 #include "objects/visual_style_names.h"
-#include "services/folders.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
@@ -72,9 +71,7 @@ bool hasTooManyItems(const OdDbAssocArrayActionBody& body, const wchar_t* change
   const auto& array = static_cast<const OdDbAssocArrayCommonParameters&>(body.parameters());
   const double before = std::max(1.0, array.getValueParam(changedCount));
   const double items = double(array.itemsPerRow()) * array.rowCount() * array.levelCount() / before * value;
-  OdString most;
-  kvedGetEnv(L"MaxArray", most);
-  return value > 32767 || items > std::wcstod(most.c_str(), nullptr) + 0.5;
+  return value > 32767 || items > double(mostArrayObjects()) + 0.5;
 }
 
 // Around a centre the number of items, the angle between them and the one that they fill follow from each other.

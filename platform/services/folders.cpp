@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <map>
 
+#include "blocks/array_parameters.h"
 #include "core/missing_files.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
@@ -76,10 +77,7 @@ OdString findFontNamed(const OdString& name, const OdDbDatabase* drawing) {
 }
 
 OdString builtInSetting(std::wstring_view name) {
-  if (equalNoCase(name, L"MaxArray")) {
-    const char* given = std::getenv("MaxArray");
-    return given ? fromUtf8(given) : OdString(L"100000");
-  }
+  if (equalNoCase(name, L"MaxArray")) return formatText(L"%d", mostArrayObjects());
   if (equalNoCase(name, L"TemplatePath")) return joinPath(kvutGetAppDataDir(), L"Template");
   if (equalNoCase(name, L"PrinterStyleSheetDir"))
     return joinPath(kvutGetAppDataDir(), L"PrintStyle") + L";" + resource(L"plotstyles");

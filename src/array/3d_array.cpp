@@ -1,6 +1,7 @@
 // 3DARRAY: copies in rows, columns and levels, or around an axis in space.
 #include "app/command.h"
 #include "array/classic_builder.h"
+#include "blocks/array_parameters.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"

@@ -8,7 +8,6 @@
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
-#include "services/folders.h"
 
 namespace {
 
@@ -67,10 +66,4 @@ HostStatus buildArray(const RxSelectSet& objects, const PolarArray& array) {
     if (status != RTNORM) return status;
   }
   return RTNORM;
-}
-
-int64_t mostArrayObjects() {
-  OdString setting;
-  if (kvedGetEnv(L"MaxArray", setting) != RTNORM) return 0;
-  return std::max(std::wcstoll(setting.c_str(), nullptr, 10), 0LL);
 }

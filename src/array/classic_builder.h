@@ -23,5 +23,3 @@ struct PolarArray {
 // RTNORM; RTCAN when the user broke it off: the copies made so far stay; RTNONE when there was nothing to copy.
 HostStatus buildArray(const RxSelectSet& objects, const RectangularArray& array);
 HostStatus buildArray(const RxSelectSet& objects, const PolarArray& array);
-// How many objects a rectangular array may have: the setting MaxArray. 0 when it is no good.
-int64_t mostArrayObjects();

@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/variable_store.h"
 #include "array/classic_builder.h"
+#include "blocks/array_parameters.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"

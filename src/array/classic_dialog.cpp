@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "array/classic_base_point.h"
+#include "blocks/array_parameters.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"

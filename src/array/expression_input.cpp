@@ -1,10 +1,10 @@
 #include "array/expression_input.h"
 
+#include "blocks/array_parameters.h"
 #include "calc/calculator.h"
 #include "core/units.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
-#include "services/folders.h"
 #include "windows/choice_box.h"
 
 namespace {
@@ -97,13 +97,11 @@ int promptAngleExpression(double& radians, bool positiveOnly) {
 
 bool checkArrayObjectLimit(int rows, int items, int levels, bool quiet) {
   if (rows <= 0 || items <= 0 || levels <= 0) return false;
-  OdString text;
-  if (kvedGetEnv(L"MaxArray", text) != RTNORM) return false;
-  const double limit = std::trunc(std::wcstod(text.c_str(), nullptr));
-  if (!(limit >= 1 && limit <= INT32_MAX)) return false;
-  if (double(rows) * items * levels <= limit) return true;
+  const int64_t limit = mostArrayObjects();
+  if (limit <= 0) return false;
+  if (double(rows) * items * levels <= double(limit)) return true;
   if (!quiet) {
-    CKvUiTaskDialog(limitTitle, formatText(limitReached, int(limit)), formatText(limitExplained, int(limit)),
+    CKvUiTaskDialog(limitTitle, formatText(limitReached, limit), formatText(limitExplained, limit),
                     CKvUiTaskDialog::kOkButton)
         .DoModal();
   }

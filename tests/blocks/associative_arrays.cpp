@@ -118,6 +118,20 @@ TEST_F(AssociativeArrays, CopiesAreArraysOfTheirOwn) {
   EXPECT_EQ(seen(array), "1,2 11,2");
 }
 
+TEST_F(AssociativeArrays, ThoseThatAskForMoreThanAnybodyMayMakeStayAsTheyAre) {
+  make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 1));
+  set(L"ColumnCount", 9e6);
+  EXPECT_EQ(open<Body>(body, OdDb::kForWrite)->setSourceBasePoint({50, 50, 0}), eOutOfRange);
+  EXPECT_EQ(seen(array), "1,2 11,2");
+  OdDbIdMapping mapping;
+  ASSERT_EQ(drawing.deepCloneObjects({array}, drawing.getModelSpaceId(), mapping), eOk);
+  const OdDbObjectId copy = mapping.find(array);
+  EXPECT_EQ(open<Body>(bodyOf(copy), OdDb::kForWrite)->ownItems(), eOk);
+  EXPECT_EQ(seen(copy), "1,2 11,2");
+  set(L"ColumnCount", 3);
+  EXPECT_EQ(seen(array), "1,2 11,2 21,2");
+}
+
 struct ArraysAlongPaths : AssociativeArrays {
   OdDbObjectId path;
 
