@@ -278,6 +278,20 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
     setPointRef(index, &turned);
     return;
   }
+  const auto* oldEllipse = castTo<OdDbEllipse>(oldCurve);
+  const auto* newEllipse = castTo<OdDbEllipse>(curve.get());
+  if (!bothMoved && oldEllipse && newEllipse) {
+    // One that was mirrored alone runs back from where it ended.
+    const auto isSame = [](double a, double b) { return std::abs(std::sin((a - b) / 2)) < 1e-9; };
+    const double start = newEllipse->startParam(), end = newEllipse->endParam();
+    if (isSame(start, oldEllipse->startParam()) || !isSame(start, -oldEllipse->endParam()) ||
+        !isSame(end, -oldEllipse->startParam()))
+      return;
+    OdDbOsnapPointRef turned = *reference;
+    turned.setNearPointParam(reduceAngle(-reference->nearPointParam()));
+    setPointRef(index, &turned);
+    return;
+  }
   if (!isToldByOwn) return;
   const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());

@@ -287,7 +287,8 @@ bool onCurve(const OdDbCurve& curve, Ref::OsnapType type, double param, Ref::Pla
       return arc != nullptr;
     case Ref::kQuad:
     case Ref::kNear:
-      if (arc) return place.point = arc->evalPoint(param), true;
+      // Also where the arc doesn't reach: its circle or ellipse does.
+      if (arc || castTo<OdDbEllipse>(&curve)) return place.point = shape->evalPoint(param), true;
       if (shape && shape->type() == OdGeType::lineSeg) param *= last;  // stored as a part of the whole
       return curve.getPointAtParam(std::clamp(param, first, last), place.point) == eOk;
     default:

@@ -168,12 +168,13 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
   return owner;
 }
 
-// The snaps of a block are those of all its objects, but the object named is the one under the cursor.
-static void nameOwner(OsnapPointRef& snap) {
+// The snaps of a block are those of all its objects, but the object named is the one under the cursor. False: none is
+// known to have the snap.
+static bool nameOwner(OsnapPointRef& snap) {
   const OdDbObjectIdArray& path = snap.paths[0];
   const auto named = open<OdDbEntity>(path.last());
-  if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return;
-  if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return;
+  if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return true;
+  if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return true;
   Nested insert{{path[0]}, {}};
   std::optional<SeenLayers::Through> there;
   if (const auto viewport = open<OdDbViewport>(path[0])) {
@@ -182,8 +183,9 @@ static void nameOwner(OsnapPointRef& snap) {
     insert.toWorld = viewport->modelToPaper();
   }
   const auto owner = ownerWithin(insert, snap.snap, snap.point);
-  if (!owner) return;
+  if (!owner) return false;
   snap.paths[0] = owner->path, snap.transforms[0] = owner->toWorld, snap.markers[0] = 0;
+  return true;
 }
 
 // Of two objects that cross within a block the snap names only one: adds the other.
@@ -214,7 +216,7 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   OsnapPointRef snap;
   if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.snap == Snap::kGeometricCenter) return false;
-  if (snap.paths.length() == 1 && snap.snap != Snap::kInsertion) nameOwner(snap);
+  if (snap.paths.length() == 1 && snap.snap != Snap::kInsertion && !nameOwner(snap)) return false;
   if (!std::ranges::all_of(snap.paths, isAssociablePath)) return false;
   const bool isCrossing = snap.snap == Snap::kIntersection || snap.snap == Snap::kApparent;
   if (isCrossing && snap.paths.length() == 1 && snap.paths[0].length() > 1) addCrossedInBlock(snap);
