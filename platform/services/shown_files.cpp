@@ -369,6 +369,7 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
   std::optional<IdSet> seenBefore;
   // Some blocks hide others on purpose: they matter when the user has them before his eyes.
   const auto isSeenBeside = [&](const OdString& name) {
+    if (!workingDatabase()) return false;
     if (!seenBefore) seenBefore = shownBlocks(*workingDatabase(), false);
     return seenBefore->has(workingDatabase()->getBlockTable()->getAt(name));
   };

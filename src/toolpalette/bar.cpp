@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "graphics/image_file.h"
@@ -509,6 +510,8 @@ class CKvExecutetoolCmd final : public RxCommand {
   int execute() override {
     if (currentToolId().empty()) return RTNORM;
     const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));
+    if (session().input.isInMacro() && dynamic_cast<const YbTcCommandTool*>(tool))  // its own, for one: without end
+      return kvedRefuse(Text{0, L"\nA macro cannot run a tool that types commands."}), RTERROR;
     // A copy: the user may delete the tool while the command waits for him.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
     if (dynamic_cast<const YbTcBlockTool*>(copy.get())) clearPickfirst();  // as INSERT does

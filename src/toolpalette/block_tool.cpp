@@ -74,10 +74,6 @@ OdString YbTcBlockTool::freeSourceFile(const OdString& name) const {
   return createFolderWithin(scheme().folder(), folder) ? freeFileName(folder, name, L".dwg") : OdString();
 }
 
-OdString YbTcBlockTool::usersDrawing() const {
-  return sourceFile_.starts_with(joinPath(sourceFolder(), L"")) ? OdString() : sourceFile_;
-}
-
 OdString YbTcBlockTool::copiedSource(const OdString& drawing) const {
   const OdString copy = fileExists(drawing) ? freeSourceFile(withoutExtension(fileName(drawing))) : OdString();
   return !copy.empty() && copyFile(drawing, copy, true) ? copy : OdString();
@@ -107,6 +103,12 @@ static void dropAttributeDefinitions(const OdDbDatabase& drawing) {
   }
 }
 
+void YbTcBlockTool::takeSettings(const OdDbBlockTableRecord& block) {
+  comments_ = block.comments(), explodable_ = block.explodable();
+  insertUnits_ = block.blockInsertUnits(), blockScaling_ = block.blockScaling();
+  annotative_ = getObjectIdAnnotative(block.objectId());
+}
+
 bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block || block->isFromExternalReference() || block->isAnonymous()) return false;
@@ -124,11 +126,8 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   MovedDrawing(*drawing, file).keep();
   updateTextFields(*drawing, FieldMoment(kAnyMoment));
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
-  tellUnseen(*drawing, true);
   blockName_ = block->getName(), sourceFile_ = file;
-  comments_ = block->comments(), explodable_ = block->explodable();
-  insertUnits_ = block->blockInsertUnits(), blockScaling_ = block->blockScaling();
-  annotative_ = getObjectIdAnnotative(id);
+  takeSettings(*block);
   setName(blockName_);
   setDescription(comments_);
   addImage(small), addImage(large);
@@ -175,6 +174,20 @@ bool YbTcBlockTool::setLinetype(const OdString& name) {
   return true;
 }
 
+void YbTcBlockTool::keepOnlyWhatItInserts() {
+  OdDbDatabase source(false, true);
+  const bool isRead = fileExists(sourceFile_) && !source.readDwgFile(sourceFile_);
+  const auto own = open<OdDbBlockTableRecord>(isRead ? source.getBlockTable()->getAt(blockName_) : OdDbObjectId());
+  const auto drawing = isRead ? source.wblock(own ? own->objectId() : source.getModelSpaceId()) : nullptr;
+  if (drawing && !own) drawing->setInsbase(source.insbase()), drawing->setInsunits(source.insunits());
+  if (drawing && !drawing->saveAs(sourceFile_, false, OdDb::kShared)) {
+    if (own) takeSettings(*own);
+    return tellUnseen(*drawing, true);
+  }
+  removeFile(sourceFile_);
+  sourceFile_.clear();
+}
+
 // ---- Inserted ----
 
 OdDbObjectId YbTcBlockTool::importBlock() const {
@@ -211,7 +224,8 @@ OdDbObjectId YbTcBlockTool::blockInDrawing() const {
 
 void YbTcBlockTool::execute() {
   OdDbDatabase* drawing = curDatabase();
-  if (!drawing || sourceFile_.empty() || blockName_.empty()) return;
+  if (!drawing || blockName_.empty()) return;
+  if (sourceFile_.empty()) return kvedRefuse(noFile, name());
   drawing->startUndoRecord();
   const OdDbObjectId block = blockInDrawing();
   if (block.isNull()) return;

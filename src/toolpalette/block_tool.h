@@ -17,8 +17,7 @@ class YbTcBlockTool final : public YbTcTool {
   void setScale(double scale) { scale_ = scale > 0 ? scale : 1; }
   void setRotation(double angle) { rotation_ = angle; }
 
-  // The user's drawing that it inserts as it will be then; empty for tools made of blocks, which have their own.
-  OdString usersDrawing() const;
+  void keepOnlyWhatItInserts();  // of its drawing, and tells what goes along unseen
 
   void execute() override;
   void setupProperties(ToolRows& rows) override;
@@ -34,6 +33,7 @@ class YbTcBlockTool final : public YbTcTool {
   OdDbObjectId blockInDrawing() const;  // brought from the file where the drawing lacks it; null when there is none
   OdDbObjectId importBlock() const;
   void applyTo(class OdDbEntity& reference) const;
+  void takeSettings(const class OdDbBlockTableRecord& block);
 
   OdString blockName_, sourceFile_, comments_, color_, plotStyle_, transparency_;
   double scale_ = 1, rotation_ = 0;

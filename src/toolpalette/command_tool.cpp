@@ -128,6 +128,13 @@ YbTcToolSettings YbTcToolSettings::current() {
           textVariable(L"TEXTSTYLE")};
 }
 
+OdString YbTcToolSettings::text() const {
+  OdString all;
+  for (const OdString& one : {shownToolColor(color), layer, linetype, transparency, textStyle})
+    if (!one.empty()) all += (all.empty() ? L"" : L", ") + one;
+  return all;
+}
+
 void YbTcToolSettings::apply() const {
   constexpr Text lacksIt{7123001, L"\n\"%s\" cannot be used in this drawing: the current setting stays."};
   const auto set = [](const wchar_t* variable, const OdString& value) {
@@ -304,10 +311,13 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
 // An imported tool shows what it types before it does so for the first time.
 bool YbTcCommandTool::isAgreedTo() {
   constexpr Text question{0, L"This tool was imported. It types:\n%s\nRun it?"},
+      drawing{0, L"\nwith these settings: %s"},
       tooLong{0, L"\n%s isn't run: it was imported, and types more than can be shown."};
   constexpr size_t mostShown = 1000;
   OdString typed = withoutControls(macro_);
   typed.replace(L"\n", L";");  // means the same
+  if (const OdString settings = settings_.text(); !settings.empty())
+    typed += formatText(drawing, withoutControls(settings));
   if (typed.size() > mostShown) return kvedRefuse(tooLong, name()), false;
   if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
@@ -315,7 +325,7 @@ bool YbTcCommandTool::isAgreedTo() {
   // The text is what he has agreed to, whichever tool types it.
   for (const YbTcPalette* palette : scheme().paletteTab().itemsOf<YbTcPalette>())
     for (YbTcCommandTool* tool : palette->itemsOf<YbTcCommandTool>())
-      if (tool->macro_ == macro_) tool->isImported_ = false;
+      if (tool->macro_ == macro_ && tool->settings_.text() == settings_.text()) tool->isImported_ = false;
   scheme().saveCatalogFile();
   return true;
 }

@@ -13,6 +13,7 @@ struct YbTcToolSettings {
 
   static YbTcToolSettings current();
   void apply() const;
+  OdString text() const;  // for whoever decides about them
 };
 
 class YbTcCommandTool final : public YbTcTool {

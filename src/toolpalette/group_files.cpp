@@ -3,14 +3,10 @@
 #include <filesystem>
 
 #include "core/path.h"
-#include "core/translation.h"
-#include "prompts/name_lists.h"
 #include "toolpalette/block_tool.h"
 #include "windows/named_files.h"
 
 namespace {
-
-constexpr Text wholeDrawings{0, L"\nWhole drawings go along, as they are now: %s"};
 
 void writeGroup(XmlElement& element, const YbTcCatalog& group) {
   XmlElement& made = element.add(L"ToolPaletteGroup");
@@ -55,7 +51,7 @@ OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
 
 OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString target = exportedFolder(palette, folder);
-  if (isSamePath(target, palette.scheme().folder()) || !createFolderWithin(folder, target)) return target;
+  if (!createFolderWithin(folder, target)) return target;
   std::vector<OdString> replaced;  // drawings and pictures of the palette that was exported here before
   for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
     const OdString cache = joinPath(target, name);
@@ -63,12 +59,9 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
       std::ranges::copy(findFiles(joinPath(cache, L"*")), std::back_inserter(replaced));
   }
   YbTcScheme scheme(target);
-  scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme));
-  std::vector<OdString> drawings;
-  for (const auto* tool : palette.itemsOf<YbTcBlockTool>()) {
-    if (const OdString drawing = tool->usersDrawing(); !drawing.empty()) drawings.push_back(fileName(drawing));
-  }
-  if (!drawings.empty()) kvutPrintf(wholeDrawings, shortList(drawings));
+  auto* made = dynamic_cast<YbTcPalette*>(scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme)));
+  if (made)
+    for (auto* tool : made->itemsOf<YbTcBlockTool>()) tool->keepOnlyWhatItInserts();
   const OdString file = joinPath(target, catalogFileName);
   if (!scheme.writeScheme(file)) return file;
   std::error_code ignored;
@@ -78,8 +71,14 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
 
 bool importPalettes(const OdString& folder, YbTcScheme& into) {
   YbTcScheme scheme(folder, true);
-  if (!scheme.readScheme(joinPath(folder, catalogFileName)) && !scheme.readScheme(joinPath(folder, L"YbTpCatalog.qcz")))
-    return false;
+  const auto read = [&] {
+    return scheme.readScheme(joinPath(folder, catalogFileName)) ||
+           scheme.readScheme(joinPath(folder, L"YbTpCatalog.qcz"));
+  };
+  if (!read()) return false;
+  std::vector<NamedFile> files;
+  for (const OdString& refused : scheme.refused) files.push_back({scheme.file(), refused});
+  if (!files.empty() && askToUse(files)) read();
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
   return !palettes.empty() && into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into));
 }

@@ -76,6 +76,7 @@ class YbTcScheme {
   bool saveCatalogFile();  // false after the user was told
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
+  std::vector<OdString> refused;  // files that an imported one names and may not use
   void follow();  // the setting may name another folder by now, and other programs may have saved there
 
   std::function<void()> onChange;
