@@ -55,18 +55,10 @@ bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& rec
   const Ref* last = nullptr;
   for (const DimAssocPointRef& record : records) {
     if (record.path.objectIds.isEmpty()) return false;
-    Ref reference;
-    reference.setIdPath(record.path);
-    reference.setOsnapType(record.osnapType);
-    reference.setXrefHandles(record.xrefHandles);
-    reference.setNearPointParam(record.nearPointParam);
+    Ref reference = pointRefOf(record);
     reference.setPoint(storedPoint(record));
     if (record.osnapType == Ref::kPerp || record.osnapType == Ref::kTan) {
       reference.setLastPointRef(last ? *last : Ref());
-    }
-    if (!record.otherPath.objectIds.isEmpty()) {
-      reference.setIntIdPath(record.otherPath);
-      reference.setXrefIntHandles(record.otherXrefHandles);
     }
     isTransSpatial = isTransSpatial || leavesSpace(record.path) || leavesSpace(record.otherPath);
     if (association->setPointRef(record.index, &reference)) return false;

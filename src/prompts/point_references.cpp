@@ -103,6 +103,19 @@ static bool isAssociablePath(const OdDbObjectIdArray& path) {
          std::ranges::none_of(path, [](OdDbObjectId id) { return bool(open<OdDbMInsertBlock>(id)); });
 }
 
+OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
+  Ref reference;
+  reference.setIdPath(record.path);
+  reference.setOsnapType(record.osnapType);
+  reference.setXrefHandles(record.xrefHandles);
+  reference.setNearPointParam(record.nearPointParam);
+  if (!record.otherPath.objectIds.isEmpty()) {
+    reference.setIntIdPath(record.otherPath);
+    reference.setXrefIntHandles(record.otherXrefHandles);
+  }
+  return reference;
+}
+
 void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
   const auto* curve = castTo<OdDbCurve>(&object);
   if (!curve) return;
@@ -168,13 +181,25 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
   return owner;
 }
 
-// The snaps of a block are those of all its objects, but the object named is the one under the cursor. False: none is
-// known to have the snap.
-static bool nameOwner(OsnapPointRef& snap) {
+// That of a block lies anywhere among its objects.
+static void nameInsertion(OsnapPointRef& snap) {
+  OdDbObjectIdArray& path = snap.paths[0];
+  OdGeMatrix3d& toWorld = snap.transforms[0];
+  while (path.length() > 1 &&
+         !hasSnap(*open<OdDbEntity>(path.last()), Snap::kInsertion, toWorld.inverse() * snap.point)) {
+    path.pop_back();
+    if (const auto insert = open<OdDbBlockReference>(path.last()))
+      toWorld = toWorld * insert->blockTransform().inverse();
+  }
+}
+
+// The snaps of a block are those of all its objects, but the object named is the one under the cursor.
+static void nameOwner(OsnapPointRef& snap) {
   const OdDbObjectIdArray& path = snap.paths[0];
   const auto named = open<OdDbEntity>(path.last());
-  if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return true;
-  if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return true;
+  if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return;
+  if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return;
+  if (snap.snap == Snap::kInsertion) return nameInsertion(snap);
   Nested insert{{path[0]}, {}};
   std::optional<SeenLayers::Through> there;
   if (const auto viewport = open<OdDbViewport>(path[0])) {
@@ -183,9 +208,8 @@ static bool nameOwner(OsnapPointRef& snap) {
     insert.toWorld = viewport->modelToPaper();
   }
   const auto owner = ownerWithin(insert, snap.snap, snap.point);
-  if (!owner) return false;
+  if (!owner) return;
   snap.paths[0] = owner->path, snap.transforms[0] = owner->toWorld, snap.markers[0] = 0;
-  return true;
 }
 
 // Of two objects that cross within a block the snap names only one: adds the other.
@@ -216,7 +240,7 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   OsnapPointRef snap;
   if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.snap == Snap::kGeometricCenter) return false;
-  if (snap.paths.length() == 1 && snap.snap != Snap::kInsertion && !nameOwner(snap)) return false;
+  if (snap.paths.length() == 1) nameOwner(snap);
   if (!std::ranges::all_of(snap.paths, isAssociablePath)) return false;
   const bool isCrossing = snap.snap == Snap::kIntersection || snap.snap == Snap::kApparent;
   if (isCrossing && snap.paths.length() == 1 && snap.paths[0].length() > 1) addCrossedInBlock(snap);
@@ -234,6 +258,12 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
     reference.otherPath = other.path;
     splitXrefIdPath(reference.otherPath.objectIds, reference.otherXrefHandles);
   }
+  // Some containers aren't known to place what they show: a point that isn't found now would jump later.
+  const Ref made = pointRefOf(reference);
+  Ref::Place place;
+  OdGePoint3d there = snap.point;
+  if (open<OdDbViewport>(snap.paths[0][0])) there.z = 0;  // it lies on the sheet
+  if (!made.isFoot() && made.find(there, place) && !isSamePlace(place.point, there)) return false;
   references.append(std::move(reference));
   return true;
 }

@@ -13,6 +13,7 @@ struct DimAssocPointRef {
   int index = 0;      // which point of the dimension it is, from 0 to 3
 };
 using DimAssocPointRefs = OdArray<DimAssocPointRef>;
+OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record);
 
 // Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
 // which end it is. `point` lies in the coordinates of the object.

@@ -437,6 +437,7 @@ void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
 
 // Each drawing becomes a tool that inserts all of it.
 void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
+  getScheme().follow();
   if (isRefused()) return;
   bool isTold = false;
   for (const OdString& path : files.paths) {
@@ -476,6 +477,7 @@ void CXToolPaletteBar::watchDrawing(const MSG* m) {
 }
 
 void CXToolPaletteBar::addSelection(int index) {
+  getScheme().follow();
   YbTcPalette* palette = getScheme().shownPalette();
   const int before = palette ? palette->itemCount() : 0;
   act(kAddSelected);

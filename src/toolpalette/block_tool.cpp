@@ -2,6 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "attribute/reference_attributes.h"
+#include "block/drawing_as_block.h"
 #include "block/insertion.h"
 #include "blocks/attribute.h"
 #include "blocks/replaced_contents.h"
@@ -226,7 +227,7 @@ void YbTcBlockTool::execute() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || blockName_.empty()) return;
   if (sourceFile_.empty()) return kvedRefuse(noFile, name());
-  drawing->startUndoRecord();
+  const bool isKnown = drawing->getBlockTable()->has(blockName_);
   const OdDbObjectId block = blockInDrawing();
   if (block.isNull()) return;
   double scale = scale_;
@@ -239,7 +240,7 @@ void YbTcBlockTool::execute() {
   placing.setScale(OdGeScale3d(scale));
   placing.setRotation(asksRotation_ ? 0 : rotation_, !asksRotation_);
   const bool isUniform = open<OdDbBlockTableRecord>(block)->blockScaling() == 1;
-  if (placing.dragInsert(block, false, isUniform) != RTNORM) return drawing->undo();  // a new definition goes as well
+  if (placing.dragInsert(block, false, isUniform) != RTNORM) return isKnown ? void() : tellLeftBehind(sourceFile_);
   if (!comesInParts) return;
   CKvExplodeCmd exploding;
   exploding.explodeObjectIds({placing.insertedId()});
