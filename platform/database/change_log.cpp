@@ -2,16 +2,22 @@
 
 #include <unistd.h>
 
+#include <typeinfo>
 #include <unordered_set>
 
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
+#include "database/filer.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/own_change.h"
 #include "database/passing_change.h"
 #include "database/styles/view_records.h"
 #include "database/unrecorded.h"
+
+static constexpr Text staysWithUsers{
+    0, L"\nThis can't be taken back alone, as you have worked on it meanwhile: U after the command takes back both."};
 
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
   drawing.state().log.changed(nullptr, std::move(change));
@@ -29,6 +35,9 @@ Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
 Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
+
+void beginMeanwhile(OdDbDatabase& drawing) { drawing.state().log.meanwhile(true); }
+void endMeanwhile(OdDbDatabase& drawing) { drawing.state().log.meanwhile(false); }
 
 ChangedByItself::ChangedByItself(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.look(true); }
 ChangedByItself::~ChangedByItself() { drawing_.state().log.look(false); }
@@ -49,7 +58,7 @@ bool ChangeLog::Entry::isAppended() const {
 }
 
 void ChangeLog::push(Entry entry) {
-  entry.number = ++last_, entry.isLook = looks_;
+  entry.number = ++last_, entry.isLook = looks_, entry.usersSteps = usersSteps_;
   entries_.push_back(std::move(entry));
 }
 
@@ -187,6 +196,54 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
     tellTouched();
     forget(std::move(gone));
   }
+}
+
+// What is changed: an object, or a value of the drawing.
+const void* ChangeLog::Entry::place() const {
+  if (slot) return slot;
+  const LoggedChange& other = *std::get<Other>(change);
+  const auto* value = dynamic_cast<const PassingChange*>(&other);
+  return value ? value->place() : &typeid(other);
+}
+
+// Whether the user's doing since then has touched what the command has changed, or needs what it has made.
+bool ChangeLog::hangsTogether(size_t from) const {
+  struct Uses final : OdDbDwgFiler {
+    std::unordered_set<const void*> made;
+    bool any = false;
+    void look(OdDbObjectId id) { any |= made.contains(id.stub()); }
+    void wrSoftPointerId(OdDbObjectId id) override { look(id); }
+    void wrHardPointerId(OdDbObjectId id) override { look(id); }
+  } uses;
+  std::unordered_set<const void*> changed;
+  for (size_t i = from; i < entries_.size(); ++i) {
+    if (entries_[i].usersSteps > usersSteps_) continue;
+    changed.insert(entries_[i].place());
+    if (entries_[i].isAppended()) uses.made.insert(entries_[i].slot);
+  }
+  for (const HeaderValue& value : database_->state().header)
+    if (const auto* id = std::get_if<OdDbObjectId>(&value)) uses.look(*id);
+  for (size_t i = from; i < entries_.size() && !uses.any; ++i) {
+    const Entry& entry = entries_[i];
+    if (entry.usersSteps <= usersSteps_) continue;
+    if (changed.contains(entry.place())) return true;
+    if (!entry.slot) continue;
+    uses.look(OdDbObjectId(entry.slot->owner()));
+    if (entry.slot->object) entry.slot->object->dxfOutFields(uses);
+  }
+  return uses.any;
+}
+
+// What the user did while the command waited for him stays: it goes ahead in the log, as if he had done it before.
+void ChangeLog::takeBackOwn(size_t to) {
+  to = std::min(to, entries_.size());
+  const auto begin = entries_.begin() + ptrdiff_t(to);
+  const auto isUsers = [&](const Entry& entry) { return entry.usersSteps > usersSteps_; };
+  if (std::any_of(begin, entries_.end(), isUsers)) {
+    if (hangsTogether(to)) return kvutPrintf(staysWithUsers);
+    to = size_t(std::stable_partition(begin, entries_.end(), isUsers) - entries_.begin());
+  }
+  takeBack(to, nullptr);
 }
 
 void ChangeLog::noteWhole() { ++time_, whole_ = lastEntry(), takesBackTo_.reset(); }
@@ -421,7 +478,7 @@ void ChangeLog::undoToMark() {
   if (marks_.size() <= (outerMarks_.empty() ? 0 : outerMarks_.back())) return;
   const size_t mark = marks_.back();
   marks_.pop_back();
-  takeBack(std::min(mark, entries_.size()), nullptr);
+  takeBackOwn(mark);
 }
 
 // ---- Transactions ----
@@ -439,7 +496,7 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
-  takeBack(std::min(start, entries_.size()), nullptr);
+  takeBackOwn(start);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();
 }

@@ -61,7 +61,8 @@ class ChangeLog {
     disabled_ += disable ? 1 : -1;
     boundary();  // what changed unrecorded is not kept
   }
-  void look(bool begin) { looks_ += begin ? 1 : -1; }  // LookElsewhere does it for a scope
+  void look(bool begin) { looks_ += begin ? 1 : -1; }            // LookElsewhere does it for a scope
+  void meanwhile(bool begin) { usersSteps_ += begin ? 1 : -1; }  // see beginMeanwhile
   void clear();
   // The drawing is the same whenever this is: undo and redo lead back to it.
   uint64_t place() {
@@ -79,6 +80,8 @@ class ChangeLog {
     std::variant<OdDbStub::Flags, State, Other> change;  // kUnappended and kErased are flags that turned over
     uint64_t number = 0;
     bool isLook = false;  // at another sheet or viewport, or something that follows by itself
+    int usersSteps = 0;   // that went on
+    const void* place() const;
     bool isAppended() const;
   };
   struct Step {
@@ -113,12 +116,14 @@ class ChangeLog {
   void forget(std::vector<Entry> undone);
   void dropUndone();
   void takeBack(size_t to, std::vector<Entry>* undone);
+  void takeBackOwn(size_t to);
+  bool hangsTogether(size_t from) const;
   void freeRetired();
 
   OdDbDatabase* database_;
   bool enabled_;
   int keptSteps_ = INT_MAX;
-  int disabled_ = 0, transactions_ = 0, depth_ = 0, looks_ = 0;
+  int disabled_ = 0, transactions_ = 0, depth_ = 0, looks_ = 0, usersSteps_ = 0;
   bool joins_ = false;  // the outermost step goes on with the one before it
   bool groupOpen_ = false;
   uint32_t time_ = 1;

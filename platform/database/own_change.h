@@ -13,3 +13,8 @@ bool isUndoable(const OdDbDatabase& drawing);  // what changes now
 // one that is stuck in the middle of something; what was being undone is undone to its end.
 void noteWhole(OdDbDatabase& drawing);
 void backToWhole(OdDbDatabase& drawing);
+
+// What happens in between is the user's doing while a command waits for him: another command inside its prompt, a
+// change in a palette. It stays when the command takes back its own.
+void beginMeanwhile(OdDbDatabase& drawing);
+void endMeanwhile(OdDbDatabase& drawing);

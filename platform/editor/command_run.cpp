@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/follow_up.h"
+#include "database/own_change.h"
 #include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -105,6 +106,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   OdDbDatabase* database = session.database();
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
+  if (transparent && database) beginMeanwhile(*database);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.globalName.c_str());
   callSafely(command,
              [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
@@ -137,6 +139,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
       updateChangedFields(*database), runPostedRegens(), followUpNow(database);
     });
   if (step) database->endStep();
+  if (transparent && database) endMeanwhile(*database);
   return end;
 }
 
@@ -347,11 +350,11 @@ void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids) { session().erased 
 const OdDbObjectIdArray& lastErasedEntities() { return session().erased; }
 
 ModelessOperation::ModelessOperation(const OdString& context) : context_(context) {
-  if (OdDbDatabase* database = curDatabase()) database->beginStep(context.c_str());
+  if (OdDbDatabase* database = curDatabase()) beginMeanwhile(*database), database->beginStep(context.c_str());
   odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationWillStart(context); });
 }
 
 ModelessOperation::~ModelessOperation() {
   runSafely([&] { odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context_); }); });
-  if (OdDbDatabase* database = curDatabase()) database->endStep();
+  if (OdDbDatabase* database = curDatabase()) database->endStep(), endMeanwhile(*database);
 }

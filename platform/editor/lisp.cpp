@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
+#include "database/own_change.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/lisp_functions.h"
@@ -322,7 +323,7 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
   OdDbDatabase* database = home.database();
   ++home.evaluating;
   odedEditor()->notify([&](OdEditorReactor& r) { r.lispWillStart(firstLine); });
-  if (database) database->beginStep(step.c_str());
+  if (database) beginMeanwhile(*database), database->beginStep(step.c_str());
   bool done = true;
   try {
     Reader reader(text[0] == L'!' ? std::wstring_view(text).substr(1) : std::wstring_view(text));
@@ -338,7 +339,7 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
     done = false;
   }
   odedEditor()->notify([&](OdEditorReactor& r) { done ? r.lispEnded() : r.lispCancelled(); });
-  if (database) database->endStep();
+  if (database) database->endStep(), endMeanwhile(*database);
   --home.evaluating;
   return done;
 }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/own_change.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
@@ -193,6 +194,43 @@ TEST(Undo, MarksInsideACommand) {
   EXPECT_EQ(dotsOf(drawing), Places{5});
   EXPECT_EQ(drawing.undoSteps(1), 1);
   EXPECT_EQ(dotsOf(drawing), Places{});
+}
+
+TEST(Undo, OfACommandLeavesWhatTheUserDidMeanwhile) {
+  OdDbDatabase drawing;
+  const OdDbObjectId a = addDot(drawing, 1), b = addDot(drawing, 2);
+  drawing.clearUndo();
+  const auto meanwhile = [&](const auto& act) {
+    beginMeanwhile(drawing);
+    Step step(drawing, L"LAYER");
+    act();
+    endMeanwhile(drawing);
+  };
+  {
+    Step step(drawing, L"COPY");
+    drawing.startUndoRecord();
+    addDot(drawing, 3);
+    meanwhile([&] { moveDot(b, 20), addDot(drawing, 4); });
+    moveDot(a, 10);
+    drawing.undo();
+    EXPECT_EQ(dotsOf(drawing), (Places{1, 20, 4}));
+    drawing.startUndoRecord();
+    const OdDbObjectId needed = addDot(drawing, 5);
+    meanwhile([&] { open<Dot>(b, OdDb::kForWrite)->createExtensionDictionary(); });
+    meanwhile([&] {
+      open<OdDbDictionary>(open<Dot>(b)->extensionDictionary(), OdDb::kForWrite)
+          ->setAt(L"DOT", std::make_unique<OdDbXrecord>())
+          ->setFromRbChain({idGroup(340, needed)});
+    });
+    drawing.undo();  // it would lead nowhere
+    EXPECT_EQ(dotsOf(drawing), (Places{1, 20, 4, 5}));
+  }
+  for (int i = 0; i < 2; ++i) {
+    drawing.undoSteps(1);
+    EXPECT_EQ(dotsOf(drawing), (Places{1, 2}));
+    drawing.redoSteps(1);
+    EXPECT_EQ(dotsOf(drawing), (Places{1, 20, 4, 5}));
+  }
 }
 
 TEST(Undo, WithoutStepsMarksAndGroupsAreSteps) {

@@ -348,11 +348,19 @@ def answer(choose, name, word):
     return [words.get(word, word.replace("~", " "))]
 
 
+def done_meanwhile(choose):
+    """Inside the prompt of a command, which may take back its own afterwards."""
+    layer = choose.choice(["0", "A1", "Walls"])
+    return [f"'-LAYER {choose.choice(['M', 'N', 'C 1', 'LT DASHED', 'OFF'])} {layer}", "", "", *choose.choice([["U"], []])]
+
+
 def command(choose, names=None):
-    """The lines that are typed, now and then with a wrong answer among them."""
+    """The lines that are typed, now and then with a wrong answer or another command among them."""
     name, lines = choose.choice(names or list(COMMANDS)), []
     for word in choose.choice(COMMANDS[name]).split():
         lines += answer(choose, name, choose.choice("PNE") if choose.random() < .02 else word)
+        if choose.random() < .02:
+            lines += done_meanwhile(choose)
     return [name, *lines, "^C^C"]
 
 
