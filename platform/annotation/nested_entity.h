@@ -4,9 +4,9 @@
 
 #include "entities/entity.h"
 
-// A copy of the last object of the path, outermost container first. What lies below an external reference goes by its
-// handles there. Null when something is missing.
-std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles = {});
+// The last object of the path as it lies in the world, outermost container first. What lies below an external reference
+// goes by its handles there. Null when something is missing.
+std::shared_ptr<const OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles = {});
 // Below an external reference objects go by their handles, each in the file that it lies in: these move over.
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);
 // The file of the external reference that is inserted, as the drawing shows it now. Null for other blocks.

@@ -99,14 +99,16 @@ std::unique_ptr<OdDbEntity> SegmentedCurve::subentPtr(const OdDbFullSubentPath& 
 
 OdGePoint3d SegmentedCurve::pointAt(double param) const {
   OdGePoint3d only;
-  if (!segmentCount()) return firstPoint(only), only;
-  const int index = std::clamp(int(std::floor(param)), 0, segmentCount() - 1);
+  const int count = segmentCount();
+  if (!count) return firstPoint(only), only;
+  const int index = std::clamp(int(std::floor(param)), 0, count - 1);
   return segment(index).pointAt(param - index);
 }
 
 OdGeVector3d SegmentedCurve::derivativeAt(double param, int order) const {
-  if (!segmentCount()) return {};
-  const int index = std::clamp(int(std::floor(param)), 0, segmentCount() - 1);
+  const int count = segmentCount();
+  if (!count) return {};
+  const int index = std::clamp(int(std::floor(param)), 0, count - 1);
   return segment(index).derivativeAt(param - index, order);
 }
 
