@@ -26,6 +26,7 @@
 #include "database/objects_of_class.h"
 #include "database/own_change.h"
 #include "database/reactors.h"
+#include "database/stand_ins.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
@@ -421,22 +422,11 @@ void tellOfReferences(bool isPersonThere) {
     }
     tellFollowed(followed);
   }
-  const OdString folder = folderOf(curDatabase()->getFilename());
-  std::vector<OdString> standIns;
-  for (const auto& node : graph.nodes()) {
-    if (node->xrefStatus == OdDb::kXrfResolved && isShownByDrawing(node->btrId)) {
-      const OdString saved = open<OdDbBlockTableRecord>(node->btrId)->pathName(),
-                     shown = findReferenceFile(node->btrId);
-      if (saved != fileName(saved) && !fileExists(joinPath(folder, saved)) && !shown.empty())
-        standIns.push_back(formatText(L"%s (%s)", node->name, shownPath(shown)));
-    }
-    if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
-    kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, node->name,
-               shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));
-  }
-  if (!standIns.empty())
-    kvutPrintf(Text{0, L"\nFiles of the same name stand in for references that aren't where they were: %s"},
-               shortList(standIns));
+  for (const auto& node : graph.nodes())
+    if (node->xrefStatus == OdDb::kXrfFileNotFound)
+      kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, node->name,
+                 shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));
+  tellStandIns(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }

@@ -25,6 +25,7 @@
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_change.h"
+#include "database/stand_ins.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
@@ -1050,9 +1051,11 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   Transaction transaction(&host);
   OdString mergedLayers;
   FoundFiles files;
-  for (const auto& [here, nested] : loaded->nested)  // the drawing itself shows them from now on
-    if (const OdString found = findReferenceFile(here); !found.empty() && !isShownByDrawing(here))
-      storePath(here, pathFrom(host, found));
+  for (const auto& [here, nested] : loaded->nested) {  // the drawing itself shows them from now on
+    if (isShownByDrawing(here)) continue;
+    files.note(here);
+    if (const OdString found = findReferenceFile(here); !found.empty()) storePath(here, pathFrom(host, found));
+  }
   if (!insertBind) {
     for (const auto& [dictionary, name] : definitionsOf(host, block->getName())) {
       files.note(open<OdDbDictionary>(dictionary)->getAt(name));
@@ -1107,7 +1110,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   if (!mergedLayers.empty())
     kvutPrintf(Text{7113057, L"\nLayers of \"%s\" merged with those of this drawing: %s"}, name, mergedLayers);
   for (OdDbObjectId nested : inner) std::ignore = bind(nested, insertBind);  // one without its file stays a reference
-  files.leadThere();
+  files.leadThere(), tellFound(files.missing());
   transaction.end();
   return eOk;
 }
@@ -1430,7 +1433,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     if (block && block->isFromExternalReference()) references.push_back(pair.value);
   }
   recallUnloaded(references);
-  files.leadThere();
+  files.leadThere(), tellFound(files.missing());
   std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });

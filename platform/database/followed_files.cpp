@@ -5,6 +5,7 @@
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/profile.h"
 #include "core/real_path.h"
 #include "core/text_file.h"
 #include "database/dictionary.h"
@@ -13,6 +14,7 @@
 #include "database/file_definition.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
+#include "database/stand_ins.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
 #include "database/unrecorded.h"
@@ -34,6 +36,9 @@ static OdString compiled(const OdString& font) {
   return equalNoCase(fileExtension(font), L".shp") ? withExtension(font, L".shx") : font;
 }
 
+// Maybe in a library of another program.
+static bool isTexture(const PathIn& place) { return place.id.objectClass() == OdDbMaterial::desc(); }
+
 // Fonts, shape files and plot style tables go by their mere name where it leads to them.
 static bool isNamed(const PathIn& place) {
   return place.id.objectClass() == Style::desc() || place.id.objectClass() == OdDbLayout::desc();
@@ -49,6 +54,11 @@ OdString storedPath(const PathIn& place) {
   if (const auto* layout = castTo<OdDbLayout>(object.get())) return layout->getCurrentStyleSheet();
   const auto* definition = dynamic_cast<const FileDefinition*>(object.get());
   return definition ? definition->sourceFileName() : OdString();
+}
+
+static bool isMereName(const PathIn& place) {
+  const OdString stored = storedPath(place);
+  return isNamed(place) && stored == fileName(stored);
 }
 
 OdString fileBehind(const PathIn& place) {
@@ -255,7 +265,10 @@ void FoundFiles::note(OdDbObjectId id, OdDbObjectId source) {
   for (const PathIn& place : pathsIn(source)) {
     const OdString stored = storedPath(place), file = stored.empty() ? OdString() : fileBehind(place);
     const bool isBuiltIn = source.objectClass() == Style::desc() && isBuiltInFont(stored);
-    if (!file.empty() || isBuiltIn) files_.emplace_back(PathIn(id, place.index), file);
+    if (!file.empty() || isBuiltIn)
+      files_.emplace_back(PathIn(id, place.index), file);
+    else if (!stored.empty() && !isTexture(place))
+      missing_.emplace_back(id, place.index);
   }
 }
 
@@ -294,10 +307,7 @@ std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
 
 static std::vector<PathIn> withFontsNamedBy(const OdDbDatabase& drawing) {
   std::vector<PathIn> found = filesNamedBy(drawing);
-  const auto addNamed = [&](OdDbObjectId id) {
-    for (const PathIn& place : pathsIn(id))
-      if (const OdString stored = storedPath(place); stored != fileName(stored)) found.push_back(place);
-  };
+  const auto addNamed = [&](OdDbObjectId id) { std::ranges::copy(pathsIn(id), std::back_inserter(found)); };
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) addNamed(id);
   if (const auto layouts = drawing.getLayoutDictionary())
     for (const auto& [name, id] : layouts->entries()) addNamed(id);
@@ -316,7 +326,7 @@ void followMoves(OdDbDatabase& drawing) {
   const OdString folder = folderOf(drawing.getFilename());
   for (const PathIn& place : withFontsNamedBy(drawing)) {
     const OdString stored = storedPath(place);
-    if (stored.empty() || fileExists(joinPath(folder, stored))) continue;
+    if (stored.empty() || isMereName(place) || fileExists(joinPath(folder, stored))) continue;
     OdString file;
     for (size_t i = former.size(); i-- > 0 && file.empty();) {
       const OdString there = joinPath(former[i], stored);
@@ -357,9 +367,12 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (stored.empty() || (isElsewhere && !isNamed(place) && fileExists(stored))) return;
     OdString file = fileBehind(place);
     const OdString folder = folderOf(before_);
-    const bool isTexture = place.id.objectClass() == OdDbMaterial::desc();  // maybe in a library of another program
-    if (file.empty() && !isTexture && !isElsewhere && !folder.empty() && !fitsThere(stored, folder, folderOf(path)))
-      file = joinPath(folder, stored);
+    if (file.empty() && !isTexture(place)) {
+      missing_.push_back(place);
+      const OdString named = joinPath(folder, stored);
+      const bool isTied = !isElsewhere && !isMereName(place) && !folder.empty() && !isLeftUnsaved(named);
+      if (isTied && !fitsThere(stored, folder, folderOf(path))) file = named;
+    }
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
@@ -382,6 +395,11 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     paths_.emplace_back(id, storedPath(id));
     storeForGood(drawing, id, pathFrom(drawing, path));
   }
+}
+
+void MovedDrawing::keep() {
+  isKept_ = true;
+  tellFound(missing_);
 }
 
 MovedDrawing::~MovedDrawing() {

@@ -57,12 +57,13 @@ class MovedDrawing {
   MovedDrawing(OdDbDatabase& drawing, const OdString& path);
   ~MovedDrawing();
   MovedDrawing(const MovedDrawing&) = delete;
-  void keep() { isKept_ = true; }
+  void keep();
 
  private:
   OdDbDatabase& drawing_;
   const OdString before_;
   std::vector<std::pair<PathIn, OdString>> paths_;  // as they were
+  std::vector<PathIn> missing_;
   OdString remembered_;
   bool isKept_ = false;
 };
@@ -77,7 +78,9 @@ class FoundFiles {
   void note(OdDbObjectId id) { note(id, id); }
   void noteEntities(const OdDbDatabase& drawing);  // of its references, which may become its own
   void leadThere() const;
+  const std::vector<PathIn>& missing() const { return missing_; }
 
  private:
   std::vector<std::pair<PathIn, OdString>> files_;  // empty: the built-in font, which needs none
+  std::vector<PathIn> missing_;
 };

@@ -12,6 +12,7 @@
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/insertion_units.h"
+#include "database/stand_ins.h"
 #include "database/symbol_names.h"
 #include "editor/refusal.h"
 #include "services/shown_files.h"
@@ -35,7 +36,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase())
-    tellOtherFonts(*drawing, *reference->xrefDatabase());
+    tellOtherFonts(*drawing, *reference->xrefDatabase()), tellStandIns({block});
   brought.askToUse();
   return result;
 }
@@ -156,6 +157,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
   }
   const std::vector<ChangedFile> changed = followReferences(loaded);
   if (!quiet) tellFollowed(changed);
+  tellStandIns(loaded);
   return first;
 }
 

@@ -281,6 +281,15 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
   EXPECT_TRUE(isSamePath(joinPath(own.path(), savedThere(L"walls.dwg")), joinPath(theirs.path(), L"walls.dwg")));
   EXPECT_EQ(savedThere(L"door.dwg"), L"door.dwg");    // a copy
   EXPECT_EQ(savedThere(L"tiles.dwg"), L"tiles.dwg");  // it came without this one, which lies in the project
+
+  // So do fonts: others of their names would write its texts.
+  ASSERT_TRUE(writeFile(joinPath(theirs.path(), L"signs.shx"), "theirs"));
+  ASSERT_TRUE(writeFile(joinPath(own.path(), L"signs.shx"), "own"));
+  const OdDbObjectId style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
+  drawing.setFilename(joinPath(theirs.path(), L"plan.dwg"));
+  storePath(style, L"signs.shx");
+  MovedDrawing(drawing, joinPath(own.path(), L"plan.dwg")).keep();
+  EXPECT_TRUE(isSamePath(fileBehind(style), joinPath(theirs.path(), L"signs.shx")));
 }
 
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.

@@ -400,6 +400,7 @@ TEST(Program, WorkThatACrashLeftNamesItsFilesAsItsDrawingDid) {
   ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
   crashing.crash();
   EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  fs::copy_file(plans + "/plan.dwg", folder.path + "/unsaved/part.dwg");  // of another project
   fs::rename(plans, moved);
   Terminal next(folder);
   talk(next, {{"Command:", "OPEN " + folder.path + "/unsaved/plan.dwg\r"},

@@ -1,0 +1,70 @@
+#include "database/stand_ins.h"
+
+#include "core/short_list.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "database/objects_of_class.h"
+
+using Drawings = std::set<const OdDbDatabase*>;
+
+static bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing) {
+  return stored.empty() || fileExists(joinPath(folderOf(drawing.getFilename()), stored));
+}
+
+// With those that it shows.
+static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& standIns) {
+  if (!all.insert(&drawing).second) return;
+  for (OdDbObjectId id : referencesOf(drawing)) {
+    const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
+    if (!file) continue;
+    if (!isNamedByOthers(id) && !isWhereNamed(storedPath(id), drawing)) standIns.insert(file->getFilename());
+    add(*file, all, standIns);
+  }
+}
+
+static void tell(const std::set<OdString>& standIns) {
+  std::vector<OdString> shown;
+  for (const OdString& file : standIns) shown.push_back(shownPath(file));
+  if (!shown.empty())
+    kvutPrintf(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, shortList(shown));
+}
+
+static void tell(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {
+  for (const wchar_t* type : {L"AcDbRasterImageDef", L"AcDbUnderlayDefinition", L"RText"}) {
+    for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
+      const OdDbDatabase* namer = drawingBehind(*open<OdDbObject>(id));
+      const OdString stored = storedPath(id);
+      if (!naming.contains(namer) || isWhereNamed(stored, *namer)) continue;
+      const OdString file = fileBehind(id);
+      // A mere name may mean one in the folders for all drawings.
+      const bool isOfAll = stored == fileName(stored) && !isSamePath(folderOf(file), folderOf(drawing.getFilename()));
+      if (!file.empty() && !isOfAll) standIns.insert(file);
+    }
+  }
+  tell(standIns);
+}
+
+void tellStandIns(const OdDbDatabase& drawing) {
+  Drawings all;
+  std::set<OdString> standIns;
+  add(drawing, all, standIns);
+  tell(drawing, all, standIns);
+}
+
+void tellStandIns(const OdDbObjectIdArray& references) {
+  Drawings all;
+  std::set<OdString> standIns;
+  for (OdDbObjectId id : references)
+    if (const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase()) add(*file, all, standIns);
+  if (!all.empty()) tell(*references.first().database(), all, standIns);
+}
+
+void tellFound(const std::vector<PathIn>& missing) {
+  std::set<OdString> files;
+  for (const PathIn& place : missing)
+    if (const OdString file = fileBehind(place); !file.empty()) files.insert(file);
+  tell(files);
+}
