@@ -281,13 +281,8 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   const auto* oldEllipse = castTo<OdDbEllipse>(oldCurve);
   const auto* newEllipse = castTo<OdDbEllipse>(curve.get());
   if (!bothMoved && oldEllipse && newEllipse) {
-    // One that was mirrored alone runs back from where it ended.
-    const auto isSame = [](double a, double b) { return std::abs(std::sin((a - b) / 2)) < 1e-9; };
-    const double start = newEllipse->startParam(), end = newEllipse->endParam();
-    if (isSame(start, oldEllipse->startParam()) || !isSame(start, -oldEllipse->endParam()) ||
-        !isSame(end, -oldEllipse->startParam()))
-      return;
-    OdDbOsnapPointRef turned = *reference;
+    if (newEllipse->isTurnedOver() == oldEllipse->isTurnedOver()) return;
+    OdDbOsnapPointRef turned = *reference;  // one that was mirrored alone runs back from where it ended
     turned.setNearPointParam(reduceAngle(-reference->nearPointParam()));
     setPointRef(index, &turned);
     return;

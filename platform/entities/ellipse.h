@@ -34,6 +34,7 @@ class OdDbEllipse : public OdDbCurve {
   OdResult setEndParam(double param);
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;  // the major axis turns with it
+  bool isTurnedOver() const { return turnedOver_; }  // changes whenever it is mirrored
 
   bool isClosed() const override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
@@ -66,4 +67,5 @@ class OdDbEllipse : public OdDbCurve {
   OdGePoint3d center_;
   OdGeVector3d normal_{0, 0, 1}, majorAxis_{1, 0, 0};
   double radiusRatio_ = 1, startParam_ = 0, endParam_ = Oda2PI;
+  bool turnedOver_ = false;
 };

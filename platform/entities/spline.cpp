@@ -71,6 +71,20 @@ OdDbSpline::Fit OdDbSpline::fit() const {
   return fit;
 }
 
+// Other programs lead a curve through its points in ways of their own. It would become another one all along as soon as
+// one point moves: then its control points count.
+bool OdDbSpline::hasFitData() const {
+  OdGeNurbCurve3d again;
+  const Fit own = curve_.hasFitData() ? fit() : Fit();
+  if (own.points.size() < 2 || !again.setFitData(own.points, own.start, own.end, own.tolerance)) return false;
+  const OdGePoint3dArray &points = curve_.controlPoints(), &others = again.controlPoints();
+  OdGeExtents3d all;
+  for (const OdGePoint3d& point : own.points) all.addPoint(point);
+  const double slack = 1e-4 * all.minPoint.distanceTo(all.maxPoint);  // files may hold few digits
+  return std::ranges::equal(points, others,
+                            [&](const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b) <= slack; });
+}
+
 // A curve whose last point repeats the first closes when it also goes on in the same direction there.
 OdResult OdDbSpline::setFit(const Fit& fit) {
   OdGeNurbCurve3d curve;
@@ -407,7 +421,7 @@ OdResult OdDbSpline::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt16(74, int16_t(own.points.size()));
   filer.wrDouble(42, knotTolerance_);
   filer.wrDouble(43, controlPointTolerance_);
-  if (hasFitData()) {
+  if (curve_.hasFitData()) {
     filer.wrDouble(44, own.tolerance.equalPoint());
     if (!own.start.isZeroLength()) filer.wrVector3d(12, own.start);
     if (!own.end.isZeroLength()) filer.wrVector3d(13, own.end);

@@ -20,7 +20,7 @@ class OdDbSpline : public OdDbCurve {
   const OdGeNurbCurve3d& curve() const { return curve_; }
   OdResult setCurve(const OdGeNurbCurve3d& curve);  // with its fit data
 
-  bool hasFitData() const { return curve_.hasFitData(); }
+  bool hasFitData() const;  // points that lead to this curve
   OdResult getFitData(OdGePoint3dArray& points, int& degree, double& tolerance, bool& tangentsExist,
                       OdGeVector3d& startTangent, OdGeVector3d& endTangent) const;
   OdResult setFitData(const OdGePoint3dArray& points, int degree, double tolerance, const OdGeVector3d& startTangent,

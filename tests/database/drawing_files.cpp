@@ -836,6 +836,32 @@ TEST_F(DrawingFiles, EqualPlacesInTheDrawOrderAreKept) {
   EXPECT_NE(got.find(groups(places)), got.npos);
 }
 
+// Else what one puts in front of the other lies behind it after the next opening.
+TEST_F(DrawingFiles, NoTwoObjectsShareAPlaceInTheDrawOrderOfABlock) {
+  OdDbDatabase made;
+  auto space = open<OdDbBlockTableRecord>(made.getModelSpaceId(), OdDb::kForWrite);
+  const OdDbObjectId first = space->appendOdDbEntity(std::make_unique<OdDbPolyline>())->objectId();
+  space->appendOdDbEntity(std::make_unique<OdDbPolyline>());
+  space->getSortentsTable(OdDb::kForWrite, true)->place({first}, OdDbSortentsTable::kToFront);
+  space.close();
+  ASSERT_EQ(made.dxfOut(path("0.dxf"), 16, OdDb::k2018), eOk);
+  const std::string text = read("0.dxf");
+  const size_t table = text.rfind("AcDbSortentsTable"), end = text.find("\n  0", table);
+  write("0.dxf",
+        text.substr(0, table) +
+            std::regex_replace(text.substr(table, end - table), std::regex("(\n  5\r?\n)[0-9A-F]+"), "$017FFF") +
+            text.substr(end));
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("0.dxf")), eOk);
+  const auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+  const auto order = block->getSortentsTable(OdDb::kForWrite);
+  ASSERT_TRUE(order);
+  const OdDbObjectIdArray lines = order->getFullDrawOrder();
+  ASSERT_EQ(lines.size(), 2u);
+  ASSERT_EQ(order->place({lines[0]}, OdDbSortentsTable::kToFront), eOk);
+  EXPECT_GT(order->keyOf(lines[0]), order->keyOf(lines[1]));
+}
+
 TEST_F(DrawingFiles, ListsOfOtherProgramsKeepTheirLetters) {
   const std::string list = "102 {\xCC\xEC\xD5\xFD|40 7.0|102 }|";  // 天正
   write("0.dxf",
