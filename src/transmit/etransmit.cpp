@@ -137,6 +137,7 @@ PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& pas
     request.onMain = [&](const std::function<void()>& step) { job.onMain(step); };
     result = makePackage(request);
   });
+  if (whole && result == PackageResult::kMade) tellFlaws(request);
   return whole ? result : PackageResult::kStopped;
 }
 
@@ -154,7 +155,6 @@ void CKvEtransmitDlg::OnOK() {
   if (result == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (result == PackageResult::kFailed) KvUiMessageBox(nullptr, cantWrite, MB_ICONEXCLAMATION);
   if (result != PackageResult::kMade) return;
-  tellFlaws(files_);
   packagePath = path.path;
   FilesDialog::OnOK();
 }

@@ -43,8 +43,9 @@ struct PackageRequest {
   std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
 };
 PackageResult makePackage(const PackageRequest& request);
-// At the command line: which drawings came along in another form than they had, or couldn't be changed.
-void tellFlaws(const PackageFiles& files);
+// At the command line: which drawings came along in another form than they had, or couldn't be changed; what else lies
+// in the folder of the package.
+void tellFlaws(const PackageRequest& request);
 
 // The drawings that are shown within a drawing become parts of it.
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn);

@@ -226,7 +226,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   const PackageResult result = makePackage(request);
   if (result == PackageResult::kFailed) kvedRefuse(L"\n%s", OdString(cantWrite));
   if (result == PackageResult::kOntoSources) kvedRefuse(L"\n%s", OdString(ontoSources));
-  if (result == PackageResult::kMade) tellFlaws(needed);
+  if (result == PackageResult::kMade) tellFlaws(request);
   return result == PackageResult::kMade ? RTNORM : RTERROR;
 }
 
