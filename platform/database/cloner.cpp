@@ -455,13 +455,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   if (source.isKindOf(OdDbBlockTableRecord::desc())) {
     auto block = cloneOf(source);
     static_cast<OdDbBlockTableRecord&>(*block).setLayoutId({});
-    if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(*block); extras && extras->foreign) {
-      auto foreign = std::make_shared<ForeignGroups>(*extras->foreign);
-      foreign->beginData = translated(foreign->beginData), foreign->endData = translated(foreign->endData);
-      for (ForeignGroups::Part& part : foreign->parts)
-        part.groups = translated(part.groups), part.others = translated(part.others);
-      ObjectAccess::extras(*block).foreign = std::move(foreign);
-    }
+    carryForeign(source, *block);
     return block;
   }
   if (const auto* order = castTo<OdDbSortentsTable>(&source); order && mapping_.find(order->blockId())) {
@@ -480,6 +474,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     return copy ? copy : from_ == &to_ ? id : partOfEqual(id);
   });
   std::unique_ptr<OdDbObject> copy = filer.copyOf(source);
+  if (copy) carryForeign(source, *copy);
   // Before it is stored that is no change yet: dimensions keep the look that they come with.
   if (const OdResBufList data = copy ? dataOf(source, *copy) : OdResBufList(); !data.empty()) copy->setXData(data);
   return copy;
@@ -547,6 +542,17 @@ OdResBufList Cloner::translated(OdResBufList data) const {
     if (copy || from_ != &to_) item = {1005, copy.handle().ascii()};
   }
   return data;
+}
+
+// What the class of the object doesn't know: what it looks like, and what other programs keep with it.
+void Cloner::carryForeign(const OdDbObject& source, OdDbObject& copy) const {
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(source);
+  if (!extras || !extras->foreign) return;
+  auto foreign = std::make_shared<ForeignGroups>(*extras->foreign);
+  foreign->beginData = translated(foreign->beginData), foreign->endData = translated(foreign->endData);
+  for (ForeignGroups::Part& part : foreign->parts)
+    part.groups = translated(part.groups), part.others = translated(part.others);
+  ObjectAccess::extras(copy).foreign = std::move(foreign);
 }
 
 // Dimensions whose style stayed away say themselves what that says.

@@ -71,6 +71,7 @@ class Cloner {
   bool isNamedAnew(const OdDbObject& object) const;
   bool isRenewed(const Job& job) const;
   OdResBufList translated(OdResBufList data) const;
+  void carryForeign(const OdDbObject& source, OdDbObject& copy) const;
   OdResBufList dataOf(const OdDbObject& source, const OdDbObject& copy) const;
   OdDbObjectId reserve();
 

@@ -1,6 +1,7 @@
 #include "editor/selection.h"
 
 #include "blocks/block_reference.h"
+#include "blocks/placing.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -491,7 +492,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   UnchangedObjects unchanged;
   for (OdDbObjectId id : moved ? copies : OdDbObjectIdArray()) {
     auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    const bool inPlace = copy && copy->transformBy(matrix) == eOk;
+    const bool inPlace = copy && placeBy(*copy, matrix);
     if (copy && !inPlace) copy->erase();  // it would lie unseen on the original
     unchanged.note(inPlace);
   }

@@ -17,18 +17,6 @@ void OdDbProxyEntity::describe(Facts& facts) const {
   if (!content.application.empty()) facts.append({L"made by", content.application});
 }
 
-OdResult OdDbProxyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
-  proxyContent().write(filer);
-  return eOk;
-}
-
-OdResult OdDbProxyEntity::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
-  proxyContent().read(filer);
-  return eOk;
-}
-
 namespace {
 
 // Tables and dimensions keep what they look like in a block of their own.
@@ -67,22 +55,27 @@ OwnBlock ownBlock(const OdDbProxyEntity& entity) {
 }
 
 // Behind its size, in as many pieces as the file has.
-std::vector<uint8_t> pictureIn(const OdResBufList& groups) {
+void forEachPiece(auto& groups, const auto& take) {
   const auto isSize = [](const OdResBuf& item) { return item.type == 92 || item.type == 160; };
-  std::vector<uint8_t> picture;
   for (auto at = std::ranges::find_if(groups, isSize); at != groups.end() && ++at != groups.end();) {
-    const auto* piece = std::get_if<std::vector<uint8_t>>(&at->value);
+    auto* piece = std::get_if<std::vector<uint8_t>>(&at->value);
     if (at->type != 310 || !piece) break;
-    picture.insert(picture.end(), piece->begin(), piece->end());
+    take(*piece);
   }
+}
+std::vector<uint8_t> pictureIn(const OdResBufList& groups) {
+  std::vector<uint8_t> picture;
+  forEachPiece(groups, [&](const auto& piece) { picture.insert(picture.end(), piece.begin(), piece.end()); });
   return picture;
 }
 
 // A file that calls the entity a proxy mostly keeps the picture among the proxy's own data.
-std::vector<uint8_t> pictureOf(const OdDbProxyEntity& entity) {
+std::vector<uint8_t> ownPicture(const OdDbProxyEntity& entity) {
   const ProxyContent& content = entity.proxyContent();
-  const bool isWrittenProxy = content.dxfName == entity.isA()->dxfName();
-  if (std::vector<uint8_t> own; isWrittenProxy && !(own = pictureIn(content.groups)).empty()) return own;
+  return content.dxfName == entity.isA()->dxfName() ? pictureIn(content.groups) : std::vector<uint8_t>();
+}
+std::vector<uint8_t> pictureOf(const OdDbProxyEntity& entity) {
+  if (std::vector<uint8_t> own = ownPicture(entity); !own.empty()) return own;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity);
   if (!extras || !extras->foreign) return {};
   const auto& parts = extras->foreign->parts;
@@ -90,7 +83,52 @@ std::vector<uint8_t> pictureOf(const OdDbProxyEntity& entity) {
   return part == parts.end() ? std::vector<uint8_t>() : pictureIn(part->groups);
 }
 
+constexpr const wchar_t* recordsOfCopy = L"TarnPictureRecords";
+
 }  // namespace
+
+std::vector<OdDbObjectId> OdDbProxyEntity::shownRecords() const {
+  std::vector<uint8_t> picture = database() ? pictureOf(*this) : std::vector<uint8_t>();
+  return picture.empty() ? std::vector<OdDbObjectId>() : recordsOfPicture(picture, *database());
+}
+
+// They come along with copies, and have other numbers there.
+OdResult OdDbProxyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
+  if (filer.filerType() == OdDb::kCopyFiler || filer.filerType() == OdDb::kIdFiler) {
+    filer.wrSubclassMarker(recordsOfCopy);
+    for (OdDbObjectId id : shownRecords()) filer.wrObjectId(340, id);
+  }
+  proxyContent().write(filer);
+  return eOk;
+}
+
+OdResult OdDbProxyEntity::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
+  records_.clear();
+  if (filer.filerType() == OdDb::kCopyFiler && filer.atSubclassData(recordsOfCopy))
+    while (filer.nextItem()) records_.push_back(filer.rdObjectId());
+  proxyContent().read(filer);
+  return eOk;
+}
+
+void OdDbProxyEntity::copiedFrom(const OdDbObject&) {
+  const std::vector<OdDbObjectId> records = std::exchange(records_, {});
+  std::vector<uint8_t> picture = pictureOf(*this);
+  if (records.empty() || picture.empty()) return;
+  leadPictureTo(records, picture, *database());
+  const auto putInto = [&](OdResBufList& groups) {
+    auto next = picture.begin();
+    forEachPiece(groups,
+                 [&](auto& piece) { next = std::ranges::copy_n(next, ptrdiff_t(piece.size()), piece.begin()).in; });
+  };
+  assertWriteEnabled();
+  if (!ownPicture(*this).empty()) return putInto(proxyContent().groups);
+  ObjectExtras& extras = ObjectAccess::extras(*this);
+  auto foreign = std::make_shared<ForeignGroups>(*extras.foreign);
+  putInto(std::ranges::find(foreign->parts, L"AcDbEntity", &ForeignGroups::Part::marker)->groups);
+  extras.foreign = std::move(foreign);
+}
 
 bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   // A damaged file may put an entity into its own block.

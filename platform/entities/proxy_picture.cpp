@@ -38,6 +38,43 @@ enum Part : uint32_t {
   kStyledWideText = 38
 };
 
+// Instead of the number of a linetype.
+constexpr uint32_t kByBlock = 32766, kByLayer = 32767;
+
+template <class Byte>
+void forEachPart(std::span<Byte> picture, const auto& take) {
+  struct Head {
+    uint32_t size, part;
+  };
+  if (picture.size() < sizeof(Head)) return;
+  picture = picture.subspan(sizeof(Head));  // the length of all, and how many parts follow
+  while (picture.size() >= sizeof(Head)) {
+    Head head;
+    std::memcpy(&head, picture.data(), sizeof head);
+    if (head.size < sizeof head || head.size > picture.size()) return;
+    take(head.part, picture.subspan(sizeof head, head.size - sizeof head));
+    picture = picture.subspan(head.size);
+  }
+}
+
+// Those of layers and linetypes.
+void forEachNumber(std::span<uint8_t> picture, const std::function<void(bool isLayer, uint32_t& number)>& take) {
+  forEachPart(picture, [&](uint32_t part, std::span<uint8_t> values) {
+    uint32_t number = kByLayer;
+    if ((part == kLayer || part == kLinetype) && values.size() >= sizeof number)
+      std::memcpy(&number, values.data(), sizeof number);
+    if (number >= kByBlock) return;
+    take(part == kLayer, number);
+    std::memcpy(values.data(), &number, sizeof number);
+  });
+}
+
+std::vector<OdDbObjectId> recordsIn(OdDbObjectId table) {
+  std::vector<OdDbObjectId> records;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) records.push_back(id);
+  return records;
+}
+
 // Numbers of one part, in the order of the file. Behind its end there are zeros.
 class Values {
  public:
@@ -141,7 +178,6 @@ void Picture::setTrait(uint32_t part, Values& values) {
       return;
     case kLinetype:
       if (drawing_) {
-        enum { kByBlock = 32766, kByLayer = 32767 };
         const OdDbObjectId type = value == kByBlock   ? drawing_->getLinetypeByBlockId()
                                   : value >= kByLayer ? drawing_->getLinetypeByLayerId()
                                                       : record(drawing_->getLinetypeTableId(), value);
@@ -316,17 +352,28 @@ void Picture::show(uint32_t part, Values values) {
 }  // namespace
 
 void drawProxyPicture(std::span<const uint8_t> picture, const OdDbDatabase* drawing, OdGiWorldDraw& draw) {
-  struct Head {
-    uint32_t size, part;
-  };
-  if (picture.size() < sizeof(Head)) return;
-  picture = picture.subspan(sizeof(Head));  // the length of all, and how many parts follow
   Picture shown(drawing, draw);
-  while (picture.size() >= sizeof(Head)) {
-    Head head;
-    std::memcpy(&head, picture.data(), sizeof head);
-    if (head.size < sizeof head || head.size > picture.size()) return;
-    shown.show(head.part, Values(picture.subspan(sizeof head, head.size - sizeof head)));
-    picture = picture.subspan(head.size);
-  }
+  forEachPart(picture, [&](uint32_t part, std::span<const uint8_t> values) { shown.show(part, Values(values)); });
+}
+
+std::vector<OdDbObjectId> recordsOfPicture(std::span<uint8_t> picture, const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> records, layers, linetypes;
+  forEachNumber(picture, [&](bool isLayer, uint32_t& number) {
+    if (layers.empty())
+      layers = recordsIn(drawing.getLayerTableId()), linetypes = recordsIn(drawing.getLinetypeTableId());
+    const auto& table = isLayer ? layers : linetypes;
+    records.push_back(number < table.size() ? table[number] : OdDbObjectId());
+  });
+  return records;
+}
+
+void leadPictureTo(std::span<const OdDbObjectId> records, std::span<uint8_t> picture, const OdDbDatabase& drawing) {
+  const std::vector<OdDbObjectId> layers = recordsIn(drawing.getLayerTableId()),
+                                  linetypes = recordsIn(drawing.getLinetypeTableId());
+  size_t next = 0;
+  forEachNumber(picture, [&](bool isLayer, uint32_t& number) {
+    const auto& table = isLayer ? layers : linetypes;
+    const auto at = next < records.size() ? std::ranges::find(table, records[next++]) : table.end();
+    number = at == table.end() ? kByLayer : uint32_t(at - table.begin());
+  });
 }

@@ -20,6 +20,7 @@
 #include "database/styles/material.h"
 #include "entities/curve.h"
 #include "entities/light.h"
+#include "entities/proxy_entity.h"
 #include "entities/solid.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -274,10 +275,14 @@ static void tellStylesWithTable(const OdDbDatabase& drawing, const IdSet& known)
 // Viewports that hide them and data of other programs take them along.
 static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   std::vector<OdString> names;
+  IdSet inPictures;  // of objects of other programs
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbProxyEntity::desc()))
+    for (OdDbObjectId shown : open<OdDbProxyEntity>(id)->shownRecords()) inPictures.add(shown);
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
     if (const auto layer = open<OdDbLayerTableRecord>(id);
         id != drawing.clayer() && !known.has(id) && !layer->isDependent() &&
-        !equalNoCase(layer->getName(), L"Defpoints") && (!layer->isInUse() || layer->isOff() || layer->isFrozen()))
+        !equalNoCase(layer->getName(), L"Defpoints") &&
+        (!(layer->isInUse() || inPictures.has(id)) || layer->isOff() || layer->isFrozen()))
       names.push_back(layer->getName());
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }

@@ -1,6 +1,7 @@
 #include "array/classic_builder.h"
 
 #include "array/classic_base_point.h"
+#include "blocks/placing.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
@@ -23,7 +24,7 @@ HostStatus copyTo(const RxSelectSet& objects, const OdGeMatrix3d& place) {
     if (!copy) continue;
     auto* viewport = castTo<OdDbViewport>(copy.get());
     const double scale = viewport ? viewport->customScale() : 0;
-    copy->transformBy(place);
+    placeBy(*copy, place);
     if (viewport) viewport->setCustomScale(scale);
   }
   return RTNORM;

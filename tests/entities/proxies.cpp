@@ -10,7 +10,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/proxy.h"
-#include "entities/entity.h"
+#include "entities/proxy_entity.h"
 
 namespace {
 
@@ -139,4 +139,31 @@ TEST(Proxies, StayWhatTheyWere) {
   const ProxyContent& content = ProxyHolder::of(*open<OdDbObject>(id))->proxyContent();
   EXPECT_EQ(content.standsFor, L"WIDGET");
   EXPECT_EQ(content.className, L"AcmeWidget");
+}
+
+// With the layers that it names, which have other numbers there.
+TEST(Proxies, KeepTheirPicturesInCopies) {
+  std::string start = "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n";
+  for (const char* name : {"0", "Unused", "Walls"}) start += std::string("0\nLAYER\n2\n") + name + "\n70\n0\n62\n7\n";
+  start += "0\nENDTAB\n0\nENDSEC\n";
+  const Picture line = Picture().part(16, int32_t(2)).part(6, int32_t(2), 1., 1., 0., 3., 4., 0.);
+  const std::string named =
+      "0\nSECTION\n2\nENTITIES\n0\nACAD_PROXY_ENTITY\n5\n40\n100\nAcDbEntity\n8\n0\n100\nAcDbProxyEntity\n90\n498\n"
+      "91\n501\n" +
+      line.groups() + "94\n0\n0\nENDSEC\n0\nEOF\n";
+  for (const std::string& entity : {widget(line), named}) {
+    const std::string path = std::filesystem::temp_directory_path() / "proxy.dxf";
+    std::ofstream(path) << start << entity;
+    OdDbDatabase drawing(false, true);
+    ASSERT_EQ(drawing.dxfIn(visiblePath(path)), eOk);
+    const auto made = drawing.wblock(drawing.getModelSpaceId());
+    const OdDbObjectId id = open<OdDbBlockTableRecord>(made->getModelSpaceId())->newIterator().objectId();
+    const auto copy = open<OdDbProxyEntity>(id);
+    OdGeExtents3d box;
+    ASSERT_EQ(copy->getGeomExtents(box), eOk);
+    EXPECT_EQ(box.maxPoint, OdGePoint3d(3, 4, 0));
+    ASSERT_EQ(copy->shownRecords().size(), 1u);
+    EXPECT_EQ(nameOfObject(copy->shownRecords()[0]), L"Walls");
+    EXPECT_FALSE(made->getLayerTable()->has(L"Unused"));
+  }
 }
