@@ -403,8 +403,7 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
 }
 
 void tellOfReferences(bool isPersonThere) {
-  OdDbXrefGraph graph;
-  if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
+  if (!curDatabase()) return;
   tellMissingShapes(*curDatabase());
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());
@@ -422,10 +421,7 @@ void tellOfReferences(bool isPersonThere) {
     }
     tellFollowed(followed);
   }
-  for (const auto& node : graph.nodes())
-    if (node->xrefStatus == OdDb::kXrfFileNotFound)
-      kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, node->name,
-                 shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));
+  tellMissingReferences(*curDatabase());
   tellStandIns(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);

@@ -40,6 +40,9 @@ bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
 std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
+// On references that only others show: the path that the user has given them here.
+static constexpr wchar_t pathGivenHere[] = L"TARN_PATH_GIVEN";
+
 // ---- What the block tells ----
 
 // Undoing can take the contents away again.
@@ -222,11 +225,12 @@ bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
 // A nested one lies where the reference that shows it finds it. What that one lacks is missing, whatever the drawing
 // has at the same path, unless the user has given it another path here.
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
-  if (!shownBy(host, block).byDrawing)
+  if (isNamedByOthers(block.objectId())) {
     for (OdDbObjectId id : showersOf(host, block.objectId()))
       if (const OdDbDatabase* file = fileWithin(id, block.objectId()); file && fileExists(file->getFilename()))
         return file->getFilename();
-  if (isNamedByOthers(block.objectId())) return {};
+    return {};
+  }
   const OdString found = findMovedFile(block.pathName(), &host);
   return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
 }
@@ -536,7 +540,10 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.nested.insert(nested.begin(), nested.end());
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
-    if (pair.isCloned) noteAsItCame(pair.value);
+    if (!pair.isCloned) continue;
+    if (pair.value.objectClass() == OdDbBlockTableRecord::desc())  // it was given there
+      open<OdDbBlockTableRecord>(pair.value, OdDb::kForWrite)->setXData({{1001, pathGivenHere}});
+    noteAsItCame(pair.value);
   }
   loaded.last = last;
   if (last.change == FileChange::kUnknown) noteFile(id, *file);
@@ -549,8 +556,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     // Nested ones that are there keep their records, but not what these show.
     const auto record = open<OdDbBlockTableRecord>(inner);
     if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
-    const OdDbDatabase* now = open<OdDbBlockTableRecord>(source)->xrefDatabase();  // another one than before?
-    if (now && storedPath(source) != record->pathName()) storePath(inner, storedPath(source));
+    if (isNamedByOthers(inner) && storedPath(source) != record->pathName()) storePath(inner, storedPath(source));
     if (!record->isUnloaded()) load(inner, way, loading);
   }
   return eOk;
@@ -1290,10 +1296,15 @@ OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing) {
 
 bool isNamedByOthers(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  if (!block || shownBy(*block->database(), *block).byDrawing) return false;
-  return std::ranges::any_of(showersOf(*block->database(), id), [&](OdDbObjectId outer) {
-    return storedPath(nestedBehind(id, outer)) == block->pathName();
-  });
+  return block && block->xData(pathGivenHere).empty() && !shownBy(*block->database(), *block).byDrawing;
+}
+
+OdResult givePath(OdDbObjectId id, const OdString& path) {
+  if (isNamedByOthers(id)) {
+    registerApplication(id.database(), pathGivenHere);
+    open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setXData({{1001, pathGivenHere}, {1070, 1}});
+  }
+  return storePath(id, path);
 }
 
 bool isShownByDrawing(OdDbObjectId id) {

@@ -26,6 +26,15 @@ static OdDbObjectId blockNamed(OdDbDatabase* drawing, const OdString& name) {
   return drawing ? drawing->getBlockTable()->getAt(name) : OdDbObjectId();
 }
 
+void tellMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known) {
+  for (OdDbObjectId id : referencesOf(drawing)) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (block->xrefStatus() == OdDb::kXrfFileNotFound && std::ranges::find(known, id) == known.end())
+      kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"},
+                 block->getName(), shownSavedPath(block->pathName()));
+  }
+}
+
 static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdString& name, bool overlay,
                        OdDbObjectId& block) {
   block = {};
@@ -34,9 +43,12 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   if (!isValidSymbolName(name)) return eInvalidInput;
   letUseIn(*drawing, path);
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
+  const std::vector<OdDbObjectId> known = referencesOf(*drawing);
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
-  if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase())
-    tellOtherFonts(*drawing, *reference->xrefDatabase()), tellStandIns({block});
+  if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
+    tellOtherFonts(*drawing, *reference->xrefDatabase());
+    tellMissingReferences(*drawing, known), tellStandIns({block});
+  }
   brought.askToUse();
   return result;
 }

@@ -18,6 +18,7 @@ void tellNotDetached(const OdString& name, OdResult why);  // nothing when it is
 OdResult kvedXrefUnload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefReload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks, bool quiet = false);
+void tellMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known = {});
 // Single layers, styles, blocks … of references become the drawing's own.
 OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols, bool insertStyle = false,
                         bool quiet = true);

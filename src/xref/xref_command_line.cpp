@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -242,7 +243,10 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
     }
     if (!isDrawingName(path)) path += L".dwg";
     OdString found;
-    if (kvedFindFile(path, found) == RTNORM) return true;
+    if (kvedFindFile(path, found) == RTNORM) {
+      if (isNamedByOthers(reference.id)) path = pathFrom(*curDatabase(), found);  // its own leads from these
+      return true;
+    }
     reportFileNotOnSearchPath(path);
   }
 }
@@ -261,11 +265,9 @@ void CKvSubXRefCmd::editPaths() {
   }
   OdDbObjectIdArray toReload;
   for (const auto& [reference, path] : changes) {
-    auto block = open<OdDbBlockTableRecord>(reference->id, OdDb::kForWrite);
-    if (!block) continue;
-    block->setPathName(path);
+    if (givePath(reference->id, path)) continue;
     letUseHere(findReferenceFile(reference->id));
-    if (block->isUnloaded()) {
+    if (open<OdDbBlockTableRecord>(reference->id)->isUnloaded()) {
       kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {
       toReload.push_back(reference->id);
