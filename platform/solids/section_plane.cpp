@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
+#include "database/own_change.h"
 #include "database/stored_values.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
@@ -583,12 +584,14 @@ void OdDbSection::subAppended() {
     if (auto made = database()->addOdDbObject(std::make_unique<OdDbSectionSettings>(), objectId()))
       settings_ = made->objectId();
   }
+  // In a block, a file that is read or a drawing made of what it lies among it goes on cutting that. In a space that
+  // is worked in it would cut what is there.
+  const auto block = open<OdDbBlockTableRecord>(blockId());
+  if (block && block->isLayout() && isUndoable(*database())) isLive_ = false;
   if (!manager) return;
   if (const OdDbObjectId holder = manager->find(name_); holder && holder != objectId()) {  // a copy
     const size_t number = name_.rfind(L" (");
     name_ = manager->getUniqueSectionName(name_.substr(0, number));
-    // Copied with its block it goes on cutting that; among other objects it would cut these.
-    if (const auto block = open<OdDbBlockTableRecord>(blockId()); block && block->isLayout()) isLive_ = false;
   }
   manager->add(objectId());
 }

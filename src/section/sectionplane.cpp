@@ -143,10 +143,10 @@ void CKvSectionPlaneCmd::finish(std::unique_ptr<OdDbSection> section, bool isLiv
   section->setDatabaseDefaults(curDatabase());
   const auto manager = getSectionManager(*curDatabase(), OdDb::kForRead);
   section->setName(manager ? manager->getUniqueSectionName(baseName) : formatText(L"%s (1)", baseName));
-  section->enableLiveSection(isLive);
   const OdDbObjectId id = lmutads::postToDb(std::move(section));
   if (made) *made = id;
-  const auto added = open<OdDbSection>(id);
+  const auto added = open<OdDbSection>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (added) added->enableLiveSection(isLive);
   const auto settings = added ? open<Settings>(added->getSettings(), OdDb::kForWrite) : Opened<Settings>();
   for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
     if (settings) fitHatches(*settings, type, *added);
