@@ -89,7 +89,12 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 
 OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context, const OdGeMatrix3d* turn) {
   OdGsView view;
-  ExtentsTaker taker(view, context);
+  static const OdGiContext boxesOfTexts = [] {  // no letter by letter: there may be millions
+    OdGiContext plain;
+    plain.quickText = true;
+    return plain;
+  }();
+  ExtentsTaker taker(view, context ? context : &boxesOfTexts);
   if (turn) taker.pushModelTransform(*turn);
   taker.draw(&drawable);
   return taker.isEndless ? OdGeExtents3d() : taker.box;

@@ -205,6 +205,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
 }  // namespace
 
 ControlCode controlCodeAt(std::wstring_view text) {
+  if (!text.starts_with(L'\\') && !text.starts_with(L'%')) return {};  // asked at each letter
   if (text.starts_with(L"\\U+")) {
     if (const int code = digits(text, 3, 4, 16); code > 0) return {7, char32_t(code)};
   }
