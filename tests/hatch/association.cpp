@@ -100,7 +100,7 @@ TEST_F(Association, FollowsUpToAThousandBoundaries) {
     };
     for (int i = 0; i < count; ++i) sides.append(draw<OdDbLine>(corner(i), i + 1 < count ? corner(i + 1) : corner(0)));
     const OdDbObjectId ring = hatchOf(sides);
-    change([&] { open<OdDbLine>(sides[7], OdDb::kForWrite)->setColorIndex(1); });
+    change([&] { open<OdDbLine>(sides[7], OdDb::kForWrite)->setThickness(1); });
     EXPECT_EQ(open<OdDbHatch>(ring)->associative(), count == 1000);
     for (OdDbObjectId id : sides) open<OdDbLine>(id, OdDb::kForWrite)->erase();
   }
