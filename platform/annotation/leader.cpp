@@ -144,12 +144,16 @@ OdResult OdDbLeader::evaluateLeader() {
 
 void OdDbLeader::modified(const OdDbObject* notifier) {
   DimensionStyled::modified(notifier);
-  if (notifier->objectId() == annotation_) followUpLater(objectId());
+  if (notifier->objectId() != annotation_) return;
+  hasToFollow_ = true;
+  followUpLater(objectId());
 }
 
 void OdDbLeader::subAppended() {
   DimensionStyled::subAppended();
-  if (annotation_ && !isBeingRead_) followUpLater(objectId());
+  if (!annotation_ || isBeingRead_) return;
+  hasToFollow_ = true;
+  followUpLater(objectId());
 }
 
 // Not every program tells the annotation of its leader.
@@ -179,7 +183,12 @@ void OdDbLeader::followUp() {
   auto annotation = open<OdDbEntity>(annotation_);
   if (annotation && annotation->hasPersistentReactor(objectId()) && annotation->ownerId() == ownerId()) {
     annotation.close();
-    if (std::exchange(isMirrored_, false)) keepTextAbove();
+    const bool isMovedAlone = !std::exchange(hasToFollow_, false);
+    const OdGePoint3d end = lastVertex();
+    if (std::exchange(isMirrored_, false) && !isMovedAlone) keepTextAbove();
+    if (evaluateLeader() || !isMovedAlone) return;
+    const OdGeVector3d way = end - lastVertex();  // it stays where it was put
+    offset_ += way, blockOffset_ += way;
     evaluateLeader();
   } else {
     assertWriteEnabled();
@@ -310,6 +319,7 @@ OdResult OdDbLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVec
   for (int index : indices) {
     if (index >= 0 && index < numVertices()) vertices_[size_t(index)] += offset;
   }
+  if (annotation_ && objectId() && indices.contains(numVertices() - 1)) followUpLater(objectId());
   return eOk;
 }
 
@@ -331,6 +341,7 @@ OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
     offset_ += horizontal_ * (hookIsCodirectional_ ? -more : more);
     if (dimtad() != 0) offset_ -= normal_.crossProduct(horizontal_) * more;
   }
+  if (annotation_ && objectId()) followUpLater(objectId());
   return eOk;
 }
 

@@ -91,4 +91,5 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   int byBlockColor_ = 7;
   bool isBeingRead_ = false;
   bool isMirrored_ = false;  // since it followed its annotation
+  bool hasToFollow_ = false;
 };
