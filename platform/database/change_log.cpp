@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
+#include "database/follow_up.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/own_change.h"
@@ -36,7 +37,10 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
-void beginMeanwhile(OdDbDatabase& drawing) { drawing.state().log.meanwhile(true); }
+void beginMeanwhile(OdDbDatabase& drawing) {
+  followUpNow(&drawing);  // what follows the command isn't the user's doing
+  drawing.state().log.meanwhile(true);
+}
 void endMeanwhile(OdDbDatabase& drawing) { drawing.state().log.meanwhile(false); }
 
 ChangedByItself::ChangedByItself(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.look(true); }

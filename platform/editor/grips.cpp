@@ -213,18 +213,25 @@ bool GripJig::isAsItWas() const {
 }
 
 void GripJig::apply(bool copies) {
+  OdDbObjectIdArray ids, made;
+  for (const Stretched& object : objects_)
+    if (moves(object)) ids.append(object.id);
+  if (copies) {  // all at once: what belongs together does so again
+    RxSelectSet originals{SelectionSet(ids)};
+    originals.addAssocViewportToSSget();
+    ids = originals.ids();
+    if (originals.deepClone(lmutads::getCurrentSpaceId(), made) != eOk || made.size() != ids.size()) return;
+  }
   UnchangedObjects unchanged;
-  for (const Stretched& object : objects_) {
-    if (!moves(object)) continue;
-    OdDbObjectId id = object.id;
-    OdDbObjectIdArray made;
-    if (copies) {
-      RxSelectSet(SelectionSet(OdDbObjectIdArray{id})).deepClone(lmutads::getCurrentSpaceId(), made);
-      id = made.isEmpty() ? OdDbObjectId() : made[0];
-    }
-    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-    const OnlyThisScale alone;  // a text may stand elsewhere at each
-    unchanged.note(entity && change(*entity, object) == eOk);
+  for (size_t i = 0; i < ids.size(); ++i) {
+    const auto object = std::ranges::find(objects_, ids[i], &Stretched::id);
+    const auto entity = open<OdDbEntity>(copies ? made[i] : ids[i], OdDb::kForWrite);
+    std::optional<OnlyThisScale> alone;
+    if (mode_ == kStretch && !copies) alone.emplace();  // a text may stand elsewhere at each
+    if (object != objects_.end())
+      unchanged.note(entity && change(*entity, *object) == eOk);
+    else if (entity && mode_ != kStretch)
+      entity->transformBy(matrix());  // a viewport with its outline
   }
 }
 

@@ -249,7 +249,6 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       break;
     case SelectBy::kPickfirst:
       if (shortVariable(L"PICKFIRST")) found = stillThere(session_.pickfirst);
-      if (!session_.running.empty()) session_.running.back().hasReadPickfirst = true;
       break;
     case SelectBy::kPrevious:
       found = session_.previous;
@@ -266,7 +265,10 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
     default:
       found = objectsBy(mode_.by, points);
   }
+  const bool readsPickfirst = mode_.by == SelectBy::kPickfirst && !session_.running.empty() &&
+                              !std::exchange(session_.running.back().hasReadPickfirst, true);
   result = allowed(found);
+  if (readsPickfirst) hidden_ = hiddenAmong(result.ids()), kvedPrompt(notSeen());
   kvedPrompt(std::exchange(remarks_, {}));
   if (result.isEmpty()) return RTERROR;
   if (mode_.by != SelectBy::kWholeDrawing) session_.current = result;
@@ -634,21 +636,28 @@ void SelectionRun::undo() {
   showPrompt(formatText(Text{9300036, L"\n%d total"}, set_.length()));
 }
 
+// What is left out, or comes along, though nothing on the screen tells it.
+OdString SelectionRun::notSeen() const {
+  OdString text;
+  if (locked_)
+    text += formatText(Text{9300041, L"\n%d %s on a locked layer."}, locked_,
+                       locked_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
+  if (hidden_) text += formatText(someAreHidden, hidden_);
+  return text;
+}
+
 void SelectionRun::report(int found, int duplicates, int removed) {
   OdString text = formatText(Text{9300037, L"\n%d found"}, found);
   if (duplicates) text += formatText(Text{9300038, L" (%d duplicate)"}, duplicates);
   if (removed) text += formatText(Text{9300039, L", %d removed"}, removed);
   if (!steps_.empty()) text += formatText(Text{9300040, L", %d total"}, set_.length());
-  if (locked_)
-    text += formatText(Text{9300041, L"\n%d %s on a locked layer."}, locked_,
-                       locked_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
+  text += notSeen();
   if (elsewhere_)
     text += formatText(Text{9300042, L"\n%d %s not in the current space."}, elsewhere_,
                        elsewhere_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
   if (filtered_)
     text += formatText(Text{9300043, L"\n%d %s filtered out."}, filtered_,
                        filtered_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
-  if (hidden_) text += formatText(someAreHidden, hidden_);
   if (!textsOutside_.empty())
     text += formatText(Text{0, L"\nThis includes texts outside of the window: %s"}, textsOutside_);
   showPrompt(text);

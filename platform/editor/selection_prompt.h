@@ -37,6 +37,7 @@ class SelectionRun {
 
   SelectionSet allowed(const SelectionSet& found);
   void addGroups(SelectionSet& found);
+  OdString notSeen() const;
   void report(int found, int duplicates, int removed);
   OdString promptText() const;
 
