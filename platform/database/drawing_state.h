@@ -72,7 +72,9 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbSymbolTableRecord>> asTheyCame;
 
   OdString filename, originalName;
-  std::vector<OdString> formerFolders;                 // where it lay since it was opened
+  std::vector<OdString> formerFolders;  // where it lay since it was opened
+  // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
+  std::vector<std::pair<OdString, OdString>> movedFolders;
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
   int32_t checksum = 0;      // of the file of a reference, before it was read

@@ -235,6 +235,21 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
   return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
 }
 
+// A drawing in C:\new that names C:\old\refs\a.dwg and has found it in C:\new\refs tells where all of C:\old is now.
+using MovedFolders = decltype(DrawingState::movedFolders);
+MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file) {
+  const OdDbDatabase& host = *block.database();
+  if (isNamedByOthers(block.objectId()))
+    for (OdDbObjectId id : showersOf(host, block.objectId()))
+      if (const OdDbDatabase* known = fileWithin(id, block.objectId())) return known->state().movedFolders;
+  MovedFolders moved = host.state().movedFolders;
+  const OdString folder = folderOf(host.getFilename()), path = block.pathName(), before = absolutePath(path);
+  const OdString end = relativePath(folder, file).mid(1);  // "\refs\a.dwg"
+  if (isAbsolutePath(path) && !isSamePath(path, file) && equalNoCase(before.right(end.size()), end))
+    moved.emplace_back(before.left(before.size() - end.size() + 1), folder);
+  return moved;
+}
+
 void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
   kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,
              fileName(drawing.getFilename()));
@@ -315,7 +330,8 @@ int32_t checksumOf(const OdString& path) {
 }
 
 // Null when it can't be read: then the result says why.
-std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way, Loading& loading, OdResult& result) {
+std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const MovedFolders& moved, const Way& way,
+                                            Loading& loading, OdResult& result) {
   const auto known = loading.files.find(path);
   if (known != loading.files.end()) return known->second;
   constexpr int most = 5000;
@@ -334,6 +350,7 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
+  file->state().movedFolders = moved;
   const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
@@ -493,7 +510,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (std::ranges::find(way, real) != way.end()) return eSelfReference;
   way.push_back(real);
   OdResult readResult = eOk;
-  const std::shared_ptr<OdDbDatabase> file = readReference(path, way, loading, readResult);
+  const std::shared_ptr<OdDbDatabase> file = readReference(path, movedWith(*block, path), way, loading, readResult);
   if (!file) return readResult;
 
   const auto names = namesHere(*block, *file);

@@ -3,6 +3,7 @@
 #include "core/moved_file.h"
 #include "core/profile.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
 
 OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
 
@@ -21,6 +22,10 @@ OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
   if (const OdString found = findSupportFile(path, drawing); !found.empty()) return found;
   const OdString file = drawing ? drawing->getFilename() : OdString();
   if (path == fileName(path) || isLeftUnsaved(file)) return {};
+  if (drawing && isAbsolutePath(path))
+    for (const auto& [before, now] : drawing->state().movedFolders)
+      if (const OdString below = relativePath(before, path); below.starts_with(L".\\"))
+        if (const OdString found = joinPath(now, below); fileExists(found)) return absolutePath(found);
   const OdString found = findFileBelow(file.empty() ? OdString() : folderOf(file), path);
   return found.empty() ? findSupportFile(fileName(path), drawing) : found;
 }
