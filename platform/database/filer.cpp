@@ -30,7 +30,8 @@ void OdDbDxfFiler::wrResBuf(const OdResBuf& item) {
     void operator()(const OdGePoint3d& v) const { filer.writePoint3d(group, v); }
     void operator()(const OdString& v) const { filer.writeString(group, v); }
     void operator()(const ads_name& v) const {
-      filer.writeObjectId(group, OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(v.word[0]))));
+      const OdDbObjectId id(reinterpret_cast<OdDbStub*>(intptr_t(v.word[0])));
+      group == 2 ? filer.writeName(group, id) : filer.writeObjectId(group, id);  // a block
     }
     void operator()(const std::vector<uint8_t>& v) const { filer.writeBytes(group, v); }
   } write{*this, item.type};

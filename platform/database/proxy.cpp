@@ -37,14 +37,23 @@ void ProxyContent::write(OdDbDxfFiler& filer) const {
   }
 }
 
+// What it looks like lies in a block, as with tables and dimensions: that may come along elsewhere, or get another
+// name.
+static bool isOwnBlock(const OdString& marker, int group) {
+  return group == 2 && (marker == L"AcDbBlockReference" || marker == L"AcDbDimension");
+}
+
 void ProxyContent::read(OdDbDxfFiler& filer) {
   groups.clear(), parts.clear();
   filer.atSubclassData(L"proxy");  // goes back to the start of groups without markers
+  OdString marker;
   while (int group = filer.nextItemOfAnyClass()) {
     if (group == OdDbDxfFiler::kPart) {
       parts.push_back(filer.rdObjectId());
     } else if (!filer.wasItemRead()) {
-      filer.rdResBufs(groups);
+      if (group == 100) marker = filer.rdString();
+      const OdDbObjectId block = isOwnBlock(marker, group) ? filer.rdName(NameOf::kBlock) : OdDbObjectId();
+      block ? groups.emplace_back(group, ads_name{{block.asOldId(), 0}}), void() : filer.rdResBufs(groups);
     }
   }
 }

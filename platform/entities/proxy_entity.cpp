@@ -25,7 +25,8 @@ struct OwnBlock {
   OdGeMatrix3d place;
 };
 OwnBlock ownBlock(const OdDbProxyEntity& entity) {
-  OdString marker, name;
+  OdString marker;
+  OdDbObjectId block;
   OdGePoint3d origin;
   OdGeVector3d x, z = OdGeVector3d::kZAxis;
   OdGeScale3d scale;
@@ -33,7 +34,8 @@ OwnBlock ownBlock(const OdDbProxyEntity& entity) {
   for (const OdResBuf& item : entity.proxyContent().groups) {
     if (item.type == 100) marker = item.text();
     const bool isReference = marker == L"AcDbBlockReference";
-    if (item.type == 2 && (isReference || marker == L"AcDbDimension")) name = item.text();
+    if (const auto* name = std::get_if<ads_name>(&item.value); name && item.type == 2)
+      block = OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(name->word[0])));
     if (item.type == 11 && marker == L"AcDbTable") x = item.point().asVector();
     if (!isReference) continue;
     if (item.type == 10) origin = item.point();
@@ -43,15 +45,12 @@ OwnBlock ownBlock(const OdDbProxyEntity& entity) {
     if (item.type == 50) rotation = item.real() * OdaPI / 180;
     if (item.type == 210) z = item.point().asVector();
   }
-  const OdDbDatabase* drawing = entity.database();
-  const auto blocks = drawing && !name.empty() ? drawing->getBlockTable() : Opened<OdDbBlockTable>();
-  if (!blocks || z.isZeroLength()) return {};
+  if (!block || z.isZeroLength()) return {};
   if (x.isZeroLength()) x = z.perpVector().rotateBy(rotation, z);
   const OdGeVector3d y = z.crossProduct(x);
   if (y.isZeroLength()) return {};
-  return {blocks->getAt(name),
-          OdGeMatrix3d::coordSystem(OdGeMatrix3d::planeToWorld(z) * origin, x.normal(), y.normal(), z.normal()) *
-              OdGeMatrix3d::scaling(scale)};
+  return {block, OdGeMatrix3d::coordSystem(OdGeMatrix3d::planeToWorld(z) * origin, x.normal(), y.normal(), z.normal()) *
+                     OdGeMatrix3d::scaling(scale)};
 }
 
 // Behind its size, in as many pieces as the file has.

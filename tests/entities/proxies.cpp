@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/id_mapping.h"
 #include "database/proxy.h"
 #include "entities/proxy_entity.h"
 
@@ -104,6 +105,32 @@ TEST(Proxies, LookLikeTheirBlocks) {
   for (int i = 0; i < 40; ++i)
     inItself.insert(inItself.find("0\nENDBLK"), "0\nWIDGET\n8\n0\n100\nAcDbBlockReference\n2\n*T1\n");
   EXPECT_EQ(extentsOf(inItself + end), "20,30 23,34");
+}
+
+// Also where another one has that name.
+TEST(Proxies, TakeTheirBlocksAlong) {
+  const auto drawingWith = [](const std::string& end) {
+    const std::string path = std::filesystem::temp_directory_path() / "proxy.dxf";
+    std::ofstream(path)
+        << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*T1\n70\n1\n0\nLINE\n8\n0\n10\n1\n20\n1\n11\n" + end +
+               "\n21\n5\n0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nWIDGET\n5\n40\n100\n"
+               "AcDbEntity\n8\n0\n100\nAcDbBlockReference\n2\n*T1\n100\nAcDbWidget\n70\n1\n0\nENDSEC\n0\nEOF\n";
+    auto drawing = std::make_unique<OdDbDatabase>(false, true);
+    EXPECT_EQ(drawing->dxfIn(visiblePath(path)), eOk);
+    return drawing;
+  };
+  const auto partner = drawingWith("4"), own = drawingWith("9");
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(partner->getModelSpaceId())->newIterator()) ids.append(id);
+  OdDbIdMapping mapping;
+  ASSERT_EQ(own->wblockCloneObjects(ids, own->getModelSpaceId(), mapping, OdDb::kDrcIgnore), eOk);
+  std::string found;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(own->getModelSpaceId())->newIterator()) {
+    OdGeExtents3d box;
+    open<OdDbEntity>(id)->getGeomExtents(box);
+    found += utf8(formatText(L"%g ", box.maxPoint.x));
+  }
+  EXPECT_EQ(found, "9 4 ");
 }
 
 // Files of other programs call them proxies, keep the picture elsewhere and name the class by its place.
