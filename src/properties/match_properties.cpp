@@ -15,6 +15,7 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "editor/selection_prompt.h"
 #include "entities/viewport.h"
 #include "properties/match_settings.h"
 #include "services/shown_files.h"
@@ -179,6 +180,7 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
   if (brought) brought->askToUse();
   if (locked == 1) kvedRefuse(onLockedLayer);
   if (locked > 1) kvutPrintf(countOnLockedLayer, locked);
+  tellHidden(targets.ids());  // the layer of that name may be off here
 }
 
 ANNOUNCE_COMMAND(CKvMatchPropCmd);
