@@ -242,6 +242,14 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   return eOk;
 }
 
+// What merged cells hold goes on to another one of them, and formulas follow it.
+static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
+    if (!isRange && top == row && left == column) top = bottom = toRow, left = right = toColumn;
+    return true;
+  });
+}
+
 OdResult OdDbTable::insertColumns(int at, int count, int like) {
   if (at < 0 || at > numColumns() || count < 1 || like < 0 || like >= numColumns()) return eInvalidInput;
   assertWriteEnabled();
@@ -265,17 +273,14 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   widths_.insert(widths_.begin() + at, size_t(count), width);
   columnStyles_.insert(columnStyles_.begin() + at, size_t(count), style);
   moveReferences(false, at, count);
+  for (const CellRange& area : areas) {
+    if (at || area.left || area.right != numColumns() - 1) continue;  // what a title says goes on to its new first cell
+    std::swap(cell(area.top, 0), cell(area.top, count));
+    leadTo(*this, area.top, count, area.top, 0);
+  }
   merge(areas);
   changed(true);
   return eOk;
-}
-
-// What merged cells hold goes on to another one of them, and formulas follow it.
-static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
-  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
-    if (!isRange && top == row && left == column) top = bottom = toRow, left = right = toColumn;
-    return true;
-  });
 }
 
 OdResult OdDbTable::deleteRows(int first, int count) {

@@ -282,6 +282,14 @@ TEST(Tables, FormulasFollowTheirCells) {
   EXPECT_EQ(open<OdDbTable>(second)->contents(2, 0).front().field.withNumbers(), code(L"B5", L"A1:A6"));
 }
 
+TEST(Tables, ATitleStaysWhenAColumnComesBeforeIt) {
+  auto table = grid(2, 3);
+  table->mergeCells(0, 0, 0, 2);
+  table->setTextString(0, 0, L"Costs");
+  table->insertColumns(0, 1, 0);
+  EXPECT_EQ(table->textString(0, 0), L"Costs");
+}
+
 // New rows are locked as the last one is: none is added that would stay empty.
 TEST(Tables, CopiedTextsLeaveLockedCellsAlone) {
   const struct {
