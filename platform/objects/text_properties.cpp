@@ -91,6 +91,8 @@ OdResult setJustification(OdDbText& text, int choice) {
   return text.setAlignmentPoint(anchor);
 }
 
+OdGePoint3d anchorOf(const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); }
+
 // The others hang between two points, which say how they are turned.
 bool hangsOnOnePoint(const OdDbText& text) {
   return text.horizontalMode() != OdDbText::kAligned && text.horizontalMode() != OdDbText::kFit;
@@ -103,9 +105,16 @@ const Rows<OdDbText> text{
        return t.setTextString(s);
      }},
     styleRow<OdDbText>(),
-    {L"Alignment", justificationOf, setJustification},
+    {L"Alignment", justificationOf,
+     [](OdDbText& t, int choice) {
+       const auto justify = [&](OdDbEntity& look) {
+         return setJustification(static_cast<OdDbText&>(look), choice) == eOk;
+       };
+       return changeAtAllScales(t, justify) ? eOk : eOutOfRange;
+     }},
     {L"Height", &OdDbText::height, alsoInLines(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
-    {L"Rotation", &OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation), hangsOnOnePoint},
+    {L"Rotation", &OdDbText::rotation,
+     atAllScales(&OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation)), hangsOnOnePoint},
     {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
      [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit && isOneLine(t); }},
     {L"Oblique", &OdDbText::oblique,
@@ -113,10 +122,10 @@ const Rows<OdDbText> text{
        return std::abs(std::remainder(angle, Oda2PI)) <= 85 * OdaPI / 180 + 1e-9 ? t.setOblique(angle) : eOutOfRange;
      },
      isOneLine},
-    {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
-     alsoInLines(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation),
+    {L"AlignmentPoint", anchorOf,
+     atAllScales(anchorOf, alsoInLines(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation)),
      [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
-    {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
+    {L"InsertionPoint", &OdDbText::position, atAllScales(&OdDbText::position, &OdDbText::setPosition),
      [](const OdDbText& t) {
        const auto mode = t.horizontalMode();
        return t.verticalMode() == OdDbText::kBaseline &&
@@ -163,16 +172,22 @@ const Rows<OdDbMText> mtext{
        return t.setContents(s);
      }},
     styleRow<OdDbMText>(),
-    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; }, setAttachment},
+    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
+     [](OdDbMText& t, int choice) {
+       const auto attach = [&](OdDbEntity& look) {
+         return setAttachment(static_cast<OdDbMText&>(look), choice) == eOk;
+       };
+       return changeAtAllScales(t, attach) ? eOk : eOutOfRange;
+     }},
     {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
     {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},
-    {L"Rotation", &OdDbMText::rotation, &OdDbMText::setRotation},
+    {L"Rotation", &OdDbMText::rotation, atAllScales(&OdDbMText::rotation, &OdDbMText::setRotation)},
     {L"LineSpacingFactor", &OdDbMText::lineSpacingFactor, &OdDbMText::setLineSpacingFactor},
     {L"LineSpacingDistance", [](const OdDbMText& t) { return t.lineSpacingFactor() * t.textHeight() * 5 / 3; },
      [](OdDbMText& t, double distance) { return t.setLineSpacingFactor(distance * 3 / 5 / t.textHeight()); }},
     {L"LineSpacingStyle", &OdDbMText::lineSpacingStyle, &OdDbMText::setLineSpacingStyle},
     {L"Width", &OdDbMText::width, &OdDbMText::setWidth},
-    {L"InsertionPoint", &OdDbMText::location, &OdDbMText::setLocation}};
+    {L"InsertionPoint", &OdDbMText::location, atAllScales(&OdDbMText::location, &OdDbMText::setLocation)}};
 
 using ArcText = OdDbArcAlignedText;
 template <class V>
