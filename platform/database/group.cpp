@@ -62,12 +62,16 @@ OdResult OdDbGroup::append(const OdDbObjectIdArray& ids) {
     if (!id.isResident()) return eNullObjectId;
     if (!members.insert(id).second) return eAlreadyInDb;
   }
-  assertWriteEnabled();
-  members_.append(ids);
-  for (OdDbObjectId id : ids) setWatched(id, true);
+  takeIn(ids);
   return eOk;
 }
 OdResult OdDbGroup::append(OdDbObjectId id) { return append(OdDbObjectIdArray{id}); }
+
+void OdDbGroup::takeIn(const OdDbObjectIdArray& newObjects) {
+  assertWriteEnabled();
+  for (OdDbObjectId id : newObjects)
+    if (id) members_.append(id), setWatched(id, true);
+}
 
 OdResult OdDbGroup::remove(const OdDbObjectIdArray& ids) {
   const std::unordered_set<OdDbObjectId> leaving(ids.begin(), ids.end());
@@ -152,6 +156,18 @@ void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to) {
     group->setDescription(source->description());
     group->setSelectable(source->isSelectable());
     group->append(members);
+  }
+}
+
+void stayInGroups(const OdDbObjectIdArray& objects, const OdDbObjectIdArray& made) {
+  const auto reactorsOf = [](OdDbObjectId id) {
+    const auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
+    return object ? object->persistentReactors() : std::vector<OdDbObjectId>();
+  };
+  for (OdDbObjectId id : reactorsOf(objects.first())) {
+    const auto group = open<OdDbGroup>(id, OdDb::kForWrite);
+    const auto isIn = [&](OdDbObjectId object) { return std::ranges::count(reactorsOf(object), id) > 0; };
+    if (group && std::ranges::all_of(objects, isIn)) group->takeIn(made);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "boundary/loop_geometry.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/group.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -180,7 +181,10 @@ void RegionCmd::createRegions() {
     }
     for (auto& region : regions) {
       region->setDatabaseDefaults();
-      if (appendEntityToCurrentSpace(std::move(region))) ++created_;
+      const OdDbObjectId made = appendEntityToCurrentSpace(std::move(region));
+      if (!made) continue;
+      if (replaces) stayInGroups(group.ids, {made});
+      ++created_;
     }
     used.append(group.ids);
   }

@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "draw/circle_jigs.h"
 #include "draw/circle_meeting.h"
 #include "editor/command_stack.h"
@@ -287,6 +288,7 @@ HostStatus CKvCircleCmd::replaceArc() {
   if (circle->setPropertiesFrom(arc.get()) != eOk) return RTERROR;
   const OdDbObjectId made = add(std::move(circle));
   if (!made) return RTERROR;
+  stayInGroups({id}, {made});
   arc->erase();
   return RTNORM;
 }

@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/group.h"
 #include "editor/coordinates.h"
 #include "editor/jig.h"
 #include "editor/kept_point.h"
@@ -233,7 +234,7 @@ void SPlineCmd::convertPolylines() {
     spline->setPropertiesFrom(entity.get());
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(spline));
     if (!made) return;
-    if (shortVariable(L"DELOBJ")) entity->erase();
+    if (shortVariable(L"DELOBJ")) stayInGroups({entity->objectId()}, {made}), entity->erase();
   }
   if (refused == 0) return;
   kvedRefuse(onlySplineFit);

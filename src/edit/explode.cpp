@@ -14,6 +14,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/extended_data.h"
+#include "database/group.h"
 #include "edit/non_uniform_copies.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -185,6 +186,7 @@ HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
 
 // Once for all: the draw order of a large drawing takes its time.
 void CKvExplodeCmd::putPartsInPlace() {
+  for (const auto& [source, parts] : newParts_) stayInGroups({source}, parts);
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
     auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);

@@ -4,6 +4,7 @@
 #include "core/user_break.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/styles/layer_record.h"
 #include "edit/offset_side.h"
 #include "editor/command_stack.h"
@@ -280,6 +281,7 @@ bool tarnOffsetCmd::add(const OdDbCurve& source, OdDbCurveArray curves) {
     if (OdDbObjectId id = lmutads::postToDb(std::move(curve))) ids.append(id);
   }
   kvedDrawOrderInherit(source.objectId(), ids, kAboveReference);
+  if (erasesSource) stayInGroups({source.objectId()}, ids);
   return true;
 }
 

@@ -1,6 +1,7 @@
 #include "edit/polyline_vertices.h"
 
 #include "core/variables.h"
+#include "database/group.h"
 #include "editor/current_space.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
@@ -228,6 +229,7 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
   const bool isSplined = isSplinedPolyline(*source);
   source.close();
   const OdDbObjectId made = lmutads::postToDb(std::move(second));
+  stayInGroups({id}, {made});
   if (made && isSplined) splineAnew(*open<OdDbCurve>(made, OdDb::kForWrite));
   return bool(made);
 }

@@ -48,9 +48,8 @@ OdDbObjectId makePolylineOf(OdDbObjectId id, int precision) {
   std::unique_ptr<OdDbCurve> polyline;
   if (!spline || spline->toPolyline(polyline, precision) != eOk) return {};
   polyline->setPropertiesFrom(spline.get());
-  const OdDbObjectId made = lmutads::postToDb(std::move(polyline));
-  if (!made) return {};
   lastPrecision.set(precision);
-  if (shortVariable(L"DELOBJ")) spline->erase();
-  return made;
+  if (!shortVariable(L"DELOBJ")) return lmutads::postToDb(std::move(polyline));
+  spline->handOverTo(std::move(polyline));
+  return id;
 }

@@ -70,10 +70,7 @@ bool CKvSplineditCmd::accept(OdDbObjectId id) {
   std::unique_ptr<OdDbSpline> spline;
   if (!curve || !isSplinedPolyline(*curve) || curve->getSpline(spline) != eOk) return refuse(noSpline);
   spline->setPropertiesFrom(curve.get());
-  id_ = lmutads::postToDb(std::move(spline));
-  if (!id_) return refuse(noSpline);
-  curve->erase();
-  return true;
+  return curve->handOverTo(std::move(spline)) == eObjectToBeDeleted;
 }
 
 bool CKvSplineditCmd::isClosed() const {

@@ -4,6 +4,7 @@
 #include "annotation/named_dimensions.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -296,7 +297,7 @@ void CKvTrimAngleCmd::addCurve(const Corner& corner, OdDbObjectId firstId, OdDbO
   }
   curve->setThickness(second->thickness());
   curve->setLinetypeScale(second->linetypeScale());
-  lmutads::postToDb(std::move(curve));
+  stayInGroups({firstId, secondId}, {lmutads::postToDb(std::move(curve))});
 }
 
 // ---- One polyline ----

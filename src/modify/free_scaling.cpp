@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -99,10 +100,10 @@ bool isCurved(const OdDbEntity& entity) {
          castTo<OdDbPolyline>(&entity);
 }
 
-OdDbObjectId replace(OdDbEntity& old, std::unique_ptr<OdDbEntity> made) {
+void addBeside(const OdDbEntity& old, std::unique_ptr<OdDbEntity> made) {
   auto owner = open<OdDbBlockTableRecord>(old.blockId(), OdDb::kForWrite);
   const auto added = owner ? owner->appendOdDbEntity(std::move(made)) : Opened<OdDbEntity>();
-  return added ? added->objectId() : OdDbObjectId();
+  if (added) stayInGroups({old.objectId()}, {added->objectId()});
 }
 
 // The letters of a paragraph don't stretch with it, and a polyline has no elliptical arcs: their pieces do better.
@@ -192,7 +193,7 @@ bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
       line->setStartPoint(start), line->setEndPoint(end);
     } else if (isCurved(*entity)) {
       auto image = imageOf(*castTo<OdDbCurve>(entity.get()), mapping);
-      if (image && replace(*entity, std::move(image))) entity->erase();
+      if (image) entity->handOverTo(std::move(image));
     } else {
       all = false;
     }
@@ -224,7 +225,7 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
       ++failures;
       continue;
     }
-    for (auto& copy : copies) replace(*entity, std::move(copy));
+    for (auto& copy : copies) addBeside(*entity, std::move(copy));
     if (entity->erase() == eOk) replaced.append(id);
   }
   lmdbSetCommandEraseEntity(replaced);

@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/open.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -295,7 +296,7 @@ void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
   if (shared.isEmpty()) return kvutPrintf(noSurfaceMeets);
   for (auto& piece : shared) {
     piece->setPropertiesFrom(open<OdDbEntity>(ids.first()).get());
-    appendEntityToCurrentSpace(std::move(piece));
+    stayInGroups(ids, {appendEntityToCurrentSpace(std::move(piece))});
   }
   for (OdDbObjectId id : ids) open<OdDbEntity>(id, OdDb::kForWrite)->erase();
 }

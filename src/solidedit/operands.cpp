@@ -44,10 +44,8 @@ bool convertMeshes(const OdDbObjectIdArray& meshes, BodyOperands& operands) {
     auto body = bodyFrom(mesh->toBody(answer == MeshAnswer::kSmooth), isClosed);
     if (!body) continue;
     body->setPropertiesFrom(mesh.get());
-    const OdDbObjectId made = lmutads::postToDb(std::move(body));
-    if (made.isNull()) continue;
-    (isClosed ? operands.solids : operands.surfaces).append(made);
-    mesh->erase();
+    if (mesh->handOverTo(std::move(body)) == eObjectToBeDeleted)
+      (isClosed ? operands.solids : operands.surfaces).append(id);
   }
   return true;
 }

@@ -7,6 +7,7 @@
 #include "core/units.h"
 #include "core/user_break.h"
 #include "core/variables.h"
+#include "database/group.h"
 #include "database/open.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -233,6 +234,7 @@ HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArr
     if (status == RTCAN) return eraseAll(made), RTCAN;
     lastAnswer.set(erases);
   }
+  for (size_t i = 0; erases && i < made.size(); ++i) stayInGroups({sources[i]}, {made[i]});  // a loft: as its first one
   if (erases) eraseAll(sources);
   if (erases && std::abs(mode) == 2) eraseAll(paths);
   return RTNORM;

@@ -4,6 +4,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/styles/layer_record.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
@@ -219,7 +220,7 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
     undoMark();
     OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
     if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return kvedRefuse(failed), RTERROR;
-    for (auto& piece : pieces) appendEntityToCurrentSpace(std::move(piece));
+    for (auto& piece : pieces) stayInGroups({id}, {appendEntityToCurrentSpace(std::move(piece))});
     return RTNORM;
   }
   return shell(id);

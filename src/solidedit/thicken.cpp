@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/group.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -80,7 +81,7 @@ OdDbObjectIdArray surfacesOf(const OdDbObjectIdArray& meshes, bool isSmooth, Clo
     made.append(appendEntityToCurrentSpace(std::move(surface)));
     bool isClosed = false;
     if (mesh->isWatertight(isClosed) == eOk && isClosed) closed[made.last()] = std::make_unique<OdDbSubDMesh>(*mesh);
-    if (shortVariable(L"DELOBJ")) mesh->erase();
+    if (shortVariable(L"DELOBJ")) stayInGroups({id}, {made.last()}), mesh->erase();
   }
   return made;
 }
@@ -179,8 +180,8 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
       continue;
     }
     solid->setPropertiesFrom(surface.get());
-    const bool isStored = !appendEntityToCurrentSpace(std::move(solid)).isNull();
-    if (isStored && (wasMesh || shortVariable(L"DELOBJ"))) surface->erase();
+    const OdDbObjectId made = appendEntityToCurrentSpace(std::move(solid));
+    if (made && (wasMesh || shortVariable(L"DELOBJ"))) stayInGroups({id}, {made}), surface->erase();
   }
   if (failed) return kvedRefuse(failedText, failed), RTERROR;
   return lastThickness.set(thickness), RTNORM;

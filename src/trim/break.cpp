@@ -9,6 +9,7 @@
 #include "blocks/minsert_block.h"
 #include "core/variables.h"
 #include "database/follow_up.h"
+#include "database/group.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -284,19 +285,17 @@ HostStatus CKvBreakCmd::breakTrace(OdDbTrace& trace) {
       std::swap(cuts[side][0], cuts[side][1]);
     }
   }
-  OdDbObjectIdArray added;
   if (!cuts[0][1].isEqualTo(corners[2]) || !cuts[1][1].isEqualTo(corners[3])) {
     auto rest = cloneOf(trace);
     rest->setPointAt(0, cuts[0][1]), rest->setPointAt(1, cuts[1][1]);
     const OdDbObjectId id = appendEntityToCurrentSpace(std::move(rest));
     if (!id) return RTERROR;
-    added.append(id);
+    kvedDrawOrderInherit(id_, {id}, kAboveReference), stayInGroups({id_}, {id});
   }
   if (cuts[0][0].isEqualTo(corners[0]) && cuts[1][0].isEqualTo(corners[1])) {
     trace.erase();
   } else {
     trace.setPointAt(2, cuts[0][0]), trace.setPointAt(3, cuts[1][0]);
-    if (!added.isEmpty()) kvedDrawOrderInherit(id_, added, kAboveReference);
   }
   return RTNORM;
 }

@@ -16,6 +16,7 @@
 #include "entities/line.h"
 
 #include "boundary/edited_loops.h"
+#include "database/group.h"
 #include "entities/polyline.h"
 #include "entities/ray.h"
 #include "entities/xline.h"
@@ -325,7 +326,7 @@ OdDbObjectIdArray replaceByPieces(OdDbObjectId id, OdDbCurveArray pieces) {
   }
   entity->handOverTo(std::move(pieces.first()));
   entity = {}, owner = {};
-  if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference);
+  if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), stayInGroups({id}, ids);
   ids.insert(ids.begin(), id);
   return ids;
 }
