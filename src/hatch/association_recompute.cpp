@@ -346,7 +346,7 @@ HatchLoopList HatchAssocRecompute::cellOf(const OldLoop& area, const CKvBoundLoo
 }
 
 // Loops are flat: that their boundaries went up or down shows only in these. The hatch goes as far as they did, for it
-// needn't lie at their height.
+// needn't lie at their height. One that they came to lies there already.
 void HatchAssocRecompute::followHeight() {
   const auto* oldHatch = castTo<OdDbHatch>(objectBeforeCommand(hatch_.objectId()));
   if (!oldHatch) oldHatch = &hatch_;
@@ -362,7 +362,7 @@ void HatchAssocRecompute::followHeight() {
       shape->addSpanningPoints(before);
   }
   const auto from = commonHeight(before, oldHatch->normal()), to = commonHeight(now, hatch_.normal());
-  if (from && to) hatch_.setElevation(oldHatch->elevation() + *to - *from);
+  if (from && to && std::abs(hatch_.elevation() - *to) > 1e-6) hatch_.setElevation(oldHatch->elevation() + *to - *from);
 }
 
 bool HatchAssocRecompute::externalLostErasedObject() const {

@@ -2,7 +2,6 @@
 #include <map>
 
 #include "annotation/dimension.h"
-#include "annotation/dimension_breaks.h"
 #include "annotation/leader.h"
 #include "app/command.h"
 #include "app/command_services.h"
@@ -10,6 +9,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
+#include "blocks/replaced_contents.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -29,6 +29,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/vertex.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
@@ -51,12 +52,11 @@ constexpr Text seenAtAnAngle{0, L"\nThe view looks at an angle: lengths are shor
 
 class CKvFlattenCmd final : public RxCommand {
   int execute() override;
-  OdDbEntityArray flattened(const OdDbEntity& entity);
+  bool layFlat(OdDbEntity& entity, OdDbEntityArray& others);
   void addUnderline(const OdDbLeader& leader, OdDbEntityArray& made) const;
   std::unique_ptr<OdDbEntity> flatPolyline(const OdDb3dPolyline& inSpace) const;
-  std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference);
-  void breakFlat(OdDbObjectId dimension, const std::vector<OdDbBreakPointRef>& references,
-                 const std::map<OdDbObjectId, OdDbObjectId>& became) const;
+  bool layReferenceFlat(OdDbBlockReference& reference, OdDbEntityArray& others);
+  OdDbObjectId flatBlock(const OdDbBlockReference& reference, const OdGePoint3d& position);
 
   OdGePlane plane_;
   std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
@@ -67,63 +67,72 @@ bool isWide(const OdDb2dPolyline& polyline) {
                              [](const auto& vertex) { return vertex.startWidth > 0 || vertex.endWidth > 0; });
 }
 
-// Flat ones that face the viewer only move; curves are projected; bodies leave their edges, others their pieces or what
-// they draw. What can't be flattened gives nothing.
-OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
-  OdDbEntityArray made;
-  std::unique_ptr<OdDbEntity> copy;
+void faceViewer(OdDbEntity& entity, const OdGeVector3d& toward) {
+  const auto* point = castTo<OdDbPoint>(&entity);
+  const auto* line = castTo<OdDbLine>(&entity);
+  if ((point && point->thickness() == 0) || (line && line->thickness() == 0)) entity.setNormal(toward);
+}
+
+// True: the object itself is flat now. Flat ones that face the viewer only move; curves are projected. Else others take
+// its place: bodies leave their edges, others their pieces or what they draw; none where it can't be flattened.
+bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   const OdGeVector3d toward = plane_.normal();
-  const auto* reference = castTo<OdDbBlockReference>(&entity);
-  if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip)) return drawnFlat(entity, plane_);
-  if (reference && (entity.isA() == OdDbBlockReference::desc() || castTo<OdDbMInsertBlock>(&entity))) {
-    copy = flattenedReference(*reference);
-    if (copy) made.append(std::move(copy));
-    return made;
-  }
-  // What has points at heights of their own, or a thickness, doesn't lie in one plane.
-  const bool hasHeights = castTo<OdDbCurve>(&entity) || castTo<OdDbDimension>(&entity) || castTo<OdDbPoint>(&entity);
-  if (OdGePlane own; entity.normal().isParallelTo(toward) && !hasHeights) {
-    OdDb::Planarity planarity = OdDb::kNonPlanar;
-    const bool isFlat = entity.getPlane(own, planarity) == eOk && own.normal().isParallelTo(toward);
-    if (isFlat)
-      entity.getTransformedCopy(OdGeMatrix3d::translation(toward * -plane_.signedDistanceTo(own.pointOnPlane())), copy);
-  }
+  const auto leave = [&](OdDbEntityArray made) {
+    for (auto& one : made) others.append(std::move(one));
+    return false;
+  };
+  auto* reference = castTo<OdDbBlockReference>(&entity);
+  if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip)) return leave(drawnFlat(entity, plane_));
+  if (reference && (entity.isA() == OdDbBlockReference::desc() || castTo<OdDbMInsertBlock>(&entity)))
+    return layReferenceFlat(*reference, others);
   const bool isSeenAslant = !entity.normal().isParallelTo(toward);
   const auto* wide = castTo<OdDbPolyline>(&entity);
   const auto* old = castTo<OdDb2dPolyline>(&entity);
   const bool losesWidth = isSeenAslant && ((wide && wide->hasWidth() && !wide->isOnlyLines()) || (old && isWide(*old)));
   const bool isBody = dynamic_cast<const BodyEntity*>(&entity) || dynamic_cast<const FacetedEntity*>(&entity) ||
                       castTo<OdDbSubDMesh>(&entity);
-  if (isBody || castTo<OdDbSection>(&entity) || losesWidth) return drawnFlat(entity, plane_);
-  if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (copy = flatPolyline(*inSpace))) {
-    made.append(std::move(copy));
-    return made;
+  if (isBody || castTo<OdDbSection>(&entity) || losesWidth) return leave(drawnFlat(entity, plane_));
+  std::unique_ptr<OdDbEntity> other;
+  if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (other = flatPolyline(*inSpace)))
+    return others.append(std::move(other)), false;
+  // What has points at heights of their own, or a thickness, doesn't lie in one plane.
+  const bool hasHeights = castTo<OdDbCurve>(&entity) || castTo<OdDbDimension>(&entity) || castTo<OdDbPoint>(&entity);
+  if (OdGePlane own; !isSeenAslant && !hasHeights) {
+    OdDb::Planarity planarity = OdDb::kNonPlanar;
+    const bool isFlat = entity.getPlane(own, planarity) == eOk && own.normal().isParallelTo(toward);
+    const OdGeVector3d way = toward * -plane_.signedDistanceTo(own.pointOnPlane());
+    if (isFlat && entity.transformBy(OdGeMatrix3d::translation(way)) == eOk) return true;
   }
   // A dimension seen at a slant would measure its picture, and a text of several lines can't lean: their pieces keep
   // what they say.
   const bool isSlanted = isSeenAslant && (castTo<OdDbDimension>(&entity) || castTo<OdDbMText>(&entity));
-  if (!copy && !isSlanted && entity.getTransformedCopy(OdGeMatrix3d::projection(plane_, toward), copy) != eOk)
-    copy.reset();
-  if (const auto* curve = castTo<OdDbCurve>(&entity); curve && !copy) {
+  if (!isSlanted) {
+    OdDbEntityArray underline;
+    if (const auto* leader = castTo<OdDbLeader>(&entity); leader && isSeenAslant) addUnderline(*leader, underline);
+    const OdGeMatrix3d projection = OdGeMatrix3d::projection(plane_, toward);
+    if (entity.transformBy(projection) == eOk) {
+      faceViewer(entity, toward);
+      leave(std::move(underline));
+      return true;
+    }
+    entity.getTransformedCopy(projection, other);  // of another class
+  }
+  if (const auto* curve = castTo<OdDbCurve>(&entity); curve && !other) {
     std::unique_ptr<OdDbCurve> projected;
-    if (curve->getOrthoProjectedCurve(plane_, projected) == eOk) copy = std::move(projected);
+    if (curve->getOrthoProjectedCurve(plane_, projected) == eOk) other = std::move(projected);
   }
-  if (copy) {
-    const auto* point = castTo<OdDbPoint>(copy.get());
-    const auto* line = castTo<OdDbLine>(copy.get());
-    if ((point && point->thickness() == 0) || (line && line->thickness() == 0)) copy->setNormal(toward);
-    made.append(std::move(copy));
-    if (const auto* leader = castTo<OdDbLeader>(&entity); leader && isSeenAslant) addUnderline(*leader, made);
-    return made;
+  if (other) {
+    faceViewer(*other, toward);
+    return others.append(std::move(other)), false;
   }
-  if (castTo<OdDbUnderlayReference>(&entity)) return made;
+  if (castTo<OdDbUnderlayReference>(&entity)) return false;
   OdDbEntityArray pieces;  // they can be flat where the whole can't
-  if (entity.explode(pieces) != eOk) return drawnFlat(entity, plane_);
+  if (entity.explode(pieces) != eOk) return leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
-  if (isOwnPiece) return made;  // a filled area seen from its edge
-  for (const auto& piece : pieces)
-    for (auto& flat : flattened(*piece)) made.append(std::move(flat));
-  return made;
+  if (isOwnPiece) return false;  // a filled area seen from its edge
+  for (auto& piece : pieces)
+    if (layFlat(*piece, others)) others.append(std::move(piece));
+  return false;
 }
 
 // The text of several lines that it runs on below becomes single ones, which have no such line.
@@ -161,19 +170,17 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& in
   return flat;
 }
 
-// A block of its own with everything inside flat.
-std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockReference& reference) {
+// A block of its own with everything inside flat. Null: there is none, or it holds too much.
+OdDbObjectId CKvFlattenCmd::flatBlock(const OdDbBlockReference& reference, const OdGePoint3d& position) {
   const auto source = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!source) return nullptr;
   OdDbEntityArray contents, parts;
-  if (reference.explode(contents) != eOk) return nullptr;
+  if (!source || reference.explode(contents) != eOk) return {};
   const NestedWalk walk;
-  for (const auto& part : contents) {
-    if (!walk.goesOn()) return nullptr;
+  for (auto& part : contents) {
+    if (!walk.goesOn()) return {};
     if (castTo<OdDbAttributeDefinition>(part.get())) continue;
-    for (auto& flat : flattened(*part)) parts.append(std::move(flat));
+    if (layFlat(*part, parts)) parts.append(std::move(part));
   }
-  const OdGePoint3d position = plane_.closestPointTo(reference.position());
   const OdGeMatrix3d toBlock =
       (OdGeMatrix3d::translation(position.asVector()) * OdGeMatrix3d::planeToWorld(plane_.normal())).inverse();
   const auto table = curDatabase()->getBlockTable(OdDb::kForWrite);
@@ -191,40 +198,55 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   for (auto& part : parts) {
     if (part->transformBy(toBlock) == eOk) block->appendOdDbEntity(std::move(part));
   }
-  auto flat = std::make_unique<OdDbBlockReference>();
-  flat->setPropertiesFrom(&reference);
-  flat->setBlockTableRecord(block->objectId());
-  flat->setNormal(plane_.normal());
-  flat->setPosition(position);
-  const BlockPlaces places = reference.instances();  // each place of an array shows the attributes
-  for (size_t i = 0; i < places.size() && !reference.attributes().isEmpty(); ++i) {
-    const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
-    for (const OdDbAttribute* attribute : reference.attributes()) {
-      std::unique_ptr<OdDbEntity> shifted;
-      if (attribute->getTransformedCopy(shift, shifted)) continue;
-      for (auto& text : flattened(*shifted)) {
-        if (castTo<OdDbAttribute>(text.get()))
-          flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(text.release())));
-      }
-    }
-  }
-  return flat;
+  return block->objectId();
 }
 
-// The gaps of a dimension, where what crossed it has become flat.
-void CKvFlattenCmd::breakFlat(OdDbObjectId dimension, const std::vector<OdDbBreakPointRef>& references,
-                              const std::map<OdDbObjectId, OdDbObjectId>& became) const {
-  for (OdDbBreakPointRef reference : references) {
-    OdDbFullSubentPath path = reference.breakPointId();
-    for (OdDbObjectId& id : path.objectIds)
-      if (const auto flat = became.find(id); flat != became.end()) id = flat->second;
-    if (!std::ranges::all_of(path.objectIds, [](OdDbObjectId id) { return id.isResident(); })) continue;
-    reference.setBreakPointId(path);
-    reference.setBreakPoint(plane_.closestPointTo(reference.breakPoint()));
-    reference.setBreakPoint2(plane_.closestPointTo(reference.breakPoint2()));
-    addBreak(dimension, reference);
+bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityArray& others) {
+  const OdGePoint3d position = plane_.closestPointTo(reference.position());
+  const OdDbObjectId block = flatBlock(reference, position);
+  if (!block) return false;
+  const auto place = [&](OdDbBlockReference& flat) {
+    flat.setBlockTableRecord(block);
+    flat.setNormal(plane_.normal()), flat.setPosition(position);
+    flat.setRotation(0), flat.setScaleFactors({1, 1, 1});
+  };
+  const OdArray<OdDbAttribute*> attributes = reference.attributes();
+  if (!castTo<OdDbMInsertBlock>(&reference)) {
+    place(reference);
+    if (auto more = open<OdDbObject>(reference.extensionDictionary(), OdDb::kForWrite))
+      more->erase();  // it was an array, or had scales
+    OdDbEntityArray pieces;
+    for (OdDbAttribute* attribute : attributes) {
+      const auto stored = reference.openAttribute(attribute->objectId(), OdDb::kForWrite);
+      layFlat(stored ? *stored : *attribute, pieces);
+    }
+    return true;
   }
-  if (const auto data = open<OdDbBreakData>(breakDataOf(dimension), OdDb::kForWrite)) data->followUp();
+  auto flat = std::make_unique<OdDbBlockReference>();
+  flat->setPropertiesFrom(&reference);
+  place(*flat);
+  const BlockPlaces places = reference.instances();  // each place of an array shows the attributes
+  for (size_t i = 0; i < places.size() && !attributes.isEmpty(); ++i) {
+    const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
+    for (const OdDbAttribute* attribute : attributes) {
+      std::unique_ptr<OdDbEntity> shifted;
+      OdDbEntityArray pieces;
+      if (!attribute->getTransformedCopy(shift, shifted) && layFlat(*shifted, pieces))
+        flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(shifted.release())));
+    }
+  }
+  others.append(std::move(flat));
+  return false;
+}
+
+// One object for one stays itself, with all that hangs on it.
+void replace(OdDbEntity& entity, std::unique_ptr<OdDbEntity> flat) {
+  OdDbObjectIdArray parts = vertexIdsOf(entity);
+  if (const auto* reference = castTo<OdDbBlockReference>(&entity))
+    for (const OdDbAttribute* attribute : reference->attributes()) parts.append(attribute->objectId());
+  const bool staysCurve = castTo<OdDbCurve>(&entity);  // others keep there what they are: fields, scales, arrays
+  entity.handOverTo(std::move(flat), staysCurve, staysCurve);
+  for (OdDbObjectId part : parts) open<OdDbObject>(part, OdDb::kForWrite)->erase();
 }
 
 int CKvFlattenCmd::execute() {
@@ -234,9 +256,6 @@ int CKvFlattenCmd::execute() {
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
   int left = 0, others = 0;
-  std::map<OdDbObjectId, OdDbObjectId> became;
-  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> leaders;
-  std::vector<std::pair<OdDbObjectId, std::vector<OdDbBreakPointRef>>> breaks;
   OdDbObjectIdArray selected = selection.ids();
   askToTakeIn(selected);
   for (OdDbObjectId id : selected) {
@@ -248,32 +267,32 @@ int CKvFlattenCmd::execute() {
     const NestedWalk walk;
     std::optional<Transaction> newBlocks;
     if (castTo<OdDbBlockReference>(entity.get())) newBlocks.emplace(curDatabase());
-    OdDbEntityArray flat = flattened(*entity);
+    OdDbEntityArray made;
+    const bool isFlat = layFlat(*entity, made);
     if (walk.isTooLong()) {
       ++left;
       continue;
     }
     if (newBlocks) newBlocks->end();
-    if (flat.isEmpty()) {
+    if (!isFlat && made.isEmpty()) {
       ++others;
       continue;
     }
-    const auto* leader = castTo<OdDbLeader>(entity.get());
-    const OdDbObjectId annotation = leader ? leader->annotationObjId() : OdDbObjectId();
-    if (const auto data = open<OdDbBreakData>(breakDataOf(id))) breaks.push_back({id, data->getBreakPointRefs()});
-    entity->erase();
-    for (auto& one : flat) {
-      one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
-      const OdDbObjectId made = appendEntityToCurrentSpace(std::move(one));
-      if (flat.size() == 1) became[id] = made;
-      if (annotation && made.objectClass() == OdDbLeader::desc()) leaders.push_back({made, annotation});
+    for (auto& one : made) one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
+    if (isFlat) entity->OdDbEntity::setDatabaseDefaults();
+    if (!isFlat && made.size() == 1) {
+      replace(*entity, std::move(made[0]));
+      continue;
     }
+    OdDbObjectIdArray ids;
+    for (auto& one : made) ids.append(appendEntityToCurrentSpace(std::move(one)));
+    if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference);
+    if (!isFlat) entity->erase();
   }
-  for (const auto& [id, annotation] : leaders)  // they follow what their texts became
-    if (auto leader = open<OdDbLeader>(id, OdDb::kForWrite); leader && became.contains(annotation))
-      leader->attachAnnotation(became[annotation]);
-  for (const auto& [id, references] : breaks)
-    if (became.contains(id)) breakFlat(became[id], references, became);
+  for (OdDbObjectId id : selected) {  // what was measured in a block is in another one now
+    const auto reference = open<OdDbBlockReference>(id);
+    if (reference && !reference->persistentReactors().empty()) contentsChanged(reference->blockTableRecord());
+  }
   withActiveViewport(OdDb::kForRead, [](const auto& viewport) {
     if (!tiltOf(viewport.view()).empty()) kvutPrintf(seenAtAnAngle);
   });
