@@ -59,3 +59,7 @@ SeenLayers::Ignored::~Ignored() { innermost = before_; }
 
 SeenLayers::Through::Through(OdDbObjectId viewport) : before_(std::exchange(lookedThrough, viewport)) {}
 SeenLayers::Through::~Through() { lookedThrough = before_; }
+
+int howItShows(const OdDbLayerTableRecord& layer) {
+  return layer.isOff() || layer.isFrozen() ? 0 : layer.isPlottable() ? 2 : 1;
+}

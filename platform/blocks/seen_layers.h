@@ -3,6 +3,8 @@
 #pragma once
 #include "entities/entity.h"
 
+class OdDbLayerTableRecord;
+
 // While it lives, the parts of a reference are asked about. Of one that lies in another, both live.
 class SeenLayers {
  public:
@@ -41,3 +43,5 @@ class SeenLayers {
   std::shared_ptr<Known> known_;
   OdDbObjectId layer_;  // of the reference: what lies on layer "0" has this one
 };
+
+int howItShows(const OdDbLayerTableRecord& layer);  // 0 off or frozen, 1 not on pages, 2 everywhere

@@ -1,4 +1,5 @@
 #include "annotation/arc_aligned_text.h"
+#include "annotation/hold_on.h"
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "core/shown_path.h"
@@ -57,6 +58,11 @@ OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment
   const double across = (attachment - 1) % 3 / 2.0, down = (attachment - 1) / 3 / 2.0;
   return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
 }
+// Dimensions measure the point that the text hung on.
+OdResult hangsAnew(const OdDbEntity& text, bool isChanged) {
+  if (isChanged) holdByPlace(text.objectId());
+  return isChanged ? eOk : eOutOfRange;
+}
 OdResult setAttachment(OdDbMText& text, int choice) {  // it stays where it is
   if (choice < 6 || choice > 14) return eOutOfRange;
   const OdGePoint3d before = placeOn(text, OdDbMText::kTopLeft);
@@ -110,7 +116,7 @@ const Rows<OdDbText> text{
        const auto justify = [&](OdDbEntity& look) {
          return setJustification(static_cast<OdDbText&>(look), choice) == eOk;
        };
-       return changeAtAllScales(t, justify) ? eOk : eOutOfRange;
+       return hangsAnew(t, changeAtAllScales(t, justify));
      }},
     {L"Height", &OdDbText::height, alsoInLines(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
     {L"Rotation", &OdDbText::rotation,
@@ -177,7 +183,7 @@ const Rows<OdDbMText> mtext{
        const auto attach = [&](OdDbEntity& look) {
          return setAttachment(static_cast<OdDbMText&>(look), choice) == eOk;
        };
-       return changeAtAllScales(t, attach) ? eOk : eOutOfRange;
+       return hangsAnew(t, changeAtAllScales(t, attach));
      }},
     {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
     {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},

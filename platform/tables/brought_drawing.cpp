@@ -12,6 +12,7 @@
 #include "blocks/attribute.h"
 #include "blocks/exploded_contents.h"
 #include "blocks/placing.h"
+#include "blocks/seen_layers.h"
 #include "blocks/spatial_filter.h"
 #include "core/short_list.h"
 #include "core/translation.h"
@@ -23,6 +24,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/mline_style.h"
 #include "database/styles/text_style.h"
@@ -508,6 +510,12 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     if (const auto here = known.find(style.objectId()); here != known.end())
       style.set(*open<OdDbMlineStyle>(here->second), true);
   });
+  for (OdDbObjectId id : source.getLayerTable()->newIterator()) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    const auto here = open<OdDbLayerTableRecord>(drawing.getLayerTable()->getAt(layer->getName()));
+    if (here && brought.contains(id) && howItShows(*here) > howItShows(*layer))
+      add(Text{0, L"layer \"%s\", which shows or plots"}, layer->getName());
+  }
   BlockPairs compared;
   forEachMet(drawing, brought, [&](OdDbBlockTableRecord& block, const OdDbBlockTableRecord& here) {
     if (!isSame(block, here, compared)) add(Text{0, L"block \"%s\""}, block.getName());

@@ -255,7 +255,8 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
   for (CellRange& area : areas) {
-    const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1;  // a title stays one
+    const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1 &&  // a title stays one
+                            (at || !isLinked(area.top, 0));  // but it is the link's, not the column's
     makeRoom(area.left, area.right, at, count);
     if (isWholeRow) area.left = 0, area.right = numColumns() - 1 + count;
   }

@@ -2,6 +2,7 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/seen_layers.h"
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -155,10 +156,6 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there) {
 }
 
 // ---- Hidden objects
-
-static int howItShows(const OdDbLayerTableRecord& layer) {
-  return layer.isOff() || layer.isFrozen() ? 0 : layer.isPlottable() ? 2 : 1;
-}
 
 HiddenObjects::HiddenObjects() {
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator())
