@@ -11,7 +11,6 @@
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
-#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/time.h>
 #include <unistd.h>
@@ -20,6 +19,8 @@
 #include <cstddef>
 #include <cstdio>
 #include <cstring>
+
+#include "core/file_version.h"
 
 namespace fs = std::filesystem;
 
@@ -216,12 +217,7 @@ void confine(const std::vector<fs::path>& readable, Starts starts) {
 
 std::string ReaderRequest::stateOfFile() const {
   struct stat facts {};
-  if (fstat(file, &facts) != 0) return {};
-  std::string state;
-  for (const auto number : {int64_t(facts.st_dev), int64_t(facts.st_ino), int64_t(facts.st_size),
-                            int64_t(facts.st_mtim.tv_sec), int64_t(facts.st_mtim.tv_nsec)})
-    state += std::to_string(number) + ' ';
-  return state;
+  return fstat(file, &facts) == 0 ? fileVersion(facts) : std::string();
 }
 
 bool ReaderRequest::fillMemory(const void* from, size_t size) const {

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/text_file.h"
@@ -67,14 +68,13 @@ static std::wstring_view plainName(std::wstring_view name) {
 
 static const HatchPattern* patternIn(const OdString& path, std::wstring_view name) {
   struct File {
-    int64_t modified = 0;
+    std::string version;
     std::map<OdString, HatchPattern, LessNoCase> patterns;
   };
   static std::map<OdString, File> files;
-  FileStatus status;
-  fileStatus(path, status);
   File& file = files[path];
-  if (std::exchange(file.modified, status.modified) != status.modified) {
+  if (std::string now = fileVersion(path); file.version != now) {
+    file.version = std::move(now);
     OdString text;
     readSupportFile(path, text);
     file.patterns.clear();

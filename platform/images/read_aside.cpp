@@ -3,6 +3,7 @@
 #include <list>
 #include <map>
 
+#include "core/file_version.h"
 #include "core/memory_left.h"
 #include "core/path.h"
 #include "core/thread_lock.h"
@@ -19,17 +20,16 @@ namespace {
 // What somebody shows already, in whatever drawing: a copy of it needn't be read, nor take room of its own.
 class PicturesInUse {
  public:
-  ReadPicture find(const OdString& path, const FileStatus& file) {
+  ReadPicture find(const OdString& path, const std::string& version) {
     const std::lock_guard lock(mutex_);
     const auto known = all_.find(path);
-    if (known == all_.end() || known->second.written != file.modifiedNanoseconds || known->second.size != file.size)
-      return {};
+    if (known == all_.end() || known->second.version != version) return {};
     return {known->second.pixels.lock(), known->second.isBitonal};
   }
-  void add(const OdString& path, const FileStatus& file, const ReadPicture& picture) {
+  void add(const OdString& path, const std::string& version, const ReadPicture& picture) {
     const std::lock_guard lock(mutex_);
     std::erase_if(all_, [](const auto& one) { return one.second.pixels.expired(); });
-    all_[path] = {file.modifiedNanoseconds, file.size, picture.pixels, picture.isBitonal};
+    all_[path] = {version, picture.pixels, picture.isBitonal};
   }
   void forget(const OdString& path) {
     const std::lock_guard lock(mutex_);
@@ -38,8 +38,7 @@ class PicturesInUse {
 
  private:
   struct InUse {
-    int64_t written;
-    uint64_t size;
+    std::string version;
     std::weak_ptr<const Pixels> pixels;
     bool isBitonal;
   };
@@ -74,9 +73,9 @@ std::set<OdString> takeThoseWithoutMemory() {
 }
 
 ReadPicture readPicture(const OdString& path) {
-  FileStatus file;
-  if (!fileStatus(path, file)) return {};
-  if (const ReadPicture known = inUse().find(path, file); known.pixels) return known;
+  if (!fileExists(path)) return {};
+  const std::string version = fileVersion(path);
+  if (const ReadPicture known = inUse().find(path, version); known.pixels) return known;
   std::unique_lock alone(oneByOne, std::defer_lock);
   ImageInfo info;
   if (memoryLeft() < atOnce * memoryToRead(mostPixels)) {
@@ -90,10 +89,9 @@ ReadPicture readPicture(const OdString& path) {
   std::string bytes;
   // One that is larger than its pixels isn't worth keeping, and what stands behind a picture isn't read.
   if (info.format == L"jpeg") readFilePart(path, 0, pixels.argb.size() * sizeof(uint32_t), bytes);
-  FileStatus after;
-  const bool isSame = fileStatus(path, after) && after.modifiedNanoseconds == file.modifiedNanoseconds;
+  const bool isSame = fileVersion(path) == version;
   const ReadPicture read{withJpegFile(std::move(pixels), isSame ? bytes : ""), info.depth == 1};
-  inUse().add(path, file, read);
+  inUse().add(path, version, read);
   return read;
 }
 

@@ -1,10 +1,10 @@
 #include "datalink/link_record.h"
 
 #include <algorithm>
-#include <ctime>
 #include <map>
 
 #include "controls/notice.h"
+#include "core/file_version.h"
 #include "core/moved_file.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -368,24 +368,16 @@ void askForWorkbooks() {
 }
 
 std::shared_ptr<Workbook> readWorkbook(const NamedFile& named) {
-  const OdString& file = named.file;
   static struct {
-    OdString file;
-    int64_t modified;
-    uint64_t size;
+    std::string version;
     std::shared_ptr<Workbook> book;
   } last;
-  FileStatus status;
-  if (!fileExists(file) || !fileStatus(file, status) || !mayUse(named)) return nullptr;
-  // A file that was written this very second may be written once more in it.
-  const bool isSettled = status.modified < int64_t(std::time(nullptr)) - 1;
-  if (isSettled && last.book && isSamePath(last.file, file) && last.modified == status.modified &&
-      last.size == status.size) {
-    return last.book;
-  }
+  if (!fileExists(named.file) || !mayUse(named)) return nullptr;
+  const std::string version = fileVersion(named.file);
+  if (last.book && last.version == version) return last.book;
   auto book = std::make_shared<Workbook>();
-  if (!book->open(file)) return nullptr;
-  last = {file, status.modified, status.size, book};
+  if (!book->open(named.file)) return nullptr;
+  last = {version, book};
   return book;
 }
 

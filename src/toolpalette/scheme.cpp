@@ -8,6 +8,7 @@
 #include <chrono>
 #include <thread>
 
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -222,12 +223,6 @@ bool YbTcScheme::writeScheme(const OdString& file) const {
   return writeXml(file, root);
 }
 
-YbTcScheme::FileVersion YbTcScheme::versionOf(const OdString& file) {
-  struct stat status {};
-  if (::stat(nativePath(file).c_str(), &status)) return {};
-  return {status.st_ino, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
-}
-
 static void collectIds(const YbTcCategory& list, std::set<OdString>& ids) {
   for (const YbTcObject* item : list.itemsOf<YbTcObject>()) {
     ids.insert(item->id());
@@ -236,7 +231,7 @@ static void collectIds(const YbTcCategory& list, std::set<OdString>& ids) {
 }
 
 void YbTcScheme::noteSaved(const OdString& file) {
-  version_ = versionOf(file);
+  version_ = fileVersion(file);
   known_.clear();
   collectIds(palettes_, known_), collectIds(groups_, known_);
 }
@@ -301,7 +296,7 @@ bool YbTcScheme::saveCatalogFile() {
     const bool wasReadOnly = ::stat(path.c_str(), &before) == 0 && !(before.st_mode & S_IWUSR);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
     // What other programs have added since then stays.
-    if (YbTcScheme saved(folder_); !lock.isBusy() && versionOf(file) != version_ && saved.readScheme(file))
+    if (YbTcScheme saved(folder_); !lock.isBusy() && fileVersion(file) != version_ && saved.readScheme(file))
       palettes_.takeNew(saved.palettes_, known_), groups_.takeNew(saved.groups_, known_);
     isWritten = !lock.isBusy() && writeScheme(file);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode);
@@ -322,9 +317,9 @@ void YbTcScheme::follow() {
     folder_ = folder;
     return loadCatalogFile();
   }
-  if (versionOf(file) == version_) return;
+  if (fileVersion(file) == version_) return;
   const YbTcFileLock lock(file);
-  version_ = versionOf(file);
+  version_ = fileVersion(file);
   if (YbTcScheme saved(folder_); !saved.readScheme(file)) return;  // what is known here stays, and is saved again
   const OdString group = active_ ? active_->id() : OdString(), shown = shownPalette() ? shownPalette()->id() : group;
   readScheme(file);

@@ -89,15 +89,8 @@ class YbTcScheme {
   void keepOnePalette();
   void noteSaved(const OdString& file);  // the file and this are the same now
 
-  struct FileVersion {
-    uint64_t number = 0;  // each save makes a new file
-    int64_t seconds = 0, nanoseconds = 0;
-    bool operator==(const FileVersion&) const = default;
-  };
-  static FileVersion versionOf(const OdString& file);
-
   OdString folder_, file_;
-  FileVersion version_;       // of the file, when it was the same as this
+  std::string version_;       // of the file, when it was the same as this
   std::set<OdString> known_;  // the identities that there were then
   std::unique_ptr<YbTcCategory> packages_;
   YbTcPaletteTab palettes_{*this};

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "core/path.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
@@ -71,6 +73,17 @@ TEST_F(LinkedTables, TakeNoSheetWhoseNameLeadsToAnotherWorkbook) {
   book.renameSheet(0, L"Parts/../prices.xlsx!Sheet1");
   book.save(file);
   EXPECT_TRUE(loadSheetList(namedHere(file)).empty());
+}
+
+TEST_F(LinkedTables, ReadAListAnewThatHasTheDateAndSizeOfTheOneBefore) {
+  const OdString list = joinPath(folderOf(file), L"list.csv");
+  const auto date = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+  for (const std::string price : {"100", "900"}) {
+    writeFile(list, "Door," + price);
+    std::filesystem::last_write_time(nativePath(list), date);
+    letUse({namedHere(list)});
+    EXPECT_EQ(utf8(readWorkbook(namedHere(list))->sheet(0).text(1, 2)), price);
+  }
 }
 
 TEST_F(LinkedTables, FollowTheirWorkbook) {

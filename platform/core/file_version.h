@@ -1,0 +1,19 @@
+// Tells whether a file is still the one that was read. Its date alone doesn't: archives give all their files the same
+// one, and copies keep it. Nobody can set the time of the last change.
+#pragma once
+#include <sys/stat.h>
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Another one after each change, sometimes also without: for who would only read the file again.
+inline std::string fileVersion(const struct stat& file) {
+  std::string version;
+  for (const auto number :
+       {int64_t(file.st_dev), int64_t(file.st_ino), int64_t(file.st_size), int64_t(file.st_mtim.tv_sec),
+        int64_t(file.st_mtim.tv_nsec), int64_t(file.st_ctim.tv_sec), int64_t(file.st_ctim.tv_nsec)})
+    version += std::to_string(number) + ' ';
+  return version;
+}
+std::string fileVersion(std::wstring_view path);  // empty when there is none
