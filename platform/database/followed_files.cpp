@@ -5,7 +5,6 @@
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
-#include "core/profile.h"
 #include "core/real_path.h"
 #include "core/text_file.h"
 #include "database/dictionary.h"
@@ -56,16 +55,15 @@ OdString storedPath(const PathIn& place) {
   return definition ? definition->sourceFileName() : OdString();
 }
 
-static bool isMereName(const PathIn& place) {
-  const OdString stored = storedPath(place);
-  return isNamed(place) && stored == fileName(stored);
+static OdString fileNamed(const OdString& name, const PathIn& place) {
+  const OdDbDatabase* drawing = place.id.database();
+  return place.id.objectClass() == Style::desc() ? OdFontTable::fileOf(name, drawing) : findBroughtFile(name, *drawing);
 }
 
 OdString fileBehind(const PathIn& place) {
   const auto object = open<OdDbObject>(place.id);
   if (castTo<OdDbBlockTableRecord>(object.get())) return findReferenceFile(place.id);
-  if (castTo<Style>(object.get())) return OdFontTable::fileOf(storedPath(place), place.id.database());
-  if (castTo<OdDbLayout>(object.get())) return findBroughtFile(storedPath(place), *place.id.database());
+  if (object && isNamed(place)) return fileNamed(storedPath(place), place);
   return object ? findFileOf(*object, storedPath(place)) : OdString();
 }
 
@@ -326,7 +324,8 @@ void followMoves(OdDbDatabase& drawing) {
   const OdString folder = folderOf(drawing.getFilename());
   for (const PathIn& place : withFontsNamedBy(drawing)) {
     const OdString stored = storedPath(place);
-    if (stored.empty() || isMereName(place) || fileExists(joinPath(folder, stored))) continue;
+    const bool isMereName = isNamed(place) && stored == fileName(stored);
+    if (stored.empty() || isMereName || fileExists(joinPath(folder, stored))) continue;
     OdString file;
     for (size_t i = former.size(); i-- > 0 && file.empty();) {
       const OdString there = joinPath(former[i], stored);
@@ -334,12 +333,6 @@ void followMoves(OdDbDatabase& drawing) {
     }
     if (!file.empty() && !leadsTo(place, file)) storeForGood(drawing, place, pathFrom(drawing, file));
   }
-}
-
-// Of a file that is missing: it may have moved along with the drawing, or lie where that comes to lie.
-static bool fitsThere(const OdString& stored, const OdString& before, const OdString& now) {
-  if (now.empty()) return false;
-  return fileExists(joinPath(now, stored)) || (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
 }
 
 // Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed, and
@@ -357,21 +350,18 @@ static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing)
   return ids;
 }
 
-// Another file may have the same name there. Where a copy lies a mere name stays.
+// Another file may have the same name there. Where a copy lies a mere name stays, and so do paths that lead nowhere.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()), remembered_(rememberedFiles(drawing)) {
   std::vector<std::pair<PathIn, OdString>> files;
   const auto note = [&](const PathIn& place) {
     const OdString stored = storedPath(place);
-    const bool isElsewhere = isAbsolutePath(stored);
-    if (stored.empty() || (isElsewhere && !isNamed(place) && fileExists(stored))) return;
+    if (stored.empty() || (isAbsolutePath(stored) && !isNamed(place) && fileExists(stored))) return;
     OdString file = fileBehind(place);
-    const OdString folder = folderOf(before_);
     if (file.empty() && !isTexture(place)) {
       missing_.push_back(place);
-      const OdString named = joinPath(folder, stored);
-      const bool isTied = !isElsewhere && !isMereName(place) && !folder.empty() && !isLeftUnsaved(named);
-      if (isTied && !fitsThere(stored, folder, folderOf(path))) file = named;
+      const OdString named = joinPath(folderOf(before_), stored);
+      if (!isNamed(place) && isOnMissingDisk(named) && !fileExists(joinPath(folderOf(path), stored))) file = named;
     }
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
@@ -385,11 +375,12 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   if (isMoved) setRemembered(drawing, {});
   for (const OdString& file : brought) bringFile(drawing, file);
   for (const auto& [place, file] : files) {
-    const OdString stored = storedPath(place);
-    const bool hasCopy = fileName(stored) == stored && isSameFile(joinPath(folderOf(path), stored), file);
-    if (hasCopy || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
+    const OdString stored = storedPath(place), name = fileName(stored);
+    const bool hasCopy = stored == name && isSameFile(joinPath(folderOf(path), stored), file),
+               goesByName = isNamed(place) && isSameFile(fileNamed(name, place), file);
+    if (goesByName ? stored == name : hasCopy || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
     paths_.emplace_back(place, stored);
-    storeForGood(drawing, place, pathFrom(drawing, file));
+    storeForGood(drawing, place, goesByName ? name : pathFrom(drawing, file));
   }
   for (OdDbObjectId id : toItself) {
     paths_.emplace_back(id, storedPath(id));

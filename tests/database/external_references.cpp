@@ -279,8 +279,9 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
     return storedPath(block);
   };
   EXPECT_TRUE(isSamePath(joinPath(own.path(), savedThere(L"walls.dwg")), joinPath(theirs.path(), L"walls.dwg")));
-  EXPECT_EQ(savedThere(L"door.dwg"), L"door.dwg");    // a copy
-  EXPECT_EQ(savedThere(L"tiles.dwg"), L"tiles.dwg");  // it came without this one, which lies in the project
+  EXPECT_EQ(savedThere(L"door.dwg"), L"door.dwg");                                // a copy
+  for (const wchar_t* name : {L"tiles.dwg", L"roof.dwg", L"..\\roof\\roof.dwg"})  // it came without these
+    EXPECT_EQ(savedThere(name), name);
 
   // So do fonts: others of their names would write its texts.
   ASSERT_TRUE(writeFile(joinPath(theirs.path(), L"signs.shx"), "theirs"));
@@ -290,6 +291,8 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
   storePath(style, L"signs.shx");
   MovedDrawing(drawing, joinPath(own.path(), L"plan.dwg")).keep();
   EXPECT_TRUE(isSamePath(fileBehind(style), joinPath(theirs.path(), L"signs.shx")));
+  MovedDrawing(drawing, joinPath(theirs.path(), L"plan.dwg")).keep();
+  EXPECT_EQ(storedPath(style), L"signs.shx");  // where that means it again
 }
 
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
