@@ -7,6 +7,8 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/followed_files.h"
 #include "drag/preview_entity.h"
 #include "drag/transform_jig.h"
 #include "editor/command_stack.h"
@@ -15,6 +17,7 @@
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
+#include "services/folders.h"
 #include "text/remote_text_editing.h"
 
 namespace {
@@ -141,6 +144,11 @@ int KvRtext::execute() {
   text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   if (id.isNull()) return RTERROR;
+  // Typed from the current folder, it is looked for from that of the drawing, once this has one.
+  OdString file;
+  const bool isFound = !isExpression_ && kvedFindFile(contents_, file) == RTNORM;
+  if (isFound && !id.database()->getFilename().empty() && !leadsTo(id, file))
+    storePath(id, pathFrom(*id.database(), file));
   if (!isExpression_) letUse({open<RText>(id)->file()});
   HostStatus status = place(id);
   if (status == RTNORM) status = editRemoteText(id);
