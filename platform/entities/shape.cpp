@@ -1,5 +1,6 @@
 #include "entities/shape.h"
 
+#include "core/path.h"
 #include "database/database.h"
 #include "database/stored_values.h"
 #include "database/styles/text_style.h"
@@ -45,10 +46,13 @@ Definition definitionOf(const OdDbDatabase* drawing, const OdString& name) {
   return missing;
 }
 
+// While a drawing is read another one is the current one: its shape files lie beside its own file.
 OdString nameOfShape(const OdDbDatabase* drawing, OdDbObjectId styleId, int number) {
   const OdString byNumber = numberMark + std::to_wstring(number);
   const auto style = open<OdDbTextStyleTableRecord>(styleId);
-  const auto file = style ? OdFontTable::load(style->fileName()) : definitionOf(drawing, byNumber).file;
+  const OdString path = style ? OdFontTable::fileOf(style->fileName(), drawing) : OdString();
+  const auto file = style ? OdFontTable::load(path.empty() ? style->fileName() : withExtension(path, L".shx"))
+                          : definitionOf(drawing, byNumber).file;
   const auto* shapes = OdShxFont::cast(file.get());
   const OdString name = shapes ? shapes->getName(number) : OdString();
   return name.empty() ? byNumber : name;
