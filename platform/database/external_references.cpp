@@ -40,8 +40,12 @@ bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
 std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
-// On references that only others show: the path that the user has given them here.
+// On references that others show: whether the user has given them another path here.
 static constexpr wchar_t pathGivenHere[] = L"TARN_PATH_GIVEN";
+static void notePathGiven(OdDbObjectId id, bool isGiven) {
+  registerApplication(id.database(), pathGivenHere);
+  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setXData({{1001, pathGivenHere}, {1070, isGiven}});
+}
 
 // ---- What the block tells ----
 
@@ -499,6 +503,17 @@ void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copie
     if (const OdDbObjectId copy = copies.find(inner)) here.nested.emplace(copy, original);
 }
 
+// Its path is that in the file around it. Earlier builds didn't note the user's own: it is his that leads to a file,
+// while the other one doesn't, and has been another one since before that file was last seen here.
+void followPath(OdDbObjectId id, OdDbObjectId source, FileChange around) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const bool isKnown = !block->xData(pathGivenHere).empty(), isOther = storedPath(source) != block->pathName();
+  const bool isGiven = !isKnown && isOther && around == FileChange::kNone && findReferenceFile(source).empty() &&
+                       !findSupportFile(block->pathName(), id.database()).empty();
+  if (!isKnown) notePathGiven(id, isGiven);
+  if (isOther && !isGiven) storePath(id, storedPath(source));
+}
+
 OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -557,23 +572,21 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.nested.insert(nested.begin(), nested.end());
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
-    if (!pair.isCloned) continue;
-    if (pair.value.objectClass() == OdDbBlockTableRecord::desc())  // it was given there
-      open<OdDbBlockTableRecord>(pair.value, OdDb::kForWrite)->setXData({{1001, pathGivenHere}});
-    noteAsItCame(pair.value);
+    if (pair.isCloned) noteAsItCame(pair.value);
   }
   loaded.last = last;
   if (last.change == FileChange::kUnknown) noteFile(id, *file);
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {
     if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
+      notePathGiven(inner, false);
       takeLoaded(inner, source, mapping);
       continue;
     }
     // Nested ones that are there keep their records, but not what these show.
     const auto record = open<OdDbBlockTableRecord>(inner);
     if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
-    if (isNamedByOthers(inner) && storedPath(source) != record->pathName()) storePath(inner, storedPath(source));
+    if (isNamedByOthers(inner)) followPath(inner, source, last.change);
     if (!record->isUnloaded()) load(inner, way, loading);
   }
   return eOk;
@@ -1313,14 +1326,12 @@ OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing) {
 
 bool isNamedByOthers(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  return block && block->xData(pathGivenHere).empty() && !shownBy(*block->database(), *block).byDrawing;
+  const OdResBufList note = block ? block->xData(pathGivenHere) : OdResBufList();
+  return block && (note.size() < 2 || !note[1].integer()) && !shownBy(*block->database(), *block).byDrawing;
 }
 
 OdResult givePath(OdDbObjectId id, const OdString& path) {
-  if (isNamedByOthers(id)) {
-    registerApplication(id.database(), pathGivenHere);
-    open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setXData({{1001, pathGivenHere}, {1070, 1}});
-  }
+  if (isNamedByOthers(id)) notePathGiven(id, true);
   return storePath(id, path);
 }
 

@@ -295,6 +295,23 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
   EXPECT_EQ(storedPath(style), L"signs.shx");  // where that means it again
 }
 
+TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
+  const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own");
+  ASSERT_TRUE(removeFile(inner.path));
+  OdDbDatabase host;
+  OdDbObjectId outer;
+  ASSERT_EQ(attachReference(host, part.path, L"Part", false, outer), eOk);
+  const OdDbObjectId nested = host.getBlockTable()->getAt(L"Inner");
+  const auto loadedWithOwn = [&] {
+    storePath(nested, own.path);
+    EXPECT_EQ(OdDbXRefMan::load(outer), eOk);
+    return storedPath(nested);
+  };
+  EXPECT_EQ(loadedWithOwn(), inner.path);  // a partner may call his file otherwise now
+  open<OdDbBlockTableRecord>(nested, OdDb::kForWrite)->setXData({{1001, L"TARN_PATH_GIVEN"}});
+  EXPECT_EQ(loadedWithOwn(), own.path);  // given in an earlier build, which left no note
+}
+
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
 TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const PassingFolder folder(L"plans");
