@@ -164,7 +164,6 @@ void AreaTableRows::showSum(double total) const {
   if (!table) return;
   const int last = table->numRows() - 1;
   const bool has = isSumRow(*table, last), wants = areaTableSettings().addSum;
-  if (has && !wants) table->deleteRows(last, 1);
   if (!has && wants) {
     table->insertRows(last + 1, 1, last);
     table->setCellStyle(last + 1, -1, OdDbTableStyle::kData);
