@@ -169,7 +169,8 @@ HiddenObjects::HiddenObjects() {
 void HiddenObjects::tellShown() const {
   std::set<OdString, SortsBefore> names;
   for (const auto& [object, before] : objects_) {
-    const auto layer = open<OdDbLayerTableRecord>(layerOf(object));
+    const auto entity = open<OdDbEntity>(object, OdDb::kForRead, kOpenErased);  // others may have taken its place
+    const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
     if (layer && howItShows(*layer) > layers_.at(before).shows) names.insert(layers_.at(before).name);
   }
   if (!names.empty())

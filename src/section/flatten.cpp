@@ -1,5 +1,6 @@
 // FLATTEN: objects become flat, in the plane of the view.
 #include <map>
+#include <set>
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
@@ -13,6 +14,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/styles/shown_view.h"
 #include "database/transactions.h"
 #include "editor/active_viewport.h"
@@ -34,6 +36,7 @@
 #include "geometry/plane.h"
 #include "graphics/draw.h"
 #include "images/underlay_reference.h"
+#include "layer/layers.h"
 #include "section/drawn_flat.h"
 #include "services/shown_files.h"
 #include "solids/body_entity.h"
@@ -256,6 +259,8 @@ int CKvFlattenCmd::execute() {
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
   int left = 0, others = 0;
+  const HiddenObjects hidden;
+  std::set<OdDbObjectId> layers;
   OdDbObjectIdArray selected = selection.ids();
   askToTakeIn(selected);
   for (OdDbObjectId id : selected) {
@@ -279,14 +284,15 @@ int CKvFlattenCmd::execute() {
       continue;
     }
     for (auto& one : made) one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
-    if (isFlat) entity->OdDbEntity::setDatabaseDefaults();
+    layers.insert(entity->layerId());
+    entity->OdDbEntity::setDatabaseDefaults();
     if (!isFlat && made.size() == 1) {
       replace(*entity, std::move(made[0]));
       continue;
     }
     OdDbObjectIdArray ids;
     for (auto& one : made) ids.append(appendEntityToCurrentSpace(std::move(one)));
-    if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference);
+    if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), stayInGroups({id}, ids);
     if (!isFlat) entity->erase();
   }
   for (OdDbObjectId id : selected) {  // what was measured in a block is in another one now
@@ -296,6 +302,8 @@ int CKvFlattenCmd::execute() {
   withActiveViewport(OdDb::kForRead, [](const auto& viewport) {
     if (!tiltOf(viewport.view()).empty()) kvutPrintf(seenAtAnAngle);
   });
+  hidden.tellShown();
+  for (OdDbObjectId layer : layers) followInViewports(layer, curDatabase()->clayer(), LayerBefore::kHeldOthers);
   if (left) kvutPrintf(leftAsTheyAre, left);
   if (others) kvutPrintf(cannotBeFlat, others);
   return RTNORM;
