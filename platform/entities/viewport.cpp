@@ -306,8 +306,21 @@ void OdDbViewport::modified(const OdDbObject* notifier) {
   if (clipEntity_ == notifier->objectId()) followUpLater(objectId());
 }
 
+void OdDbViewport::erased(const OdDbObject* notifier, bool erasing) {
+  if (erasing && clipEntity_ == notifier->objectId()) followUpLater(objectId());
+}
+
+// Whoever erased the outline, perhaps with its layer, meant the line: the viewport goes on showing what lies within.
+static void bringBack(OdDbObjectId erased, OdDbObjectId layer) {
+  const auto outline = open<OdDbEntity>(erased, OdDb::kForWrite, kOpenOnLockedLayer | kOpenErased);
+  if (!outline) return;
+  outline->erase(false);
+  if (!outline->layerId().isResident()) outline->setLayer(layer, true, true);
+}
+
 void OdDbViewport::followUp() {
   if (database()->activeViewportId() != objectId()) minimize();
+  if (clipOn_ && clipEntity_.isErased()) bringBack(clipEntity_, layerId());
   const auto outline = open<OdDbEntity>(clipEntity_);
   OdGeExtents3d box;
   if (!outline || outline->getGeomExtents(box) != eOk) return;

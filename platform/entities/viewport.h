@@ -136,6 +136,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   void modified(const OdDbObject* notifier) override;
+  void erased(const OdDbObject* notifier, bool erasing) override;
   void followUp() override;
   void copiedFrom(const OdDbObject& source) override;
 

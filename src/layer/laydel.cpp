@@ -103,9 +103,8 @@ Contents contentsOf(const OdDbObjectIdArray& layers) {
 using ContentsOfLayers = std::unordered_map<OdDbObjectId, Contents>;
 ContentsOfLayers contentsOfAll() {
   ContentsOfLayers all;
-  forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
-    take(all[entity.layerId()], block, entity);
-  });
+  forEachObject(
+      [&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) { take(all[entity.layerId()], block, entity); });
   return all;
 }
 
@@ -238,6 +237,7 @@ bool CKvSubLaydelCmd::confirm() const {
 }
 
 void CKvSubLaydelCmd::deleteLayers() {
+  for (OdDbObjectId id : chosen_) showHiddenAgain(id);  // what the drawing needs comes back
   const Contents contents = contentsOf(chosen_);
   kvutPrintf(L"\n");
   for (OdDbObjectId id : contents.objects) {
