@@ -550,7 +550,7 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
   return eOk;
 }
 
-OdResult OdDbAssocArrayActionBody::explode(OdDbEntity* array, OdDbObjectIdArray& copies) {
+OdResult OdDbAssocArrayActionBody::explode(OdDbEntity* array, OdDbObjectIdArray& copies, OdDbObjectIdArray& inPlace) {
   const OdDbObjectId bodyId = getControllingActionBody(array);
   if (!bodyId) return eNotApplicable;
   auto body = openForWrite<OdDbAssocArrayActionBody>(bodyId);
@@ -561,9 +561,9 @@ OdResult OdDbAssocArrayActionBody::explode(OdDbEntity* array, OdDbObjectIdArray&
     auto item = open<OdDbBlockReference>(id);
     if (!item || item->visibility() == OdDb::kInvisible) continue;
     const OdGeMatrix3d place = toWorld * item->blockTransform();
-    if (OdResult result = copyInto(contentsOf(item->blockTableRecord()), array->ownerId(), place, &copies)) {
-      return result;
-    }
+    const bool isMoved = !place.isEqualTo({}, touchAt(item->position())) || !inPlace.isEmpty();
+    const OdDbObjectIdArray contents = contentsOf(item->blockTableRecord());
+    if (OdResult result = copyInto(contents, array->ownerId(), place, isMoved ? &copies : &inPlace)) return result;
   }
   if (auto* path = body->parametersAs<PathParameters>()) {
     if (auto curve = openForWrite<OdDbCurve>(path->pathId())) curve->removePersistentReactor(body->ownerId());

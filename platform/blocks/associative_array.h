@@ -69,8 +69,9 @@ class OdDbAssocArrayActionBody : public OdDbObject {
                                  OdDbObjectId& body);
   static OdDbObjectId getControllingActionBody(const OdDbEntity* entity);  // null for anything but an array
   static bool isAssociativeArray(const OdDbEntity* entity) { return !getControllingActionBody(entity).isNull(); }
-  // Puts plain copies in the place of an array: item by item, those of each in the order of the sources.
-  static OdResult explode(OdDbEntity* array, OdDbObjectIdArray& copies);
+  // Puts plain copies in the place of an array: item by item, those of each in the order of the sources. Those that lie
+  // where the sources did when the array was made are told apart.
+  static OdResult explode(OdDbEntity* array, OdDbObjectIdArray& copies, OdDbObjectIdArray& inPlace);
 
   const OdDbAssocArrayParameters& parameters() const { return *parameters_; }
   template <class T>

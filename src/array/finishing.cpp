@@ -111,15 +111,15 @@ bool isCurrentLayerLocked() {
 
 void finishArray(OdDbObjectId id, const ArrayRun& run, const OdDbObjectIdArray& sources, bool withGroups) {
   if (!id) return;
+  OdDbObjectIdArray copies, inPlace;
   if (auto array = open<OdDbEntity>(id, OdDb::kForWrite)) {
     array->setDatabaseDefaults();
-    OdDbObjectIdArray copies;
-    if (!run.associative && OdDbAssocArrayActionBody::explode(array.get(), copies) == eOk && withGroups &&
-        sources.length() > 1) {
-      replicateSourceGroups(array->database(), sources, copies);
-    }
+    if (!run.associative) OdDbAssocArrayActionBody::explode(array.get(), copies, inPlace);
   }
-  eraseSourceObjectsPerDelobj(sources);
+  if (withGroups && sources.length() > 1) replicateSourceGroups(id.database(), sources, copies);
+  // Of two in one place the copies go: the sources have their dimensions, hatches and groups.
+  const bool isReplaced = eraseSourceObjectsPerDelobj(inPlace.isEmpty() ? sources : inPlace);
+  if (isReplaced && run.associative) stayInGroups(sources, {id});
 }
 
 void rememberArrayType(const ArrayRun& run) {

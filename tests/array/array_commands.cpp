@@ -88,7 +88,7 @@ TEST_F(ArrayCommand, GroupsTheCopiesOfWholeGroups) {
     for (OdDbObjectId member : open<OdDbGroup>(id)->allEntityIds()) all += sketch(open<OdDbEntity>(member).get()) + " ";
     all += "| ";
   }
-  EXPECT_EQ(all, "line 0,0 5,0 line 0,2 5,2 | line 10,0 15,0 line 10,2 15,2 | ");
+  EXPECT_EQ(all, "line 10,0 15,0 line 10,2 15,2 | ");  // the first item is the original, in its own
 }
 
 TEST_F(ArrayCommand, NeedsAnUnlockedCurrentLayer) {

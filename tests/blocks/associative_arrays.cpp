@@ -220,10 +220,11 @@ TEST_F(AssociativeArrays, ExplodingGivesPlainCopiesItemByItem) {
   ASSERT_EQ(Body::createInstance(sources, nullptr,
                                  std::make_unique<OdDbAssocArrayRectangularParameters>(10, 5, 1, 2, 1), array, body),
             eOk);
-  OdDbObjectIdArray copies;
-  ASSERT_EQ(Body::explode(open<OdDbEntity>(array, OdDb::kForWrite).get(), copies), eOk);
-  ASSERT_EQ(copies.length(), 4);
-  EXPECT_EQ(show(copies[0]) + show(copies[3]), "point 1,1circle 12,2 r1");
+  OdDbObjectIdArray copies, inPlace;
+  ASSERT_EQ(Body::explode(open<OdDbEntity>(array, OdDb::kForWrite).get(), copies, inPlace), eOk);
+  ASSERT_EQ(inPlace.length(), 2);
+  ASSERT_EQ(copies.length(), 2);
+  EXPECT_EQ(show(inPlace[0]) + show(copies[1]), "point 1,1circle 12,2 r1");
   EXPECT_TRUE(array.isErased());
 }
 
