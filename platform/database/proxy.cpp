@@ -1,6 +1,8 @@
 #include "database/proxy.h"
 
+#include "database/block_record.h"
 #include "database/filer.h"
+#include "database/symbol_names.h"
 
 ODRX_DEFINE(OdDbProxyObject, OdDbObject, L"ACAD_PROXY_OBJECT")
 
@@ -38,9 +40,11 @@ void ProxyContent::write(OdDbDxfFiler& filer) const {
 }
 
 // What it looks like lies in a block, as with tables and dimensions: that may come along elsewhere, or get another
-// name.
-static bool isOwnBlock(const OdString& marker, int group) {
-  return group == 2 && (marker == L"AcDbBlockReference" || marker == L"AcDbDimension");
+// name. The name itself where that is a sheet or another drawing: these aren't its own.
+static OdResBuf ownBlock(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const bool isOwn = block && !symbol::isLayoutBlockName(block->getName()) && !block->isFromExternalReference();
+  return isOwn ? OdResBuf(2, ads_name{{id.asOldId(), 0}}) : OdResBuf(2, block ? block->getName() : OdString());
 }
 
 void ProxyContent::read(OdDbDxfFiler& filer) {
@@ -52,8 +56,9 @@ void ProxyContent::read(OdDbDxfFiler& filer) {
       parts.push_back(filer.rdObjectId());
     } else if (!filer.wasItemRead()) {
       if (group == 100) marker = filer.rdString();
-      const OdDbObjectId block = isOwnBlock(marker, group) ? filer.rdName(NameOf::kBlock) : OdDbObjectId();
-      block ? groups.emplace_back(group, ads_name{{block.asOldId(), 0}}), void() : filer.rdResBufs(groups);
+      const bool hasBlock = group == 2 && (marker == L"AcDbBlockReference" || marker == L"AcDbDimension");
+      const OdDbObjectId block = hasBlock ? filer.rdName(NameOf::kBlock) : OdDbObjectId();
+      block ? groups.push_back(ownBlock(block)) : filer.rdResBufs(groups);
     }
   }
 }

@@ -139,6 +139,7 @@ bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
     underway.push_back(own.id);
     draw->geometry().pushModelTransform(own.place * OdGeMatrix3d::translation(OdGePoint3d::kOrigin - block->origin()));
     for (OdDbObjectId id : block->newIterator()) {
+      if (draw->regenAbort()) break;
       const auto entity = open<OdDbEntity>(id);
       if (entity && entity->isA()->dxfName() != L"ATTDEF") draw->geometry().draw(entity.get());
     }

@@ -1,5 +1,6 @@
 // Entities of classes that nobody here knows: seen as their file shows them.
 #include <gtest/gtest.h>
+#include <regex>
 
 #include <cstring>
 #include <filesystem>
@@ -105,6 +106,9 @@ TEST(Proxies, LookLikeTheirBlocks) {
   for (int i = 0; i < 40; ++i)
     inItself.insert(inItself.find("0\nENDBLK"), "0\nWIDGET\n8\n0\n100\nAcDbBlockReference\n2\n*T1\n");
   EXPECT_EQ(extentsOf(inItself + end), "20,30 23,34");
+  const std::string sheet =
+      std::regex_replace(block, std::regex("\\*T1"), "*Paper_Space0");  // what the user draws there
+  EXPECT_EQ(extentsOf(sheet + end), "nothing");
 }
 
 // Also where another one has that name.
