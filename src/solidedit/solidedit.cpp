@@ -214,7 +214,10 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
   const BodyShape body = open<OdDb3dSolid>(id)->shape();
   if (equalNoCase(option, L"Imprint")) return undoMark(), imprintInto(id), RTNORM;
   if (equalNoCase(option, L"cLean")) return replace(id, modeller().clean(body));
-  if (equalNoCase(option, L"Check")) return kvutPrintf(modeller().isValid(body) ? isSound : isUnsound), RTNORM;
+  if (equalNoCase(option, L"Check")) {
+    const bool isValid = !open<OdDb3dSolid>(id)->isNull() && modeller().isValid(body);
+    return kvutPrintf(isValid ? isSound : isUnsound), RTNORM;
+  }
   if (equalNoCase(option, L"seParate")) {
     if (modeller().parts(body).solids < 2) return kvedRefuse(onePiece), RTNONE;
     undoMark();
