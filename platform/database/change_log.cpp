@@ -232,6 +232,7 @@ bool ChangeLog::hangsTogether(size_t from) const {
     if (entry.usersSteps <= usersSteps_) continue;
     if (changed.contains(entry.place())) return true;
     if (!entry.slot) continue;
+    if (entry.slot->isErased()) return true;  // what comes back may need it
     uses.look(OdDbObjectId(entry.slot->owner()));
     if (entry.slot->object) entry.slot->object->dxfOutFields(uses);
   }
