@@ -18,10 +18,11 @@ class UnsavedWork {
   UnsavedWork(const UnsavedWork&) = delete;
 
   OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
-  void forget(const OdDbDatabase* saved);            // its copy is of no use any more
-  bool has(const OdString& path) const;              // a file that an earlier run left
-  OdString find(const OdString& name) const;         // its path; empty when it left none of that name
-  static OdString originOf(const OdString& path);    // of such a file: the drawing that it is of, if that had a place
+  void forget(const OdDbDatabase* saved);     // its copy is of no use any more
+  bool has(const OdString& path) const;       // a file that an earlier run left
+  OdString find(const OdString& name) const;  // its path; empty when it left none of that name
+  // Of such a file: the drawing that it is of, if that had a place, and the checksum of what that held.
+  static OdString originOf(const OdString& path, int32_t* checksum = nullptr);
   static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
   OdString takeFolderToOffer();                      // where such files lie that the user has just been told of
   static UnsavedWork* current();                     // null while nobody works at the program

@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/text.h"
+
 // Another one after each change, sometimes also without: for who would only read the file again.
 inline std::string fileVersion(const struct stat& file) {
   std::string version;
@@ -17,3 +19,17 @@ inline std::string fileVersion(const struct stat& file) {
   return version;
 }
 std::string fileVersion(std::wstring_view path);  // empty when there is none
+
+// A file as it is now, to tell the user later whether something else lies there. The checksum finds honest changes.
+class SeenFile {
+ public:
+  SeenFile() = default;
+  explicit SeenFile(const OdString& path);
+  bool isReplaced(const OdString& path);  // not by nothing, nor by the same once more
+
+  int32_t checksum = 0;
+
+ private:
+  std::string lastVersion_;  // it is read again only when it has changed
+  int32_t lastChecksum_ = 0;
+};

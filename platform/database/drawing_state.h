@@ -2,6 +2,7 @@
 #pragma once
 #include <unordered_set>
 
+#include "core/file_version.h"
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -62,7 +63,6 @@ class DrawingState {
 
   struct Reference {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
-    int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     LoadedFile last{};
     std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
@@ -77,7 +77,7 @@ class DrawingState {
   std::vector<std::pair<OdString, OdString>> movedFolders;
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
-  int32_t checksum = 0;      // of the file of a reference, before it was read
+  SeenFile seen;             // that of a reference, before it was read
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

@@ -15,7 +15,7 @@ static std::string folderOf(const std::string& path) { return std::filesystem::p
 
 OpenFile::OpenFile(const OdString& path)
     : path_(nativePath(path)), file_(diskAnswers(path_) ? open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1) {
-  if (file_ >= 0) fstat(file_, &seen_), stat(folderOf(path_).c_str(), &folder_);
+  if (file_ >= 0) stat(folderOf(path_).c_str(), &folder_);
   isOpenElsewhere();
 }
 
@@ -40,12 +40,4 @@ bool OpenFile::isDiskGone() const {
 bool OpenFile::isGone() const {
   struct stat now;
   return file_ >= 0 && diskAnswers(path_) && stat(path_.c_str(), &now) != 0;
-}
-
-// Once PLAN.DXF is gone its name leads to plan.dxf, if there is one.
-bool OpenFile::isChanged() const {
-  struct stat now;
-  if (file_ < 0 || !diskAnswers(path_) || stat(nativePath(visiblePath(path_)).c_str(), &now) != 0) return false;
-  return now.st_ino != seen_.st_ino || now.st_dev != seen_.st_dev || now.st_size != seen_.st_size ||
-         now.st_mtim.tv_sec != seen_.st_mtim.tv_sec || now.st_mtim.tv_nsec != seen_.st_mtim.tv_nsec;
 }

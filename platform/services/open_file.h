@@ -14,7 +14,6 @@ class OpenFile {
   OpenFile(const OpenFile&) = delete;
   ~OpenFile();
   bool isOpenElsewhere();
-  bool isChanged() const;   // since this object was made, or another one has its name now
   bool isGone() const;      // moved or deleted
   bool isDiskGone() const;  // what has its place now is another one
 
@@ -22,5 +21,5 @@ class OpenFile {
   const std::string path_;
   int file_;
   bool isOurs_ = false;
-  struct stat seen_ = {}, folder_ = {};
+  struct stat folder_ = {};
 };

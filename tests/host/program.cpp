@@ -579,6 +579,34 @@ TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
   EXPECT_TRUE(next.hear("Command:")) << next.said;  // nobody is asked whether it may be read
 }
 
+TEST(Program, AsksBeforeItSavesOverAnotherVersionOfTheSameDateAndSize) {
+  const Folder folder;
+  const std::string plan = folder.path + "/plan.dxf";
+  std::ofstream(folder.path + "/text") << "TEXT 0,0 5 0 OURS\n";
+  ASSERT_EQ(run(folder, "--script text --save plan.dxf").errors, "");
+  Terminal crashing(folder);
+  talk(crashing, {{"Command:", "OPEN " + plan + "\r"}, {"Command:", "CIRCLE 0,0 1\r"}});
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  fs::permissions(plan, fs::perms(0600));  // is no other version
+  crashing.type("QSAVE\r");
+  ASSERT_TRUE(crashing.hear("Saved as") && crashing.hear("Command:")) << crashing.said;
+
+  const auto date = fs::last_write_time(plan);
+  std::string bytes;
+  ASSERT_TRUE(readFile(fromUtf8(plan), bytes));
+  std::ofstream(plan) << bytes.replace(bytes.find("OURS"), 4, "THEM");
+  fs::last_write_time(plan, date);
+  crashing.type("CIRCLE 0,0 2\r");
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.type("QSAVE\r");
+  EXPECT_TRUE(crashing.hear("was changed by another session")) << crashing.said;
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  talk(next, {{"Command:", "OPEN " + folder.path + "/unsaved/plan.dwg\r"}, {"Command:", "SAVEAS " + plan + "\r"}});
+  EXPECT_TRUE(next.hear("was changed by another session")) << next.said;
+}
+
 TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
   const Folder folder;
   ASSERT_EQ(run(folder, "--save a.dxf").status, 0);

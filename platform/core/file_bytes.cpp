@@ -1,4 +1,4 @@
-#include "database/files/file_bytes.h"
+#include "core/file_bytes.h"
 
 #include <fcntl.h>
 #include <signal.h>
