@@ -361,7 +361,9 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (file.empty() && !isTexture(place)) {
       missing_.push_back(place);
       const OdString named = joinPath(folderOf(before_), stored);
-      if (!isNamed(place) && isOnMissingDisk(named) && !fileExists(joinPath(folderOf(path), stored))) file = named;
+      const bool isPlaceThere = stored != fileName(stored) && folderExists(folderOf(named));  // only the file is away
+      if (!isNamed(place) && (isPlaceThere || isOnMissingDisk(named)) && !fileExists(joinPath(folderOf(path), stored)))
+        file = named;
     }
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
