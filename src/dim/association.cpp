@@ -10,6 +10,7 @@
 #include "editor/current_space.h"
 #include "entities/ellipse.h"
 #include "entities/viewport.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -46,6 +47,16 @@ int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
   return 0;
 }
 
+// The foot of a perpendicular or a tangent depends on where it comes from, which is known only now.
+bool isFootThere(const Ref& foot, const DimAssocPointRef& record, OdDbObjectId dimension) {
+  const auto drawn = open<OdDbDimension>(dimension);
+  const OdGePoint3d* from = drawn && record.index < 2 ? drawn->associationPoint(1 - record.index) : nullptr;
+  OdGePoint3d there = record.point;
+  if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // it lies on the sheet
+  Ref::Place place;
+  return !from || !foot.find(there, place, from, from) || isSamePlace(place.point, there);
+}
+
 }  // namespace
 
 bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& records, bool isTransSpatial) {
@@ -59,12 +70,14 @@ bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& rec
     reference.setPoint(storedPoint(record));
     if (record.osnapType == Ref::kPerp || record.osnapType == Ref::kTan) {
       reference.setLastPointRef(last ? *last : Ref());
+      if (!isFootThere(reference, record, dimension)) continue;
     }
     isTransSpatial = isTransSpatial || leavesSpace(record.path) || leavesSpace(record.otherPath);
     if (association->setPointRef(record.index, &reference)) return false;
     last = association->pointRef(record.index);
     flags |= 1 << record.index;
   }
+  if (!flags) return false;
   association->setAssociativityFlag(flags);
   association->setTransSpatial(isTransSpatial);
   OdDbObjectId id;
