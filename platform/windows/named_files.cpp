@@ -11,6 +11,7 @@
 #include <sstream>
 
 #include "core/failures.h"
+#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -109,14 +110,13 @@ bool isWritten(const fs::path& work, FileStatus& status) {
 // Tells what was written here from all that others put in its place, whatever it is called. A work that isn't written
 // yet has its name alone.
 std::string contentsOf(const fs::path& work) {
-  using Written = std::tuple<uint64_t, int64_t, int64_t>;
   static ThreadLock mutex;
-  static std::map<fs::path, std::pair<Written, std::string>> known;  // drawings may be large
+  static std::map<fs::path, std::pair<std::string, std::string>> known;  // by version: drawings may be large
   FileStatus status;
   if (!isWritten(work, status)) return work.native();
-  const Written written(status.size, status.modifiedNanoseconds, status.created);
+  const std::string version = fileVersion(visiblePath(work.native()));
   std::unique_lock lock(mutex);
-  if (const auto& [before, contents] = known[work]; before == written) return contents;
+  if (const auto& [before, contents] = known[work]; before == version) return contents;
   lock.unlock();
   std::string bytes;
   if (!readFile(visiblePath(work.native()), bytes)) return work.native();
@@ -124,7 +124,7 @@ std::string contentsOf(const fs::path& work) {
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),
       g_free);
   lock.lock();
-  return (known[work] = {written, sizeOf(status) + sum.get()}).second;
+  return (known[work] = {version, sizeOf(status) + sum.get()}).second;
 }
 
 // Whatever lies in the one place may use what lies in the other. What a work holds may also use files alone: so it does
