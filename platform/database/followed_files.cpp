@@ -361,7 +361,8 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (file.empty() && !isTexture(place)) {
       missing_.push_back(place);
       const OdString named = joinPath(folderOf(before_), stored);
-      const bool isPlaceThere = stored != fileName(stored) && folderExists(folderOf(named));  // only the file is away
+      const bool isPlaceThere =  // only the file is away
+          !isSamePath(folderOf(named), folderOf(before_)) && folderExists(folderOf(named));
       if (!isNamed(place) && (isPlaceThere || isOnMissingDisk(named)) && !fileExists(joinPath(folderOf(path), stored)))
         file = named;
     }
