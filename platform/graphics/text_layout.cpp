@@ -66,7 +66,12 @@ class Reader {
   // `letters` gets every letter with its place, for those who search, `edited` with its codes.
   Reader(const OdGiTextStyle& style, std::wstring_view contents, std::vector<VisibleLetter>* letters = nullptr,
          std::vector<EditedLetter>* edited = nullptr)
-      : whole_(contents), size_(contents.size()), rest_(contents), letters_(letters), edited_(edited) {
+      : whole_(contents),
+        height_(style.textSize),
+        size_(contents.size()),
+        rest_(contents),
+        letters_(letters),
+        edited_(edited) {
     now_.style = style;
     text_.reserve(contents.size());
   }
@@ -178,6 +183,12 @@ class Reader {
         codes.push_back(code);
       }
     }
+    // Each run is written by itself: as a part of the height of the text it grows with it.
+    const auto height = std::ranges::find(codes, foldCase(L'H'), &EditedLetter::Codes::value_type::first);
+    if (const double part = now_.style.textSize / height_; height != codes.end() && std::abs(part - 1) > 1e-9)
+      height->second = formatText(L"\\H%.10gx;", part);
+    else if (height != codes.end())
+      codes.erase(height);
     edited_->push_back({OdString(whole_.substr(begin, size_ - rest_.size() - begin)), c, std::move(codes)});
   }
   void lineEnd() { endWord(), note('\n'), add(Kind::lineEnd); }
@@ -457,6 +468,7 @@ class Reader {
   }
 
   const std::wstring_view whole_;
+  const double height_;
   const size_t size_;
   size_t start_ = 0;  // of what is being read
   size_t wordBegin_ = 0;

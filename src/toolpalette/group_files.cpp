@@ -78,7 +78,7 @@ bool importPalettes(const OdString& folder, YbTcScheme& into) {
   if (!read()) return false;
   std::vector<NamedFile> files;
   for (const OdString& refused : scheme.refused) files.push_back({scheme.file(), refused});
-  if (!files.empty() && askToUse(files)) read();
+  if (!files.empty()) askToUse(files), read();
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
   return !palettes.empty() && into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into));
 }

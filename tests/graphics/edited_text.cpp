@@ -38,6 +38,14 @@ TEST(EditedText, LooksOfSelectedLettersAndOfThoseTypedNext) {
   EXPECT_EQ(text.contents(), L"\\H3;wider");  // all alike
 }
 
+// They grow with the text.
+TEST(EditedText, HeightsStayPartsOfThatOfTheText) {
+  EditedText text(2.5, L"m\\H0.7x;\\S2^ ;\\H1.4285714286x; net");
+  text.select(0, 0);
+  text.type(L"k");
+  EXPECT_EQ(text.contents(), L"km{\\H0.7x;\\S2^ ;} net");
+}
+
 TEST(EditedText, FieldsSignsAndFractionsAreOneLetterEach) {
   const auto valueOf = [](const OdString& code) { return code.find(L"Date") != code.npos ? L"1 May" : L"7"; };
   EditedText text(2.5, L"Of {\\C1;%<\\AcVar Date>%}", valueOf);
