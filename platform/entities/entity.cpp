@@ -71,7 +71,10 @@ OdResult OdDbEntity::setLayer(OdDbObjectId id, bool doSubents, bool allowHiddenL
   auto layer = open<OdDbLayerTableRecord>(id);
   if (!layer) return layer.status();
   if (layer->isHidden() && !allowHiddenLayer) return eInvalidInput;
-  return changeProperties(doSubents, [&](EntityProperties& p) { p.layer = id; });
+  // What has a layer of its own, as attributes do, keeps it.
+  return changeProperties(doSubents, [id, before = properties_.layer](EntityProperties& p) {
+    if (p.layer == before) p.layer = id;
+  });
 }
 
 OdResult OdDbEntity::setLayer(const OdString& name, bool doSubents, bool allowHiddenLayer) {

@@ -4,6 +4,8 @@
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
+#include "core/short_list.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/group.h"
@@ -202,7 +204,8 @@ bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
 }
 
 int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
-  int failures = 0;
+  int failures = 0, apart = 0;
+  std::vector<OdString> lost;
   OdDbObjectIdArray replaced;
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
@@ -226,8 +229,16 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
       continue;
     }
     for (auto& copy : copies) addBeside(*entity, std::move(copy));
+    if (const auto* reference = castTo<OdDbBlockReference>(entity.get())) {
+      ++apart;
+      for (const OdDbAttribute* attribute : reference->attributes())
+        if (attribute->isInvisible()) lost.push_back(attribute->textString());
+    }
     if (entity->erase() == eOk) replaced.append(id);
   }
+  if (apart) kvutPrintf(Text{0, L"\nBlocks that can't be scaled like this are single objects now: %d"}, apart);
+  if (!lost.empty())
+    kvutPrintf(Text{0, L"\nValues of attributes that were invisible are gone with them: %s"}, shortList(lost));
   lmdbSetCommandEraseEntity(replaced);
   return failures;
 }
