@@ -1,5 +1,6 @@
 #include "editor/grips.h"
 
+#include <map>
 #include <unordered_set>
 
 #include "core/translation.h"
@@ -214,8 +215,11 @@ bool GripJig::isAsItWas() const {
 
 void GripJig::apply(bool copies) {
   OdDbObjectIdArray ids, made;
-  for (const Stretched& object : objects_)
+  std::map<OdDbObjectId, const Stretched*> known;
+  for (const Stretched& object : objects_) {
+    known[object.id] = &object;
     if (moves(object)) ids.append(object.id);
+  }
   if (copies) {  // all at once: what belongs together does so again
     RxSelectSet originals{SelectionSet(ids)};
     originals.addAssocViewportToSSget();
@@ -224,12 +228,12 @@ void GripJig::apply(bool copies) {
   }
   UnchangedObjects unchanged;
   for (size_t i = 0; i < ids.size(); ++i) {
-    const auto object = std::ranges::find(objects_, ids[i], &Stretched::id);
+    const auto object = known.find(ids[i]);
     const auto entity = open<OdDbEntity>(copies ? made[i] : ids[i], OdDb::kForWrite);
     std::optional<OnlyThisScale> alone;
     if (mode_ == kStretch && !copies) alone.emplace();  // a text may stand elsewhere at each
-    if (object != objects_.end())
-      unchanged.note(entity && change(*entity, *object) == eOk);
+    if (object != known.end())
+      unchanged.note(entity && change(*entity, *object->second) == eOk);
     else if (entity && mode_ != kStretch)
       entity->transformBy(matrix());  // a viewport with its outline
   }

@@ -2,6 +2,7 @@
 
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/files/foreign_groups.h"
 #include "database/object_access.h"
@@ -34,8 +35,7 @@ OwnBlock ownBlock(const OdDbProxyEntity& entity) {
   for (const OdResBuf& item : entity.proxyContent().groups) {
     if (item.type == 100) marker = item.text();
     const bool isReference = marker == L"AcDbBlockReference";
-    if (const auto* name = std::get_if<ads_name>(&item.value); name && item.type == 2)
-      block = OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(name->word[0])));
+    if (item.type == 2 && idOf(item)) block = idOf(item);
     if (item.type == 11 && marker == L"AcDbTable") x = item.point().asVector();
     if (!isReference) continue;
     if (item.type == 10) origin = item.point();

@@ -59,9 +59,14 @@ OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment
   return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
 }
 // Dimensions measure the point that the text hung on.
-OdResult hangsAnew(const OdDbEntity& text, bool isChanged) {
-  if (isChanged) holdByPlace(text.objectId());
-  return isChanged ? eOk : eOutOfRange;
+template <class T>
+auto hangsAnew(OdResult (*set)(T&, int)) {
+  return [set](T& text, int choice) {
+    const auto change = [&](OdDbEntity& look) { return set(static_cast<T&>(look), choice) == eOk; };
+    if (!changeAtAllScales(text, change)) return eOutOfRange;
+    holdByPlace(text.objectId());
+    return eOk;
+  };
 }
 OdResult setAttachment(OdDbMText& text, int choice) {  // it stays where it is
   if (choice < 6 || choice > 14) return eOutOfRange;
@@ -111,13 +116,7 @@ const Rows<OdDbText> text{
        return t.setTextString(s);
      }},
     styleRow<OdDbText>(),
-    {L"Alignment", justificationOf,
-     [](OdDbText& t, int choice) {
-       const auto justify = [&](OdDbEntity& look) {
-         return setJustification(static_cast<OdDbText&>(look), choice) == eOk;
-       };
-       return hangsAnew(t, changeAtAllScales(t, justify));
-     }},
+    {L"Alignment", justificationOf, hangsAnew(setJustification)},
     {L"Height", &OdDbText::height, alsoInLines(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
     {L"Rotation", &OdDbText::rotation,
      atAllScales(&OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation)), hangsOnOnePoint},
@@ -178,13 +177,7 @@ const Rows<OdDbMText> mtext{
        return t.setContents(s);
      }},
     styleRow<OdDbMText>(),
-    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
-     [](OdDbMText& t, int choice) {
-       const auto attach = [&](OdDbEntity& look) {
-         return setAttachment(static_cast<OdDbMText&>(look), choice) == eOk;
-       };
-       return hangsAnew(t, changeAtAllScales(t, attach));
-     }},
+    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; }, hangsAnew(setAttachment)},
     {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
     {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},
     {L"Rotation", &OdDbMText::rotation, atAllScales(&OdDbMText::rotation, &OdDbMText::setRotation)},

@@ -10,7 +10,6 @@
 #include "editor/current_space.h"
 #include "entities/ellipse.h"
 #include "entities/viewport.h"
-#include "geometry/same_place.h"
 
 namespace {
 
@@ -47,14 +46,11 @@ int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
   return 0;
 }
 
-// The foot of a perpendicular or a tangent depends on where it comes from, which is known only now.
+// Where it comes from is known only now.
 bool isFootThere(const Ref& foot, const DimAssocPointRef& record, OdDbObjectId dimension) {
   const auto drawn = open<OdDbDimension>(dimension);
   const OdGePoint3d* from = drawn && record.index < 2 ? drawn->associationPoint(1 - record.index) : nullptr;
-  OdGePoint3d there = record.point;
-  if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // it lies on the sheet
-  Ref::Place place;
-  return !from || !foot.find(there, place, from, from) || isSamePlace(place.point, there);
+  return !from || leadsBack(foot, record, from);
 }
 
 }  // namespace

@@ -116,6 +116,13 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   return reference;
 }
 
+bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGePoint3d* from) {
+  OdGePoint3d there = record.point;
+  if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // it lies on the sheet
+  Ref::Place place;
+  return !reference.find(there, place, from, from) || isSamePlace(place.point, there);
+}
+
 void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
   const auto* curve = castTo<OdDbCurve>(&object);
   if (!curve) return;
@@ -260,10 +267,7 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   }
   // Some containers aren't known to place what they show: a point that isn't found now would jump later.
   const Ref made = pointRefOf(reference);
-  Ref::Place place;
-  OdGePoint3d there = snap.point;
-  if (open<OdDbViewport>(snap.paths[0][0])) there.z = 0;  // it lies on the sheet
-  if (!made.isFoot() && made.find(there, place) && !isSamePlace(place.point, there)) return false;
+  if (!made.isFoot() && !leadsBack(made, reference)) return false;
   references.append(std::move(reference));
   return true;
 }

@@ -14,6 +14,9 @@ struct DimAssocPointRef {
 };
 using DimAssocPointRefs = OdArray<DimAssocPointRef>;
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record);
+// Whether the reference made of it finds the point again where it was snapped, or finds nothing yet. The foot of a
+// perpendicular or a tangent depends on where it comes from.
+bool leadsBack(const OdDbOsnapPointRef& reference, const DimAssocPointRef& record, const OdGePoint3d* from = nullptr);
 
 // Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
 // which end it is. `point` lies in the coordinates of the object.
