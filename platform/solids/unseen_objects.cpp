@@ -2,10 +2,11 @@
 
 #include <map>
 
+#include "blocks/block_reference.h"
+#include "blocks/proxy_entity.h"
 #include "core/translation.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
-#include "entities/proxy_entity.h"
 #include "solids/solid3d.h"
 
 void tellUnseenObjects(const OdDbDatabase& drawing) {
@@ -20,7 +21,7 @@ void tellUnseenObjects(const OdDbDatabase& drawing) {
   look(OdDb3dSolid::desc(), hasShape), look(OdDbBody::desc(), hasShape);
   look(OdDbProxyEntity::desc(), [](const OdDbEntity& entity) {
     OdGeExtents3d extents;
-    return entity.getGeomExtents(extents) == eOk;
+    return OdDbProxyEntity::cast(&entity)->ownBlock() || entity.getGeomExtents(extents) == eOk;
   });
   OdString all;
   for (const auto& [name, count] : unseen) all += formatText(all.empty() ? L"%d %s" : L", %d %s", count, name);

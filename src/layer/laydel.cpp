@@ -3,6 +3,7 @@
 #include <map>
 
 #include "app/command.h"
+#include "blocks/proxy_entity.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -11,7 +12,6 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
-#include "entities/proxy_entity.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
 #include "layer/typed_layer.h"

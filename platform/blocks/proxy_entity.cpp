@@ -1,5 +1,6 @@
-#include "entities/proxy_entity.h"
+#include "blocks/proxy_entity.h"
 
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
@@ -7,6 +8,7 @@
 #include "database/files/foreign_groups.h"
 #include "database/object_access.h"
 #include "database/symbol_tables.h"
+#include "entities/plane_image.h"
 #include "entities/proxy_picture.h"
 #include "graphics/draw.h"
 
@@ -18,21 +20,14 @@ void OdDbProxyEntity::describe(Facts& facts) const {
   if (!content.application.empty()) facts.append({L"made by", content.application});
 }
 
-namespace {
-
-// Tables and dimensions keep what they look like in a block of their own.
-struct OwnBlock {
-  OdDbObjectId id;
-  OdGeMatrix3d place;
-};
-OwnBlock ownBlock(const OdDbProxyEntity& entity) {
+std::unique_ptr<OdDbBlockReference> OdDbProxyEntity::ownBlock() const {
   OdString marker;
   OdDbObjectId block;
   OdGePoint3d origin;
   OdGeVector3d x, z = OdGeVector3d::kZAxis;
   OdGeScale3d scale;
   double rotation = 0;
-  for (const OdResBuf& item : entity.proxyContent().groups) {
+  for (const OdResBuf& item : proxyContent().groups) {
     if (item.type == 100) marker = item.text();
     const bool isReference = marker == L"AcDbBlockReference";
     if (item.type == 2 && idOf(item)) block = idOf(item);
@@ -45,13 +40,16 @@ OwnBlock ownBlock(const OdDbProxyEntity& entity) {
     if (item.type == 50) rotation = item.real() * OdaPI / 180;
     if (item.type == 210) z = item.point().asVector();
   }
-  if (!block || z.isZeroLength()) return {};
-  if (x.isZeroLength()) x = z.perpVector().rotateBy(rotation, z);
-  const OdGeVector3d y = z.crossProduct(x);
-  if (y.isZeroLength()) return {};
-  return {block, OdGeMatrix3d::coordSystem(OdGeMatrix3d::planeToWorld(z) * origin, x.normal(), y.normal(), z.normal()) *
-                     OdGeMatrix3d::scaling(scale)};
+  if (!open<OdDbBlockTableRecord>(block)) return nullptr;
+  auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(), block);
+  reference->setNormal(z);
+  reference->setPosition(OdGeMatrix3d::planeToWorld(reference->normal()) * origin);
+  reference->setRotation(x.isZeroLength() ? rotation : ecsAngle(x, reference->normal()));
+  reference->setScaleFactors(scale);
+  return reference;
 }
+
+namespace {
 
 // Behind its size, in as many pieces as the file has.
 void forEachPiece(auto& groups, const auto& take) {
@@ -130,23 +128,12 @@ void OdDbProxyEntity::copiedFrom(const OdDbObject&) {
 }
 
 bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
-  // A damaged file may put an entity into its own block.
-  static thread_local std::vector<OdDbObjectId> underway;
-  constexpr size_t deepest = 8;
-  const OwnBlock own = ownBlock(*this);
-  const bool isDrawn = underway.size() < deepest && std::ranges::find(underway, own.id) == underway.end();
-  if (const auto block = open<OdDbBlockTableRecord>(isDrawn ? own.id : OdDbObjectId())) {
-    underway.push_back(own.id);
-    draw->geometry().pushModelTransform(own.place * OdGeMatrix3d::translation(OdGePoint3d::kOrigin - block->origin()));
-    for (OdDbObjectId id : block->newIterator()) {
-      if (draw->regenAbort()) break;
-      const auto entity = open<OdDbEntity>(id);
-      if (entity && entity->isA()->dxfName() != L"ATTDEF") draw->geometry().draw(entity.get());
-    }
-    draw->geometry().popModelTransform();
-    underway.pop_back();
-    return true;
-  }
+  if (const auto block = ownBlock()) return block->worldDraw(draw);
   drawProxyPicture(pictureOf(*this), database(), *draw);
   return true;
+}
+
+OdResult OdDbProxyEntity::getGeomExtents(OdGeExtents3d& extents) const {
+  const auto block = ownBlock();
+  return block ? block->getGeomExtents(extents) : OdDbEntity::getGeomExtents(extents);
 }

@@ -6,13 +6,13 @@
 #include <filesystem>
 #include <fstream>
 
+#include "blocks/proxy_entity.h"
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/proxy.h"
-#include "entities/proxy_entity.h"
 
 namespace {
 
@@ -106,6 +106,15 @@ TEST(Proxies, LookLikeTheirBlocks) {
   for (int i = 0; i < 40; ++i)
     inItself.insert(inItself.find("0\nENDBLK"), "0\nWIDGET\n8\n0\n100\nAcDbBlockReference\n2\n*T1\n");
   EXPECT_EQ(extentsOf(inItself + end), "20,30 23,34");
+  std::string within = "0\nSECTION\n2\nBLOCKS\n";  // one another: 40 times as many with each block
+  for (int level = 8; level >= 1; --level) {
+    within +=
+        "0\nBLOCK\n2\n*T" + std::to_string(level) + "\n70\n1\n10\n1\n20\n1\n0\nLINE\n10\n1\n20\n1\n11\n4\n21\n5\n";
+    for (int i = 0; i < 40 && level < 8; ++i)
+      within += "0\nWIDGET\n100\nAcDbBlockReference\n2\n*T" + std::to_string(level + 1) + "\n10\n1\n20\n1\n";
+    within += "0\nENDBLK\n";
+  }
+  EXPECT_EQ(extentsOf(within + block.substr(block.find("0\nENDSEC")) + end), "20,30 23,34");
   const std::string sheet =
       std::regex_replace(block, std::regex("\\*T1"), "*Paper_Space0");  // what the user draws there
   EXPECT_EQ(extentsOf(sheet + end), "nothing");
