@@ -602,6 +602,10 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
       {"a handle that is none", entities + "0\nLINE\n5\nnone\n8\n0\n" + line + end, 2},
       {"a group without its number", entities + line + "0\nLINE\n8\n0\nx\n1\n10\n5\n" + line + end, 3, true},
       {"a section without its beginning", line + entities + line + end, -1},
+      {"a nameless block outside of any section",
+       "0\nSECTION\n0\nENDSEC\n0\nBLOCK\n" + line + "0\nENDBLK\n" + entities + line + end, 1},
+      {"lines of an old file behind one end too many",
+       "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n0\nENDSEC\n0\nENDSEC\n2\nENTITIES\n" + line + end, 1},
       {"an end within the header",
        "0\nSECTION\n2\nHEADER\n9\n$LTSCALE\n40\n2\n0\nENDSEC\n9\n$ELEVATION\n40\n2\n0\nENDSEC\n" + entities + line +
            end,

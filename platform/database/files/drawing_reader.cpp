@@ -243,13 +243,12 @@ void DrawingReader::tellProblem() {
 
 // What stands outside of any section, since the beginning of its own is lost.
 void DrawingReader::stray() {
-  if (isAt("ENDSEC") || isAt("ENDTAB") || isAt("ENDBLK")) return;
+  if (isAt("SECTION") || isAt("ENDSEC") || isAt("ENDTAB") || isAt("ENDBLK")) return;
   if (isAt("CLASS")) return classRecord();
   if (isAt("TABLE")) return table();
   if (isAt("BLOCK")) return beginBlock();
-  const bool isEntity = std::any_of(items_.begin(), items_.end(), [](const DxfItem& item) {
-    return item.group == 100 && textOf(item) == "AcDbEntity";
-  });
+  const DxfItem* marker = itemOf(items_, 100);
+  const bool isEntity = form_.isOldest() || (marker && textOf(*marker) == "AcDbEntity");
   isEntity ? entity({}) : object();
 }
 
@@ -585,7 +584,10 @@ OdString DrawingReader::freeBlockName(const OdString& name) {
       if (all->type().starts_with("BLOCK")) blockNames_.insert(filer_.decoded(textIn(all->items(), 2)));
   }
   OdString free;
-  for (int& i = copies_[name]; free.empty() || blockNames_.contains(free) || database_.getBlockTable()->has(free); ++i)
+  const auto isTaken = [&] {
+    return blockNames_.contains(free) || namedObject(database_, NameOf::kBlock, free, false);
+  };
+  for (int& i = copies_[name]; free.empty() || isTaken(); ++i)
     free = formatText(L"%s%d", name.empty() ? OdString(L"*U") : OdString(name + L"_"), i + 2);
   return free;
 }
