@@ -317,6 +317,10 @@ OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {
   return out;
 }
 
+bool isBelow(std::wstring_view path, std::wstring_view folder) {
+  return isAbsolutePath(path) && relativePath(folder, path).starts_with(L".\\");
+}
+
 bool pathExists(std::wstring_view path) { return !path.empty() && exists(nativePath(path)); }
 bool fileExists(std::wstring_view path) {
   FileStatus status;

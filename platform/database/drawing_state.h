@@ -74,7 +74,7 @@ class DrawingState {
   OdString filename, originalName;
   std::vector<OdString> formerFolders;  // where it lay since it was opened
   // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
-  std::vector<std::pair<OdString, OdString>> movedFolders;
+  std::map<OdString, OdString, LessNoCase> movedFolders;
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
   SeenFile seen;             // that of a reference, before it was read

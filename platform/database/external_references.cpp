@@ -39,10 +39,13 @@ std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
 // On references that others show: whether the user has given them another path here.
 static constexpr wchar_t pathGivenHere[] = L"TARN_PATH_GIVEN";
-static void notePathGiven(OdDbObjectId id, bool isGiven) {
-  registerApplication(id.database(), pathGivenHere);
-  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setXData({{1001, pathGivenHere}, {1070, isGiven}});
+static void setNote(OdDbObjectId id, const OdResBufList& note) {
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (note.size() == 1 && block->xData(note[0].text()).empty()) return;
+  registerApplication(id.database(), note[0].text());
+  block->setXData(note);
 }
+static void notePathGiven(OdDbObjectId id, bool isGiven) { setNote(id, {{1001, pathGivenHere}, {1070, isGiven}}); }
 
 // ---- What the block tells ----
 
@@ -231,6 +234,22 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
   return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
 }
 
+// The reference notes folders that have moved with its file, as far as that names others there, and where they are now,
+// seen from it: the path that has told it may get another one.
+constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
+void noteMoves(OdDbObjectId id, const OdDbDatabase& file) {
+  OdResBufList note{{1001, noteOfMoves}};
+  const std::vector<PathIn> named = filesNamedIn(file);
+  for (const auto& [before, now] : file.state().movedFolders)
+    if (std::ranges::any_of(named, [&](const PathIn& place) { return isBelow(storedPath(place), before); }))
+      note.insert(note.end(), {{1000, before}, {1000, pathFrom(file, now)}});
+  setNote(id, note);
+}
+}  // namespace
+
+void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
+
+namespace {
 // A drawing in C:\new that names C:\old\refs\a.dwg and has found it in C:\new\refs tells where all of C:\old is now.
 using MovedFolders = decltype(DrawingState::movedFolders);
 MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file) {
@@ -242,7 +261,10 @@ MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file) 
   const OdString folder = folderOf(host.getFilename()), path = block.pathName(), before = absolutePath(path);
   const OdString end = relativePath(folder, file).mid(1);  // "\refs\a.dwg"
   if (isAbsolutePath(path) && !isSamePath(path, file) && equalNoCase(before.right(end.size()), end))
-    moved.emplace_back(before.left(before.size() - end.size() + 1), folder);
+    moved.emplace(before.left(before.size() - end.size() + 1), folder);
+  const OdResBufList note = block.xData(noteOfMoves);
+  for (size_t i = 1; i + 1 < note.size(); i += 2)
+    moved.emplace(note[i].text(), joinPath(folderOf(file), note[i + 1].text()));
   return moved;
 }
 
@@ -380,10 +402,7 @@ using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
 void noteNested(OdDbObjectId id, const Noted& nested) {
   OdResBufList note{{1001, noteOfNested}};
   for (const auto& [name, here] : nested) note.insert(note.end(), {{1000, name}, {1005, here.handle().ascii()}});
-  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-  if (note.size() == 1 && block->xData(noteOfNested).empty()) return;
-  registerApplication(id.database(), noteOfNested);
-  block->setXData(note);
+  setNote(id, note);
 }
 Noted notedNested(const OdDbBlockTableRecord& block) {
   Noted noted;
@@ -428,13 +447,11 @@ constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE";
 // When its drawing was made, which that keeps through all that is done to it, its base point, what the file holds and
 // when it was saved: the reference notes all four.
 void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
-  registerApplication(id.database(), noteOfFile);
-  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)
-      ->setXData({{1001, noteOfFile},
-                  {1040, file.tdcreate().days},
-                  {1010, file.insbase()},
-                  {1071, int64_t(file.state().seen.checksum)},
-                  {1040, file.tdupdate().days}});
+  setNote(id, {{1001, noteOfFile},
+               {1040, file.tdcreate().days},
+               {1010, file.insbase()},
+               {1071, int64_t(file.state().seen.checksum)},
+               {1040, file.tdupdate().days}});
 }
 OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList before = reference.xData(noteOfFile);
@@ -548,7 +565,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId inner : shown)
     if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
       nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
-  noteNested(id, noted);
+  noteNested(id, noted), noteMoves(id, *file);
   breakCircles(id, nested);
   eraseUnused(host, former);
   transaction.end();
@@ -1128,6 +1145,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     makePartsOwn(host, block->getName()), makeOwn(definedBy(id));
   }
   if (const auto left = open<OdDbObject>(definitionsOfReference(id), OdDb::kForWrite)) left->erase();
+  forgetMoves(id);
   const OdString name = block->getName();
   block.close();
   if (!mergedLayers.empty())

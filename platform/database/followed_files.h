@@ -21,7 +21,10 @@ OdString fileBehind(const PathIn& place);                              // where 
 bool leadsTo(const PathIn& place, const OdString& file);               // also from another folder
 OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relative where that is possible
 OdResult storePath(const PathIn& place, const OdString& path);         // nothing is loaded anew
+std::vector<PathIn> filesNamedIn(const OdDbDatabase& drawing);         // also by what its references show
 std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing);         // itself, not by what its references show
+// Of a reference: where its project lay before. All that it names there has been given a path.
+void forgetMoves(OdDbObjectId reference);
 
 // Who has named the file of an object. What came from another drawing and names a file that this one could not use
 // tells so for good, also in later copies and files: the user didn't choose that file, wherever it turns up.

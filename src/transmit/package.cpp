@@ -214,6 +214,7 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
         for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
           auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
           if (!block->isFromExternalReference()) continue;
+          forgetMoves(id);
           if (const OdString* name = newName(block->pathName())) block->setPathName(*name);
         }
         break;

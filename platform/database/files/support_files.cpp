@@ -22,10 +22,10 @@ OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
   if (const OdString found = findSupportFile(path, drawing); !found.empty()) return found;
   const OdString file = drawing ? drawing->getFilename() : OdString();
   if (path == fileName(path) || isLeftUnsaved(file)) return {};
-  if (drawing && isAbsolutePath(path))
+  if (drawing)
     for (const auto& [before, now] : drawing->state().movedFolders)
-      if (const OdString below = relativePath(before, path); below.starts_with(L".\\"))
-        if (const OdString found = joinPath(now, below); fileExists(found)) return absolutePath(found);
+      if (const OdString found = joinPath(now, relativePath(before, path)); isBelow(path, before) && fileExists(found))
+        return absolutePath(found);
   const OdString found = findFileBelow(file.empty() ? OdString() : folderOf(file), path);
   return found.empty() ? findSupportFile(fileName(path), drawing) : found;
 }
