@@ -1,11 +1,23 @@
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepMesh_ConeRangeSplitter.hxx>
+#include <BRepMesh_Context.hxx>
+#include <BRepMesh_DelaunayBaseMeshAlgo.hxx>
+#include <BRepMesh_DelaunayNodeInsertionMeshAlgo.hxx>
+#include <BRepMesh_FaceDiscret.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepMesh_MeshAlgoFactory.hxx>
+#include <BRepMesh_ModelPreProcessor.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <IMeshData_Curve.hxx>
+#include <IMeshData_Edge.hxx>
+#include <IMeshData_Model.hxx>
+#include <IMeshData_PCurve.hxx>
 #include <IMeshTools_Parameters.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
@@ -81,6 +93,53 @@ void fill(const TopoDS_Face& face, double deviation) {
   BRep_Builder().UpdateFace(face, mesh);
 }
 
+// The corners within a cone lie in rows across it, each half as far from the apex as the one before. The kernel would
+// have them as close as the cone is thin: hundreds of thousands on a needle.
+class ConeRows final : public BRepMesh_ConeRangeSplitter {
+ public:
+  Handle(IMeshData::ListOfPnt2d) GenerateSurfaceNodes(const IMeshTools_Parameters& wanted) const override {
+    const Handle(IMeshData::ListOfPnt2d) corners = new IMeshData::ListOfPnt2d();
+    const gp_Cone cone = GetSurface()->Cone();
+    const double apex = -cone.RefRadius() / std::sin(cone.SemiAngle());
+    const auto [from, until] = GetRangeU();
+    std::pair<int, int> counts;
+    const double step = GetSplitSteps(wanted, counts).first;
+    double near = GetRangeV().first - apex, far = GetRangeV().second - apex;
+    if (std::abs(near) > std::abs(far)) std::swap(near, far);
+    for (double row = far / 2; std::abs(row) > std::max(1.5 * std::abs(near), std::abs(far) / 2000); row /= 2) {
+      for (double at = from + step; at < until - step / 2; at += step) corners->Append(gp_Pnt2d(at, apex + row));
+    }
+    return corners;
+  }
+};
+// It would divide the seam as closely, unless that has a corner of its own.
+class DividedSeams final : public BRepMesh_ModelPreProcessor {
+  bool performInternal(const Handle(IMeshData_Model) & model, const IMeshTools_Parameters& wanted,
+                       const Message_ProgressRange& range) override {
+    for (int i = 0; i < model->EdgesNb(); ++i) {
+      const IMeshData::IEdgeHandle edge = model->GetEdge(i);
+      const IMeshData::ICurveHandle& curve = edge->GetCurve();
+      if (edge->PCurvesNb() != 2 || edge->GetPCurve(0)->GetFace() != edge->GetPCurve(1)->GetFace() ||
+          edge->GetPCurve(0)->GetFace()->GetSurface()->GetType() != GeomAbs_Cone || curve->ParametersNb() != 2)
+        continue;
+      const double middle = (curve->GetParameter(0) + curve->GetParameter(1)) / 2;
+      curve->InsertPoint(1, BRepAdaptor_Curve(edge->GetEdge()).Value(middle), middle);
+      for (int side : {0, 1}) {
+        const IMeshData::IPCurveHandle& way = edge->GetPCurve(side);
+        const gp_Pnt2d at = (way->GetPoint(0).XY() + way->GetPoint(1).XY()) / 2;
+        way->InsertPoint(1, at, middle);
+      }
+    }
+    return BRepMesh_ModelPreProcessor::performInternal(model, wanted, range);
+  }
+};
+class MeshingWays final : public BRepMesh_MeshAlgoFactory {
+  Handle(IMeshTools_MeshAlgo) GetAlgo(GeomAbs_SurfaceType type, const IMeshTools_Parameters& wanted) const override {
+    if (type != GeomAbs_Cone) return BRepMesh_MeshAlgoFactory::GetAlgo(type, wanted);
+    return new BRepMesh_DelaunayNodeInsertionMeshAlgo<ConeRows, BRepMesh_DelaunayBaseMeshAlgo>();
+  }
+};
+
 // Triangles are kept inside the shape; a finer mesh replaces a coarser one. The kernel takes ages for very fine ones,
 // and for surfaces that bend sharply: so its triangles follow the outlines of the faces, and are divided within.
 void meshed(const ModelBody& body, double deviation) {
@@ -94,7 +153,12 @@ void meshed(const ModelBody& body, double deviation) {
     IMeshTools_Parameters wanted;
     wanted.Deflection = deviation, wanted.Angle = 0.35, wanted.ControlSurfaceDeflection = false;
     wanted.MinSize = deviation / 100;  // else thin pipes end with two corners
-    BRepMesh_IncrementalMesh(body.shape, wanted);
+    const Handle(BRepMesh_Context) ways = new BRepMesh_Context();
+    ways->SetFaceDiscret(new BRepMesh_FaceDiscret(new MeshingWays()));
+    ways->SetPreProcessor(new DividedSeams());
+    BRepMesh_IncrementalMesh mesher;
+    mesher.SetShape(body.shape), mesher.ChangeParameters() = wanted;
+    mesher.Perform(ways);
     for (const TopoDS_Shape& one : pieces(body.shape, TopAbs_FACE)) {
       const TopoDS_Face& face = TopoDS::Face(one);
       TopLoc_Location place;

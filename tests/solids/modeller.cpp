@@ -164,6 +164,11 @@ TEST(Modeller, ThinPipesStayRound) {
   }
 }
 
+// As many triangles as their roundness asks for, however long they are.
+TEST(Modeller, NeedlesHaveFewTriangles) {
+  for (const double top : {0.0, 3.0}) expectWellHeld(modeller().frustum(4000, 1, 1, top), std::to_string(top));
+}
+
 // Their corners hardly bend, however far they wind.
 TEST(Modeller, TwistedBarsKeepTheirVolumeInTriangles) {
   Modeller& m = modeller();
