@@ -600,7 +600,7 @@ void TextEditor::setLook(TextBar::Part part) {
       edited_.setCode(L'C', colorCode(look.color));
       break;
     case TextBar::kHeight:
-      edited_.setCode(L'H', formatText(L"\\H%.10g;", look.height));
+      edited_.setCode(L'H', formatText(L"\\H%.10gx;", look.height / styleOf({}).textSize));  // grows with the note
       break;
     case TextBar::kStack:
       edited_.stack();

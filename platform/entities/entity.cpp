@@ -11,6 +11,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "entities/other_scales.h"
+#include "entities/text.h"
 #include "geometry/enlargement.h"
 #include "geometry/plane.h"
 #include "graphics/drawn_extents.h"
@@ -71,10 +72,16 @@ OdResult OdDbEntity::setLayer(OdDbObjectId id, bool doSubents, bool allowHiddenL
   auto layer = open<OdDbLayerTableRecord>(id);
   if (!layer) return layer.status();
   if (layer->isHidden() && !allowHiddenLayer) return eInvalidInput;
-  // What has a layer of its own, as attributes do, keeps it.
-  return changeProperties(doSubents, [id, before = properties_.layer](EntityProperties& p) {
-    if (p.layer == before) p.layer = id;
-  });
+  const OdDbObjectId before = properties_.layer;
+  const auto change = [id](EntityProperties& p) { p.layer = id; };
+  changeProperties(false, change);
+  // Attributes may have a layer of their own. Vertices and faces go with all the rest.
+  if (doSubents) {
+    forEachOwned([&](OdDbEntity& part) {
+      if (part.properties_.layer == before || !castTo<OdDbText>(&part)) part.changeProperties(true, change);
+    });
+  }
+  return eOk;
 }
 
 OdResult OdDbEntity::setLayer(const OdString& name, bool doSubents, bool allowHiddenLayer) {

@@ -126,12 +126,14 @@ class WorkAside {
     if (child == 0) {
       if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // who is ended takes its own helpers along
       const unsigned patience = unsigned(mostWaits * seconds_) + 5;
-      workAside(patience);  // nothing of the parent is written or closed
+      workAside(patience);                   // nothing of the parent is written or closed
+      constexpr int answers = STDIN_FILENO;  // whoever confines himself keeps it
+      dup2(ends[1], answers);
       for (size_t i = from; i < until; ++i) {
         alarm(patience);
         const std::string answer = answerOf(work_, i);
         const uint64_t size = answer.size();
-        if (!writeAll(ends[1], {reinterpret_cast<const char*>(&size), sizeof size}) || !writeAll(ends[1], answer))
+        if (!writeAll(answers, {reinterpret_cast<const char*>(&size), sizeof size}) || !writeAll(answers, answer))
           break;
       }
       _exit(0);

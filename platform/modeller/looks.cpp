@@ -20,6 +20,7 @@
 #include <cstring>
 #include <fstream>
 #include <sstream>
+#include <unordered_map>
 
 #include "modeller/model_body.h"
 
@@ -260,6 +261,20 @@ std::string exactForm(const TopoDS_Shape& packed) {
   return letters;
 }
 
+// The kernel believes what it reads. Counts each part as often as it is met: one that holds another twice, which holds
+// a third twice …, would be met for hours.
+using PartCounts = std::unordered_map<const TopoDS_TShape*, double>;
+static double partsMetIn(const TopoDS_Shape& shape, PartCounts& known) {
+  if (int(shape.Orientation()) < TopAbs_FORWARD || int(shape.Orientation()) > TopAbs_EXTERNAL)
+    throw Standard_Failure("a damaged body");
+  const TopoDS_TShape* part = shape.TShape().get();
+  if (const auto at = known.find(part); at != known.end()) return at->second;
+  double count = 1;
+  for (TopoDS_Iterator inner(shape, false, false); inner.More(); inner.Next())
+    count += partsMetIn(inner.Value(), known);
+  return known[part] = count;
+}
+
 TopoDS_Shape fromExactForm(std::string_view letters) {
   std::string bytes;
   uint32_t bits = 0;
@@ -287,5 +302,7 @@ TopoDS_Shape fromExactForm(std::string_view letters) {
   BinTools::Read(packed, in);
   if (packed.IsNull() || packed.ShapeType() != TopAbs_COMPOUND || !packed.NbChildren() || packed.NbChildren() % 2 == 0)
     throw Standard_Failure("no body");
+  PartCounts counts;
+  if (partsMetIn(packed, counts) > double(bytes.size())) throw Standard_Failure("more parts than were written");
   return packed;
 }

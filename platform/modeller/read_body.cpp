@@ -176,8 +176,8 @@ class Reader {
   }
   template <typename Visit>
   void chain(int index, const char* type, Visit visit) {  // each begins with the link to the next one
-    for (size_t steps = 0; index >= 0; ++steps) {
-      if (steps > records_.size()) throw Standard_Failure("endless chain");
+    while (index >= 0) {
+      if (!owned_.insert(index).second) throw Standard_Failure((std::string(type) + " of two owners").c_str());
       Words words = begin(index, type);
       index = words.link();
       visit(words);
@@ -763,6 +763,7 @@ class Reader {
   std::vector<Words> forms_;
   std::map<int, TopoDS_Vertex> vertices_;
   std::map<int, TopoDS_Edge> edges_;
+  std::set<int> owned_;                                   // lumps, shells, faces and loops that were met
   std::vector<std::pair<TopoDS_Shape, PartLook>> looks_;  // of the body that is being read
   BRep_Builder build_;
 };
@@ -770,6 +771,7 @@ class Reader {
 }  // namespace
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records) {
-  takeLittle(size_t(4) << 30);  // as all that read files of strangers aside
+  // As all that read files of strangers aside, and once for each process.
+  [[maybe_unused]] static const bool isConfined = (takeLittle(size_t(4) << 30), confine({}), true);
   return Reader(version, records).bodies();
 }

@@ -219,24 +219,25 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
       ++failures;
       continue;
     }
-    // One object for one stays itself, with all that hangs on it.
-    if (copies.length() == 1) {
-      if (copies[0]->isA() == entity->isA() ? entity->transformBy(matrix) == eOk
-                                            : entity->handOverTo(std::move(copies[0])) == eObjectToBeDeleted) {
-        continue;
-      }
-      ++failures;
+    if (copies.length() == 1 && copies[0]->isA() == entity->isA()) {
+      if (entity->transformBy(matrix) != eOk) ++failures;
       continue;
     }
-    for (auto& copy : copies) addBeside(*entity, std::move(copy));
     if (const auto* reference = castTo<OdDbBlockReference>(entity.get())) {
       ++apart;
       for (const OdDbAttribute* attribute : reference->attributes())
-        if (attribute->isInvisible()) lost.push_back(attribute->textString());
+        if (attribute->isInvisible() && !attribute->textString().empty()) lost.push_back(attribute->textString());
     }
+    // One object for one takes the place of the old, with all that hangs on it.
+    if (copies.length() == 1) {
+      if (entity->handOverTo(std::move(copies[0])) != eObjectToBeDeleted) ++failures;
+      continue;
+    }
+    for (auto& copy : copies) addBeside(*entity, std::move(copy));
     if (entity->erase() == eOk) replaced.append(id);
   }
-  if (apart) kvutPrintf(Text{0, L"\nBlocks that can't be scaled like this are single objects now: %d"}, apart);
+  if (apart)
+    kvutPrintf(Text{0, L"\nBlocks and tables that can't be scaled like this are single objects now: %d"}, apart);
   if (!lost.empty())
     kvutPrintf(Text{0, L"\nValues of attributes that were invisible are gone with them: %s"}, shortList(lost));
   lmdbSetCommandEraseEntity(replaced);

@@ -483,6 +483,23 @@ TEST(Modeller, TakesSoundExactFormsOnly) {
        R"(c`0001`iGi<:Cg1UKR13@E=3@DA585A_L6m\KfMi85Hd;20XHbTPCg1UKR13HG=SHFAU2Ta_Hf5dJFm^Lb0`2T=eLWIU<VAc830:@gEb)"
        R"(MVEc830:D6m\NFM_KS=4830:D6m\NFM_KTm^E79YHFiWMFaQM6U_KW<P<0YCMG9VHF=ULb0`2UAbJF5^IgE\HGAYKfic830:2UACJ65`)"
        R"(IG<P<PX4000000000;0l00000000000100400@0002X00@40000000020000000002X00@0000000000)"},
+      {"a face that lies no way round", 0,
+       R"(<@4003Y3HJmhf^?b;dS=Dg1f37IfM75E2<T_b<o9CjmD23?ADM18eUB0b2HF9bNVY7;ii2LWUVCViaD[670iUaJEYAZU52^HL34bh0DO)"
+       R"(k1UaBL1HS>P214b0:DAX03^72<OP]9^`@R8MBm06M8fH1PGTieBVinLI^`336L[fc`\YbTc<Bbo=PLM0L6UAFV8bd=>6a7XJMo0AlP:6)"
+       R"(iE`Q`AV91B3;SKSH?MK_VOGYNYDMKY<H6AR1B0^7BVAg@5Fb`E@bPPF`^hj94FOlPHaTQ<Sa`4cVQS;@WH4]6;0iP`VG<iQ8LPHW0FL@)"
+       R"(2PeVG<iP9\HI<=\IfF7>@36L1IOQ;<@HcXeQ>2_42`b<G33U73066d`a:d`a2`?L:LPQ0:9Pk]:2^B:O6Bh2Bam<214X2`0G183Hg@@0)"
+       R"(00)"},
+      {"boxes in pairs of pairs, 17 deep", 0,
+       R"(o`800>XIa41hf[EFjfhBDA3N?M`G:;ON_:oJeX;EURgjdmY@4gldZ@W4oa^:f8B`1<BTo^8iO0UO`:BnQJoAn0B^`1cXc\jid4RJW9?c)"
+       R"(cIWiI^Hk\kG>n^fNGCm^e8m?g]U=[nme_LjUoK6fInnfb_HDMHL]mka]WGX]ml^5ea_J1eIm=?SJM\j7]U>cC2?dMgd4>eF3[KN4hAGQ)"
+       R"(HNhYH;3eJeT>I0Q]3]8@T:in7DP3kCZ@7:AeD>J`O:6d@jQWLGC[G\PmC=k8d:hjUXB=LWjLc5Ra[MXAn6n\F@lb@_22=0L`D<j1=1a[)"
+       R"(Zb;X@=87jHDP=ND;M8@?G_NbhoD>Co`Y?=^OmIZ32kOG6GGiO6j<1YoLUZnneiIfdVYfeeN:ELE]40O@kX:jXfEOcoo:@=oATZocmTe6)"
+       R"(2[>JSLm^geOH:lM:_?oalo^OgmoNd8db3M?oZdP\YjU<;>=PJDh>`_dbTmBO3c9oHB96obkGh>a`]U8L5imV64LZ4X^8>4Km9B;SF8Fc)"
+       R"(VR97ZXiD91HCLHckBeBIhci`_16I^\lBX\Q9OhW98^nS3\JVbA^V0kDh09^G\7T1aU63licGKZZh?J;LHMndL867?LR`aU19\YBoa2W@)"
+       R"(DQ5h1Lk:TVaT0RMYY4DL<bX2O`IW5DF>E1dC58f\R>>:R\0iane@PBLYicUAi;b:`;MA1kW0Mj4F>o`NK9iRPLN30WlBVTZ:HU\@j8dE)"
+       R"(EE8YXkMj8k95>Bn98ZnZB:b2IRP_XPe5PFXJSf3Sh2:bH14OQZJBY]R^2LC6e[Gd43iZ<iCc3E7TCJegFTE5_0m5h@:l5ibi2dF<1X]h)"
+       R"(5cV40LdmLdDK=WHH2c[LA0kQ6f1bHS_1ORlhS0@M[X==11`n1h_7H?T0C^k0b@JL[<5e1YnkeOW<VifD`;R4X290A@@E02XP:0m@7T4i)"
+       R"(P788FP5X1D5IP;88h[;;88RoQCB2n8^g4<C7D0Y1O=PV4LBo00T4lO4GAa2GC`a1G:YA176=A3P4ojZbnLU\maNJjC2^Ja<000)"},
   };
   for (const auto& [name, faces, letters] : cases) {
     const auto back = m.read(700, {{"body", "$1", "-1", "$-1", "$-1", "$-1", "$-1"},
