@@ -1,6 +1,7 @@
 #include "annotation/annotative.h"
 
 #include <charconv>
+#include <unordered_map>
 
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
@@ -18,6 +19,7 @@
 #include "database/dictionary.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
+#include "database/reactors.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
 #include "entities/match_properties.h"
@@ -156,16 +158,102 @@ OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObject
   return scaleLook(*copy);
 }
 
+// ---- Other looks go along ----
+
+// A look that differs from what the object is like goes as far as that has gone.
+OdResBufList gone(const OdResBufList& look, const OdResBufList& before, const OdResBufList& now) {
+  if (look == before) return now;
+  OdResBufList changed = look;
+  const auto type = &OdResBuf::type;
+  if (!std::ranges::equal(look, now, {}, type, type) || !std::ranges::equal(before, now, {}, type, type))
+    return changed;
+  for (size_t i = 0; i < look.size(); ++i) {
+    const bool isSize = look[i].type >= 40 && look[i].type < 50;
+    if (before[i] == now[i]) continue;
+    if (look[i] == before[i]) {
+      changed[i] = now[i];
+    } else if (std::holds_alternative<OdGePoint3d>(look[i].value)) {
+      changed[i].value = look[i].point() + (now[i].point() - before[i].point());
+    } else if (std::holds_alternative<double>(look[i].value)) {
+      const double was = before[i].real(), is = now[i].real();
+      changed[i].value = isSize && was != 0 ? look[i].real() * (is / was) : look[i].real() + (is - was);
+    }
+  }
+  return changed;
+}
+
+// Keeps what changes as it was, from the first change of an open to its end.
+class GoingAlong final : public OdDbDatabaseReactor {
+ public:
+  void goAlong(const OdDbEntity& entity) {
+    const auto known = before_.find(entity.objectId());
+    if (known == before_.end() || !known->second) return;
+    const std::unique_ptr<OdDbEntity> before = std::exchange(known->second, cloneOf(entity));
+    const OdDbEntity& now = *known->second;
+    const Scales scales(&entity);
+    if (before->isA() != now.isA()) return beginAnew(now, scales);
+    if (scaleLook(*before) == scaleLook(now)) return;
+    for (size_t i = 1; i < scales.all.size(); ++i) {
+      const auto& [id, scale] = scales.all[i];
+      const auto look = open<ScaleLook>(id, OdDb::kForWrite);
+      look->setLook(
+          gone(look->look(), resizedLook(*before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
+    }
+  }
+  // The line of a dimension follows its text only when that is closed, which is part of the same change.
+  void stay(const OdDbEntity& entity) {
+    const auto known = before_.find(entity.objectId());
+    if (known != before_.end()) known->second = castTo<OdDbDimension>(&entity) ? nullptr : cloneOf(entity);
+  }
+
+ private:
+  // An object of another class has taken the place of one: looks are kept in other forms there.
+  static void beginAnew(const OdDbEntity& entity, const Scales& scales) {
+    for (const auto& [id, scale] : scales.all) {
+      const auto old = open<ScaleLook>(id, OdDb::kForWrite);
+      std::unique_ptr<ScaleLook> look = newScaleLook(entity);
+      if (!look) {
+        old->erase();
+        continue;
+      }
+      look->setScale(scale), look->setIsDefault(scale == scales.shown());
+      if (scale != scales.shown()) look->setLook(resizedLook(entity, scales.shown(), scale));
+      old->handOverTo(std::move(look));
+    }
+  }
+  void objectWillChange(const OdDbDatabase*, const OdDbObject* object) override {
+    const auto* entity = castTo<OdDbEntity>(object);
+    if (entity && !Scales(entity).all.empty()) before_[entity->objectId()] = cloneOf(*entity);
+  }
+  void objectModified(const OdDbDatabase*, const OdDbObject* object) override {
+    const auto* entity = castTo<OdDbEntity>(object);
+    if (entity && !OnlyThisScale::isOn()) goAlong(*entity);
+    before_.erase(object->objectId());
+  }
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { before_.erase(object->objectId()); }
+  void goodbye(const OdDbDatabase* drawing) override {
+    std::erase_if(before_, [&](const auto& one) { return one.first.database() == drawing; });
+  }
+
+  std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbEntity>> before_;
+};
+GoingAlong& goingAlong() {
+  static GoingAlong& all = *new GoingAlong;  // outlives every drawing
+  return all;
+}
+
 // From now on the entity's own data are its look at this scale.
 void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   const Scales::One* next = scales.find(scale);
   if (!next || scale == scales.shown()) return;
   entity.assertWriteEnabled();
+  goingAlong().goAlong(entity);
   const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
   const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
   before->setLook(scaleLook(*cloneOf(entity))), before->setIsDefault(false);
   takeOn(entity, scales.shown(), scale, after->look());
   after->setIsDefault(true);
+  goingAlong().stay(entity);
 }
 
 // ---- Marks in extended data, which other programs look for ----
@@ -194,6 +282,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (entity.objectId().isNull()) return eNoDatabase;
   const Scales scales(&entity);
   if (scales.find(scale)) return eOk;
+  goingAlong().goAlong(entity);
   std::unique_ptr<ScaleLook> look = newScaleLook(entity);
   if (!look) return eNotApplicable;
   look->setScale(scale), look->setIsDefault(scales.all.empty());
@@ -256,6 +345,7 @@ OdResult OdDbAnnotativeObjectPE::resetScaleDependentProperties(OdDbObject* objec
     if (scale == scales.shown()) continue;
     open<ScaleLook>(look, OdDb::kForWrite)->setLook(resizedLook(*entity, scales.shown(), scale));
   }
+  goingAlong().stay(*entity);
   return eOk;
 }
 
@@ -580,6 +670,7 @@ class AnnotationScales final : public OtherScales {
   std::function<void()> changeAlong(const OdDbEntity& entity,
                                     const std::function<bool(OdDbEntity&)>& change) const override {
     if (OnlyThisScale::isOn()) return {};
+    goAlong(entity);
     const Scales scales(&entity);
     std::vector<std::pair<OdDbObjectId, OdResBufList>> moved;
     for (size_t i = 1; i < scales.all.size(); ++i) {
@@ -587,14 +678,19 @@ class AnnotationScales final : public OtherScales {
       if (copy && change(*copy)) moved.emplace_back(scales.all[i].look, scaleLook(*copy));
     }
     if (moved.empty()) return {};
-    return [moved = std::move(moved)] {
+    return [moved = std::move(moved), &entity] {
       for (const auto& [id, look] : moved) open<ScaleLook>(id, OdDb::kForWrite)->setLook(look);
+      goingAlong().stay(entity);
     };
   }
+  void goAlong(const OdDbEntity& entity) const override { goingAlong().goAlong(entity); }
+  void stay(const OdDbEntity& entity) const override { goingAlong().stay(entity); }
 };
 
 // A drawing that was read shows its current scale. Other programs leave the size of dimensions to the scale.
 void showCurrentScale(OdDbDatabase* database) {
+  const OnlyThisScale alone;
+  database->addReactor(&goingAlong());
   for (OdDbObjectId id : objectsWithDictionary(*database)) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity || !dynamic_cast<const DimensionSettings*>(entity.get())) continue;

@@ -1,7 +1,6 @@
 // What hatches are filled with: patterns and gradients.
 #include "annotation/hatch_data.h"
 #include "database/database.h"
-#include "entities/other_scales.h"
 
 // ---- Pattern ----
 
@@ -59,7 +58,6 @@ OdResult OdDbHatch::setPattern(PatternType type, const OdString& name) {
 }
 
 void OdDbHatch::copyPattern(const OdDbHatch& from) {
-  setPatternScale(from.patternScale_);  // at the other scales as well
   assertWriteEnabled();
   patternType_ = from.patternType_, patternName_ = from.patternName_, solid_ = from.solid_;
   patternScale_ = from.patternScale_, patternAngle_ = from.patternAngle_;
@@ -75,17 +73,10 @@ void OdDbHatch::turnAndScale(double turn, double scale) {
   familiesToPlane_.preMultBy(turnAndScaleAbout(originPoint(), turn, scale));
   lines_.reset();
 }
-// It counts on paper: an annotative hatch changes as much at its other scales.
 OdResult OdDbHatch::setPatternScale(double scale) {
   if (!(scale > 0)) return eInvalidInput;
-  const double by = scale / patternScale_;
-  const auto change = [&](OdDbEntity& look) {
-    auto& hatch = static_cast<OdDbHatch&>(look);
-    hatch.assertWriteEnabled();
-    hatch.patternType_ == kUserDefined ? void(hatch.patternScale_ *= by) : hatch.turnAndScale(0, by);
-    return true;
-  };
-  changeAtAllScales(*this, change);
+  assertWriteEnabled();
+  patternType_ == kUserDefined ? void(patternScale_ = scale) : turnAndScale(0, scale / patternScale_);
   return eOk;
 }
 OdResult OdDbHatch::setPatternAngle(double angle) {

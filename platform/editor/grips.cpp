@@ -231,7 +231,7 @@ void GripJig::apply(bool copies) {
     const auto object = known.find(ids[i]);
     const auto entity = open<OdDbEntity>(copies ? made[i] : ids[i], OdDb::kForWrite);
     std::optional<OnlyThisScale> alone;
-    if (mode_ == kStretch && !copies) alone.emplace();  // a text may stand elsewhere at each
+    if (mode_ == kStretch && !copies) alone.emplace(entity.get());  // a text may stand elsewhere at each
     if (object != known.end())
       unchanged.note(entity && change(*entity, *object->second) == eOk);
     else if (entity && mode_ != kStretch)

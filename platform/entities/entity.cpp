@@ -296,8 +296,14 @@ OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
 
 const OtherScales* otherScales = nullptr;
 static bool changesOnlyThisScale = false;
-OnlyThisScale::OnlyThisScale() : before_(std::exchange(changesOnlyThisScale, true)) {}
-OnlyThisScale::~OnlyThisScale() { changesOnlyThisScale = before_; }
+OnlyThisScale::OnlyThisScale(const OdDbEntity* open)
+    : open_(otherScales ? open : nullptr), before_(std::exchange(changesOnlyThisScale, true)) {
+  if (open_) otherScales->goAlong(*open_);
+}
+OnlyThisScale::~OnlyThisScale() {
+  if (open_) otherScales->stay(*open_);
+  changesOnlyThisScale = before_;
+}
 bool OnlyThisScale::isOn() { return changesOnlyThisScale; }
 
 bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)>& change) {
@@ -305,7 +311,7 @@ bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)
   if (otherScales && entity.extensionDictionary()) finish = otherScales->changeAlong(entity, change);
   bool isChanged = false;
   {
-    const OnlyThisScale alone;
+    const OnlyThisScale alone(&entity);
     isChanged = change(entity);
   }
   if (isChanged && finish) finish();

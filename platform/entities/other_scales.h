@@ -1,5 +1,6 @@
 // Annotative objects look different at each of their annotation scales. Their own data are what they look like at one
-// of them; the annotation keeps the other looks.
+// of them; the annotation keeps the other looks. These go along with whatever changes the object: only who means the
+// look at hand alone says so.
 #pragma once
 #include <functional>
 #include <memory>
@@ -23,21 +24,28 @@ class OtherScales {
   // that is done; null: nothing to do.
   virtual std::function<void()> changeAlong(const OdDbEntity& entity,
                                             const std::function<bool(OdDbEntity&)>& change) const = 0;
+  // By the time that the last write of an object ends its other looks have changed as much as it has. Here they do so
+  // at once, or stay as they are.
+  virtual void goAlong(const OdDbEntity& entity) const = 0;
+  virtual void stay(const OdDbEntity& entity) const = 0;
 };
-// What objects do to themselves while one of these lives concerns their look at hand alone.
+// What objects do to themselves while one of these lives concerns their look at hand alone. One that stays open for
+// longer is to be named.
 class OnlyThisScale {
  public:
-  OnlyThisScale();
+  explicit OnlyThisScale(const OdDbEntity* open = nullptr);
   ~OnlyThisScale();
   OnlyThisScale(const OnlyThisScale&) = delete;
   static bool isOn();
 
  private:
+  const OdDbEntity* const open_;
   const bool before_;
 };
 
 // Set by the annotation; null until then.
 extern const OtherScales* otherScales;
 
-// Changes the object and, as far as it looks different there, its look at each other scale.
+// For changes that differ from scale to scale, as when letters of another size stay in their place: does them to the
+// object and to its look at each other scale.
 bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)>& change);

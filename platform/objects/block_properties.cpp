@@ -29,11 +29,11 @@ namespace {
 // ---- Block references ----
 
 // The attributes go with their reference.
-template <class Set>
-auto withAttributes(Set set) {
-  return [set](OdDbBlockReference& r, const auto& value) {
+template <class V>
+auto withAttributes(OdResult (OdDbBlockReference::*set)(V)) {
+  return [set](OdDbBlockReference& r, const std::decay_t<V>& value) {
     const OdGeMatrix3d before = r.blockTransform();
-    if (OdResult result = std::invoke(set, r, value)) return result;
+    if (OdResult result = (r.*set)(value)) return result;
     const OdGeMatrix3d change = r.blockTransform() * before.inverse();
     for (const OdDbAttribute* attribute : r.attributes()) {
       if (auto own = r.openAttribute(attribute->objectId(), OdDb::kForWrite)) own->transformBy(change);
@@ -147,14 +147,12 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
 }
 
 const Rows<OdDbBlockReference> reference{
-    {L"InsertionPoint", &OdDbBlockReference::position,
-     withAttributes(atAllScales(&OdDbBlockReference::position, &OdDbBlockReference::setPosition))},
+    {L"InsertionPoint", &OdDbBlockReference::position, withAttributes(&OdDbBlockReference::setPosition)},
     scale(L"XScaleFactor", &OdGeScale3d::sx),
     scale(L"YScaleFactor", &OdGeScale3d::sy),
     scale(L"ZScaleFactor", &OdGeScale3d::sz),
     {L"EffectiveName", &OdDbBlockReference::blockName},
-    {L"Rotation", &OdDbBlockReference::rotation,
-     withAttributes(atAllScales(&OdDbBlockReference::rotation, &OdDbBlockReference::setRotation))},
+    {L"Rotation", &OdDbBlockReference::rotation, withAttributes(&OdDbBlockReference::setRotation)},
     {L"InsUnits", [](const OdDbBlockReference& r) { return translatedCaption(kvedGetUnitsValueString(unitsOf(r))); }},
     {L"InsUnitsFactor", [](const OdDbBlockReference& r) { return kvedGetUnitsConversion(unitsOf(r)); }},
     {L"Path", externalPath},

@@ -12,7 +12,6 @@
 
 #include "database/filer.h"
 #include "database/object.h"
-#include "entities/other_scales.h"
 #include "objects/object_property.h"
 
 // Called before anything is looked up; `type` must have the row in resources/object-properties.tsv.
@@ -60,19 +59,6 @@ std::optional<V> fromProperty(const PropertyValue& value) {
     }
     return held ? std::optional(*held) : std::nullopt;
   }
-}
-
-// An annotative object changes at its other scales as much as at the one at work.
-template <class Get, class Set>
-auto atAllScales(Get get, Set set) {
-  return [get, set]<class T, class V>(T& object, const V& value) {
-    const auto by = value - std::invoke(get, std::as_const(object));
-    const auto change = [&](OdDbEntity& look) {
-      T& one = static_cast<T&>(look);
-      return std::invoke(set, one, &one == &object ? value : V(std::invoke(get, std::as_const(one)) + by)) == eOk;
-    };
-    return changeAtAllScales(object, change) ? eOk : eInvalidInput;
-  };
 }
 
 template <class T>

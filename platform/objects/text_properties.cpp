@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "database/named_tables.h"
 #include "entities/mtext.h"
+#include "entities/other_scales.h"
 #include "entities/text.h"
 #include "objects/object_access.h"
 #include "tables/text_fields.h"
@@ -102,8 +103,6 @@ OdResult setJustification(OdDbText& text, int choice) {
   return text.setAlignmentPoint(anchor);
 }
 
-OdGePoint3d anchorOf(const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); }
-
 // The others hang between two points, which say how they are turned.
 bool hangsOnOnePoint(const OdDbText& text) {
   return text.horizontalMode() != OdDbText::kAligned && text.horizontalMode() != OdDbText::kFit;
@@ -118,8 +117,7 @@ const Rows<OdDbText> text{
     styleRow<OdDbText>(),
     {L"Alignment", justificationOf, hangsAnew(setJustification)},
     {L"Height", &OdDbText::height, alsoInLines(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
-    {L"Rotation", &OdDbText::rotation,
-     atAllScales(&OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation)), hangsOnOnePoint},
+    {L"Rotation", &OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation), hangsOnOnePoint},
     {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
      [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit && isOneLine(t); }},
     {L"Oblique", &OdDbText::oblique,
@@ -127,10 +125,10 @@ const Rows<OdDbText> text{
        return std::abs(std::remainder(angle, Oda2PI)) <= 85 * OdaPI / 180 + 1e-9 ? t.setOblique(angle) : eOutOfRange;
      },
      isOneLine},
-    {L"AlignmentPoint", anchorOf,
-     atAllScales(anchorOf, alsoInLines(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation)),
+    {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
+     alsoInLines(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation),
      [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
-    {L"InsertionPoint", &OdDbText::position, atAllScales(&OdDbText::position, &OdDbText::setPosition),
+    {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
      [](const OdDbText& t) {
        const auto mode = t.horizontalMode();
        return t.verticalMode() == OdDbText::kBaseline &&
@@ -180,13 +178,13 @@ const Rows<OdDbMText> mtext{
     {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; }, hangsAnew(setAttachment)},
     {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
     {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},
-    {L"Rotation", &OdDbMText::rotation, atAllScales(&OdDbMText::rotation, &OdDbMText::setRotation)},
+    {L"Rotation", &OdDbMText::rotation, &OdDbMText::setRotation},
     {L"LineSpacingFactor", &OdDbMText::lineSpacingFactor, &OdDbMText::setLineSpacingFactor},
     {L"LineSpacingDistance", [](const OdDbMText& t) { return t.lineSpacingFactor() * t.textHeight() * 5 / 3; },
      [](OdDbMText& t, double distance) { return t.setLineSpacingFactor(distance * 3 / 5 / t.textHeight()); }},
     {L"LineSpacingStyle", &OdDbMText::lineSpacingStyle, &OdDbMText::setLineSpacingStyle},
     {L"Width", &OdDbMText::width, &OdDbMText::setWidth},
-    {L"InsertionPoint", &OdDbMText::location, atAllScales(&OdDbMText::location, &OdDbMText::setLocation)}};
+    {L"InsertionPoint", &OdDbMText::location, &OdDbMText::setLocation}};
 
 using ArcText = OdDbArcAlignedText;
 template <class V>

@@ -8,6 +8,7 @@
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "editor/refusal.h"
+#include "entities/other_scales.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -67,6 +68,7 @@ HostStatus selectDimension(const OdString& prompt, OdDbObjectId& id) {
 }
 
 void moveDimTextTo(OdDbDimension& dimension, const OdGePoint3d& place) {
+  const OnlyThisScale alone(&dimension);  // as with a grip: it may stand elsewhere at each
   dimension.setTextPosition(place);
   dimension.useSetTextPosition();
   auto* jogged = castTo<OdDbRadialDimensionLarge>(&dimension);

@@ -12,7 +12,6 @@
 #include "editor/current_ucs.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "entities/other_scales.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
 #include "geometry/linear2d.h"
@@ -76,9 +75,8 @@ bool goesAlong(OdDbObjectId id, const SelectionSet& moved) {
 }
 
 OdResult stretchEntity(OdDbEntity& entity, const StretchRecord& record, const OdGeVector3d& offset) {
-  if (record.followsAll) return entity.transformBy(OdGeMatrix3d::translation(offset));
-  const auto stretch = [&](OdDbEntity& look) { return look.moveStretchPointsAt(record.points, offset) == eOk; };
-  return changeAtAllScales(entity, stretch) ? eOk : eNotApplicable;
+  return record.followsAll ? entity.transformBy(OdGeMatrix3d::translation(offset))
+                           : entity.moveStretchPointsAt(record.points, offset);
 }
 
 // Those whose plane is not that of the UCS. True when there were any.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "annotation/dimension_breaks.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
@@ -27,6 +29,7 @@
 #include "entities/text.h"
 #include "entities/viewport.h"
 #include "graphics/drawn_extents.h"
+#include "objects/object_property.h"
 
 namespace {
 struct Annotative : testing::Test {
@@ -314,8 +317,10 @@ TEST_F(EveryKind, KeepsItsLooksInFiles) {
   const auto at50 = looks();
   useScale(L"1:100");
   const auto at100 = looks();
-  // The text has a place of its own at each scale.
-  open<OdDbText>(ids[0], OdDb::kForWrite)->setAlignmentPoint({500, 0, 0});
+  {  // the text has a place of its own at each scale
+    const OnlyThisScale alone;
+    open<OdDbText>(ids[0], OdDb::kForWrite)->setAlignmentPoint({500, 0, 0});
+  }
   const OdString path = makeTemporaryFile(L"dxf");
   for (OdDb::DwgVersion version : {OdDb::k2007, OdDb::k2018}) {
     ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
@@ -380,7 +385,8 @@ TEST_F(EveryKind, GoesToOtherDrawingsWithItsScales) {
 TEST_F(EveryKind, ComesBackToTheLastDigit) {
   auto value = std::make_unique<OdDbAttribute>(OdGePoint3d(1, 2, 0), L"x", L"TAG");
   value->setHeight(2.5 * 50);
-  const OdDbObjectId attribute = open<OdDbBlockReference>(ids.back(), OdDb::kForWrite)->appendAttribute(std::move(value));
+  const OdDbObjectId attribute =
+      open<OdDbBlockReference>(ids.back(), OdDb::kForWrite)->appendAttribute(std::move(value));
   const auto groups = [&](OdDbObjectId id) {
     return groupsOf(&drawing, [&](OdDbDxfFiler& filer) { open<OdDbEntity>(id)->dxfOutFields(filer); });
   };
@@ -397,4 +403,58 @@ TEST_F(EveryKind, ComesBackToTheLastDigit) {
     for (size_t i = 0; i < ids.size(); ++i) EXPECT_EQ(groups(ids[i]), before[i]) << utf8(ids[i].objectClass()->name());
     EXPECT_EQ(open<OdDbAttribute>(attribute)->height(), 125);
   }
+}
+
+// Whatever changes an object changes all of its looks: it is as if the other scale had come later.
+TEST_F(EveryKind, ChangesAtAllScales) {
+  setWorkingDatabase(&drawing);
+  const OdDbAnnotationScale other = *getAnnotataiveScale(&drawing, L"1:100");
+  const auto valuesThere = [&](OdDbObjectId id) {
+    useScale(L"1:100");
+    const auto entity = open<OdDbEntity>(id);
+    std::string all = box(drawnExtents(*entity));
+    for (const ObjectProperty* property : propertiesOf(entity->isA())) {
+      PropertyValue value;
+      if (property->getValue(entity.get(), value))
+        all += "\n" + utf8(property->name() + L"=" + property->shownValue(value));
+    }
+    useScale(L"1:50");
+    return all;
+  };
+  const auto changed = [](const ObjectProperty& property, PropertyValue value) -> PropertyValue {
+    if (auto* number = std::get_if<double>(&value))
+      return property.kind() == PropertyKind::kAngle ? *number + 0.5 : *number == 0 ? 3 : *number * 1.5;
+    if (auto* on = std::get_if<bool>(&value)) return !*on;
+    if (auto* point = std::get_if<OdGePoint3d>(&value)) return *point + OdGeVector3d(30, 40, 0);
+    if (auto* place = std::get_if<int>(&value)) return (*place + 1) % std::max(int(property.valueNames().size()), 2);
+    return property.kind() == PropertyKind::kText ? OdString(L"MORE") : value;
+  };
+  // These keep a text where it is, whose letters have another size there.
+  const std::set<OdString> others{L"Annotative", L"Alignment", L"AttachmentPoint", L"MTextAttribute"};
+  int count = 0;
+  for (OdDbObjectId id : ids) {
+    for (const ObjectProperty* property : propertiesOf(id.objectClass())) {
+      if (others.contains(property->name())) continue;
+      std::string results[2];
+      for (bool comesLater : {false, true}) {
+        drawing.beginStep(L"TEST");
+        {
+          const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+          if (comesLater) contexts->removeContext(entity.get(), other);
+          PropertyValue value;
+          if (property->kind() == PropertyKind::kVertices)
+            property->changeVertex(*entity, 0, 0, property->vertexAt(*entity, 0)[0] + 70);
+          else if (property->getValue(entity.get(), value))
+            count += property->change(*entity, changed(*property, value)) == eOk;
+          if (comesLater) contexts->addContext(entity.get(), other);
+        }
+        results[comesLater] = valuesThere(id);
+        drawing.endStep();
+        drawing.undoSteps(1);
+      }
+      EXPECT_EQ(results[0], results[1]) << utf8(id.objectClass()->name() + L" " + property->name());
+    }
+  }
+  EXPECT_GT(count, 400);
+  setWorkingDatabase(nullptr);
 }
