@@ -251,31 +251,16 @@ struct Replaced {
   PlaceOfPart placeOfPart;
 };
 
-// Lines are searched as they are read, in the letters that come first: "door" finds "Door".
-std::optional<Replaced> replaceInLines(const OdString& contents, OdString old, const OdString& other) {
-  SearchedText text(contents, true);
-  const OdString shown = text.shown();
+// Texts are searched as they are read; several lines in the letters that come first: "door" finds "Door".
+std::optional<Replaced> replaceLetters(const OdString& contents, OdString old, const OdString& other,
+                                       bool severalLines) {
+  SearchedText text(contents, severalLines);
+  const OdString shown = severalLines ? text.shown() : OdString();
   if (const size_t first = shown.lower().find(old.lower()); first != shown.npos) old = shown.substr(first, old.size());
   const int count = text.find(old, {.matchCase = true, .accentsDiffer = true, .widthsDiffer = true});
   if (!count) return {};
   for (int i = 0; i < count; ++i) text.replace(i, other);
   return Replaced{text.contents(), [text](size_t begin, size_t end) { return text.placeOfPart(begin, end); }};
-}
-
-std::optional<Replaced> replaceInLine(const OdString& before, const OdString& old, const OdString& other) {
-  OdString value = before;
-  if (!value.replace(old, other)) return {};
-  return Replaced{value, [=](size_t begin, size_t end) -> std::optional<PartOfText> {
-                    size_t places[] = {begin, end};
-                    for (size_t& place : places) {
-                      const size_t limit = place;
-                      for (size_t at = before.find(old); at < limit; at = before.find(old, at + old.size())) {
-                        if (at + old.size() > limit) return {};
-                        place += other.size() - old.size();  // wraps where it became shorter
-                      }
-                    }
-                    return PartOfText{places[0], places[1]};
-                  }};
 }
 
 // All places of `old` get `other`; an empty `old`, or "\", puts it before the value. A backslash before other
@@ -289,7 +274,7 @@ std::optional<Replaced> replaceInValue(const OdString& value, OdString old, OdSt
                       return PartOfText{begin + n, end + n};
                     }};
   if (old[0] == L'\\') old.erase(0, 1);
-  return severalLines ? replaceInLines(value, old, other) : replaceInLine(value, old, other);
+  return replaceLetters(value, old, other, severalLines);
 }
 
 bool replaceIn(OdDbAttribute& attribute, const OdString& old, const OdString& other) {

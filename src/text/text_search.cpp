@@ -38,14 +38,15 @@ static std::vector<VisibleLetter> withoutCodes(const std::vector<VisibleLetter>&
   return read;
 }
 
-SearchedText::SearchedText(const OdString& contents, bool hasCodes) : contents_(contents), hasCodes_(hasCodes) {
-  if (hasCodes) {
-    letters_ = visibleLetters(contents);
-  } else {
-    for (size_t i = 0; i < contents.size(); ++i) letters_.push_back({contents[i], i, i + 1});
-  }
-  letters_ = withoutCodes(letters_);
+static std::vector<VisibleLetter> lettersOf(const OdString& contents, bool hasCodes) {
+  if (hasCodes) return visibleLetters(contents);
+  std::vector<VisibleLetter> letters;
+  for (size_t i = 0; i < contents.size(); ++i) letters.push_back({contents[i], i, i + 1});
+  return letters;
 }
+
+SearchedText::SearchedText(const OdString& contents, bool hasCodes)
+    : contents_(contents), hasCodes_(hasCodes), letters_(withoutCodes(lettersOf(contents, hasCodes))) {}
 
 bool SearchedText::isAllFound() const {
   size_t at = 0;
@@ -82,6 +83,7 @@ size_t SearchedText::matchAt(size_t first, const OdString& wanted, const SearchO
 
 int SearchedText::find(const OdString& wanted, const SearchOptions& options) {
   matches_.clear();
+  if (withoutControlCodes(wanted) != wanted) letters_ = lettersOf(contents_, hasCodes_);
   OdString letters;
   for (const VisibleLetter& letter : letters_) letters += letter.letter;
   folded_ = foldedText(letters, options);

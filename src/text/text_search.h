@@ -1,5 +1,5 @@
 // Finding and replacing in one text. What is searched are the letters as they are read; format codes around and between
-// them stay where they are.
+// them stay where they are. Who types control codes, as in "%%c20", looks for these.
 #pragma once
 #include <optional>
 #include <vector>
