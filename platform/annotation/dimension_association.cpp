@@ -533,7 +533,7 @@ static bool isArc(const OdDbCurve& curve, int segment) {
   return segment > 0 && segment <= int(shape.vertices.size()) && shape.vertices[size_t(segment - 1)].bulge != 0;
 }
 
-void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
+void holdOnMirrored(const OdDbObjectIdArray& mirrored) {
   std::unordered_set<OdDbObjectId> curves, associations;
   for (OdDbObjectId id : mirrored) {
     const auto curve = open<OdDbCurve>(id);
@@ -556,6 +556,11 @@ void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
       association->setPointRef(i, &swapped);
     }
   }
+  // Letters that stay readable hang on another of their corners.
+  const std::unordered_set<OdDbObjectId> all(mirrored.begin(), mirrored.end());
+  for (OdDbObjectId id : mirrored)
+    if (id.objectClass()->isDerivedFrom(OdDbText::desc()) || id.objectClass()->isDerivedFrom(OdDbMText::desc()))
+      holdByPlace(id, &all);
 }
 
 // ---- Stored form ----

@@ -151,5 +151,6 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
 bool isAssociableEntity(const OdDbEntity& entity);            // dimensions follow its points
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none
 
-// A mirrored arc runs the other way: what was attached to its start holds on to its end now, and back.
-void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored);
+// A mirrored arc runs the other way, and letters that stay readable hang on another of their corners: what was attached
+// to them holds on to where it is now.
+void holdOnMirrored(const OdDbObjectIdArray& mirrored);

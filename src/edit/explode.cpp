@@ -306,7 +306,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
     return RTERROR;
   }
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
-  if (reference.blockTransform().det() < 0) swapArcDimAssocEnds(ids);
+  if (reference.blockTransform().det() < 0) holdOnMirrored(ids);
   if (skipped) kvutPrintf(someCannotExplode, skipped);
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;

@@ -159,7 +159,7 @@ int Mirror3dCmd::execute() {
   } else if (selection.deepClone(curDatabase()->currentSpaceId(), mirrored, mirroring) != eOk) {
     return RTERROR;
   }
-  swapArcDimAssocEnds(mirrored);
+  holdOnMirrored(mirrored);
   lastNormal.set(plane.normal().asPoint());
   lastPoint.set(plane.pointOnPlane());
   return RTNORM;
