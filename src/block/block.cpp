@@ -9,6 +9,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/transactions.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -114,6 +115,7 @@ int BlockCmdWithDlg::execute() {
   const bool converts = dialog.disposition == KvUiBlockCmdDialog::kConvert;
   const OdDbObjectId reference = converts ? insertBlockInPlace(block, dialog.basePoint) : OdDbObjectId();
   if (reference) leadIntoReference(reference, copiesOf(sources, block));
+  if (reference && !sources.isEmpty()) stayInGroups(sources, {reference});
   if (dialog.disposition != KvUiBlockCmdDialog::kRetain) eraseSourceObjects(sources);
   if (converts) {
     setInsName(dialog.blockName);

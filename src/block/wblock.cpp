@@ -8,6 +8,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -40,6 +41,7 @@ HostStatus convertToBlock(const CKvWblockDialog& dialog) {
   const OdDbObjectId block = findBlockRecordId(name);
   open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setBlockInsertUnits(OdDb::UnitsValue(dialog.insertUnits));
   const OdDbObjectId reference = insertBlockInPlace(block, dialog.basePoint);
+  if (reference) stayInGroups(dialog.objects, {reference});
   if (hasQuestions && reference) attEditInvoke(reference);
   return RTNORM;
 }

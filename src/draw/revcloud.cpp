@@ -7,6 +7,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/group.h"
 #include "edit/marks_on_curve.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -173,7 +174,7 @@ class CKvRevcloud_Cmd final : public RxCommand {
   HostStatus drawFreehand(const OdGePoint3d& start);
   HostStatus takeObject();
   bool convert(OdDbObjectId id, HostStatus& status);
-  HostStatus finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection);
+  HostStatus finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection, OdDbObjectId replaced = {});
 
   CloudSettings settings_;
 };
@@ -247,7 +248,7 @@ HostStatus CKvRevcloud_Cmd::drawFreehand(const OdGePoint3d& start) {
 }
 
 // With the question which way the arcs bulge. Esc there takes the cloud back.
-HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection) {
+HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection, OdDbObjectId replaced) {
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(cloud));
   if (!id) return RTERROR;
   if (asksDirection) {
@@ -259,6 +260,7 @@ HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool ask
     made->getBulgeAt(0, first);
     for (int i = 0; reverses && i < made->numVerts(); ++i) made->setBulgeAt(i, -first);
   }
+  if (replaced) stayInGroups({replaced}, {id});
   kvedPrompt(isFinished);
   return RTNORM;
 }
@@ -306,7 +308,7 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
   }
   const bool replaces = shortVariable(L"DELOBJ");
   if (replaces) kvedRedraw(id, kHideEntity);
-  status = finish(std::move(cloud), true);
+  status = finish(std::move(cloud), true, replaces ? id : OdDbObjectId());
   if (replaces) kvedRedraw(id, kRedrawEntity);
   if (status != RTNORM || !replaces) return true;
   if (auto source = open<OdDbEntity>(id, OdDb::kForWrite)) source->erase();

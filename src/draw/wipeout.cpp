@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/group.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -173,12 +174,13 @@ void CKvWipeoutCmd::takeCurve() {
   }
   bool erases = false;
   if (askYesNo(askErase, false, erases) != RTNORM) return;
-  {
-    auto curve = open<OdDbEntity>(id);
-    if (!curve || !createWipeout(points, curve.get())) return kvedRefuse(noArea);
-  }
+  auto source = open<OdDbEntity>(id);
+  const OdDbObjectId made = source ? createWipeout(points, source.get()) : OdDbObjectId();
+  source.close();
+  if (!made) return kvedRefuse(noArea);
   if (!erases) return;
   if (lmutads::isObjLocked(id)) return kvedRefuse(cantErase);
+  stayInGroups({id}, {made});
   if (auto curve = open<OdDbEntity>(id, OdDb::kForWrite)) curve->erase();
 }
 

@@ -43,6 +43,7 @@
 #include "solids/faceted_entity.h"
 #include "solids/section_plane.h"
 #include "solids/sub_d_mesh.h"
+#include "tables/text_fields.h"
 
 namespace {
 
@@ -62,6 +63,7 @@ class CKvFlattenCmd final : public RxCommand {
   OdDbObjectId flatBlock(const OdDbBlockReference& reference, const OdGePoint3d& position);
 
   OdGePlane plane_;
+  std::vector<FieldText> fields_;            // of the attributes that a selected array shows again and again
   std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
 };
 
@@ -234,8 +236,9 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
     for (const OdDbAttribute* attribute : attributes) {
       std::unique_ptr<OdDbEntity> shifted;
       OdDbEntityArray pieces;
-      if (!attribute->getTransformedCopy(shift, shifted) && layFlat(*shifted, pieces))
-        flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(shifted.release())));
+      if (attribute->getTransformedCopy(shift, shifted) || !layFlat(*shifted, pieces)) continue;
+      flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(shifted.release())));
+      if (reference.objectId()) fields_.push_back(textField(*attribute));
     }
   }
   others.append(std::move(flat));
@@ -273,6 +276,7 @@ int CKvFlattenCmd::execute() {
     std::optional<Transaction> newBlocks;
     if (castTo<OdDbBlockReference>(entity.get())) newBlocks.emplace(curDatabase());
     OdDbEntityArray made;
+    fields_.clear();
     const bool isFlat = layFlat(*entity, made);
     if (walk.isTooLong()) {
       ++left;
@@ -288,6 +292,11 @@ int CKvFlattenCmd::execute() {
     entity->OdDbEntity::setDatabaseDefaults();
     if (!isFlat && made.size() == 1) {
       replace(*entity, std::move(made[0]));
+      const auto flat = open<OdDbBlockReference>(id, OdDb::kForWrite);
+      for (size_t i = 0; i < fields_.size(); ++i) {
+        const auto attribute = flat->openAttribute(flat->attributes()[i]->objectId(), OdDb::kForWrite);
+        if (!fields_[i].isEmpty()) setTextField(*attribute, fields_[i]);
+      }
       continue;
     }
     OdDbObjectIdArray ids;
