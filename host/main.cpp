@@ -101,6 +101,10 @@ static void tellPicturesWithoutMemory() {
   kvedPostCommandPrompt();
 }
 
+static void tellSizes() {
+  if (!session().isBusy() && !arePagesComing() && tellOtherSizes()) kvedPostCommandPrompt();
+}
+
 static void tellFailure(const OdString& reason) {
   noteRefusal();
   static std::pair<OdString, size_t> told;  // what fails may be tried again at each movement of the mouse
@@ -191,7 +195,7 @@ static void tellLost(const OdString& work) {
 static OdString work(const OdString& folderForUnsaved, const OdString& warning) {
   askInWindows(true);
   waitsForDisk = tellOfSilentDisk, tellOfLongWork = tellThatItTakesLong;
-  kvedRegisterOnIdleWinMsg(tellChangedReferences), kvedRegisterOnIdleWinMsg(tellPicturesWithoutMemory);
+  for (const auto tell : {tellChangedReferences, tellPicturesWithoutMemory, tellSizes}) kvedRegisterOnIdleWinMsg(tell);
   UnsavedWork unsaved(folderForUnsaved);
   try {
     workAtCommands(warning);

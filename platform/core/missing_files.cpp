@@ -3,7 +3,10 @@
 #include <atomic>
 #include <utility>
 
+#include "core/path.h"
+#include "core/short_list.h"
 #include "core/thread_lock.h"
+#include "core/translation.h"
 
 static std::atomic<int> rounds = 1;
 
@@ -12,7 +15,7 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout;
+static std::set<OdString> drawnWithout, ofOtherSize;
 
 void noteDrawnWithout(const OdString& file) {
   if (file.empty()) return;
@@ -22,4 +25,18 @@ void noteDrawnWithout(const OdString& file) {
 std::set<OdString> takeDrawnWithout() {
   const std::lock_guard lock(guard);
   return std::exchange(drawnWithout, {});
+}
+
+void noteOtherSize(const OdString& file, const OdString& before, const OdString& now) {
+  const std::lock_guard lock(guard);
+  ofOtherSize.insert(formatText(L"%s (%s → %s)", fileName(file), before, now));
+}
+bool tellOtherSizes() {
+  std::unique_lock lock(guard);
+  const std::set<OdString> files = std::exchange(ofOtherSize, {});
+  lock.unlock();
+  if (files.empty()) return false;
+  kvutPrintf(Text{0, L"\nThese files have another size now and may no longer fit their places: %s"},
+             shortList({files.begin(), files.end()}));
+  return true;
 }

@@ -11,3 +11,8 @@ void beginSearchRound();
 // Whatever is drawn without its file says so; a page tells of it. Empty names are passed over.
 void noteDrawnWithout(const OdString& file);
 std::set<OdString> takeDrawnWithout();  // since the last call
+
+// So does what shows a file that has another size than before: it keeps its place, where that may no longer fit. Users
+// are told between their commands.
+void noteOtherSize(const OdString& file, const OdString& before, const OdString& now);
+bool tellOtherSizes();  // false: there was nothing to tell

@@ -57,13 +57,20 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   assertWriteEnabled();
   activeName_ = path;
   forgetPixels();
-  if (database() && !mayUse({workNaming(*this), found})) return eOk;  // the drawing keeps what it knows of it
-  size_ = {double(width), double(height)};
+  takeSize(found, width, height, info);
+  return eOk;
+}
+
+void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, const ImageInfo& info) const {
+  const OdGePoint2d now(width, height);
+  const auto told = [](OdGePoint2d size) { return formatText(L"%.0f × %.0f", size.x, size.y); };
+  if (size_.x > 0 && size_ != now) noteOtherSize(file, told(size_), told(now));
+  if (database() && !mayUse({workNaming(*this), file})) return;  // the drawing keeps what it knows of it
+  size_ = now;
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
   units_ = hasSize ? kInch : kNone;
-  return eOk;
 }
 
 std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
@@ -76,7 +83,13 @@ std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
 }
 
 void OdDbRasterImageDef::take(const ReadPicture& picture) const {
-  if (picture.pixels) pixels_ = picture.pixels, isBitonal_ = picture.isBitonal;
+  if (!picture.pixels) return;
+  pixels_ = picture.pixels, isBitonal_ = picture.isBitonal;
+  if (size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
+  const OdString found = foundFile();
+  int width, height;
+  ImageInfo info;  // what is too large for the memory comes smaller
+  if (readImageInfo(found, width, height, info)) takeSize(found, width, height, info);
 }
 
 ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {

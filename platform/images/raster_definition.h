@@ -51,10 +51,11 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   static void storedValues(Self& s, const Row& row);
   void forgetPixels() const;
   void take(const ReadPicture& picture) const;
+  void takeSize(const OdString& file, int width, int height, const ImageInfo& info) const;
 
   OdString sourceName_, activeName_;
-  OdGePoint2d size_, pixelSize_;
-  Units units_ = kNone;
+  mutable OdGePoint2d size_, pixelSize_;  // as the file was seen last
+  mutable Units units_ = kNone;
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
   mutable std::shared_ptr<PictureBeingRead> coming_;

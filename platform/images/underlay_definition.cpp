@@ -1,6 +1,8 @@
 #include "images/underlay_definition.h"
 
 #include "core/missing_files.h"
+#include "core/translation.h"
+#include "core/units.h"
 #include "core/user_break.h"
 #include "database/extended_data.h"
 #include "database/external_references.h"
@@ -33,7 +35,7 @@ OdResult OdDbUnderlayDefinition::setActiveFileName(const OdString& path) {
 }
 
 OdResult OdDbUnderlayDefinition::setItemName(const OdString& name) {
-  if (name != itemName_) change(seenSize_, OdGePoint2d());
+  if (name != itemName_) change(seen_, OdGePoint3d());
   change(itemName_, name);
   return eOk;
 }
@@ -51,6 +53,7 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   const auto read = openPages(reader(), path, password);
   if (!read) return eInvalidInput;
   file_ = read;
+  followSize();
   return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
 }
 
@@ -74,6 +77,7 @@ std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!path.empty() && doPagesComeLater() && !arePagesAtHand(reader(), path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
   if (!path.empty()) file_ = openPages(reader(), path);
+  followSize();
   if (!file_ && isEscTyped()) triedIn_ = 0;
   return file_;
 }
@@ -109,23 +113,39 @@ OdGePoint2d OdDbUnderlayDefinition::pageStart() const {
 OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
   UnderlayItem item;
   if (getUnderlayItem(item)) return item.most;
-  return seenSize_.x > 0 && seenSize_.y > 0 ? seenSize_ : OdGePoint2d(8.5, 11);
+  return seen_.x > 0 && seen_.y > 0 ? seen_.convert2d() : OdGePoint2d(8.5, 11);
 }
 
-// Its size, and a 1 behind it when it is unloaded.
+// What a place was made for: design files grow as they are drawn on, but keep their unit.
+OdString OdDbUnderlayDefinition::measureOf(const OdGePoint3d& seen) const {
+  if (castTo<OdDbDgnDefinition>(this)) return seen.z ? translatedCaption(kvedGetUnitsValueString(int(seen.z))) : L"";
+  return seen.x > 0 ? formatText(L"%.4g × %.4g", seen.x, seen.y) : OdString();
+}
+
+void OdDbUnderlayDefinition::followSize() const {
+  UnderlayItem item;
+  if (!file_ || !isSeen() || !getUnderlayItem(item)) return;
+  const OdGePoint3d now(item.most.x, item.most.y, item.units);
+  const OdString before = measureOf(seen_), measure = measureOf(now);
+  if (!before.empty() && before != measure) noteOtherSize(sourceName_, before, measure);
+  if (mayUse({workNaming(*this), foundFile()})) seen_ = now;
+}
+
+// Its size with its unit, and a 1 behind it when it is unloaded.
 constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
   OdDbObject::subClose();
   const auto mayKeep = [&] { return database() && mayUse({workNaming(*this), foundFile()}); };
-  if (UnderlayItem item; file_ && getUnderlayItem(item) && mayKeep()) seenSize_ = item.most;  // not read for that alone
-  if (database() && (seenSize_.x > 0 || !loaded_)) registerApplication(database(), sizeData);
+  if (UnderlayItem item; file_ && !isSeen() && getUnderlayItem(item) && mayKeep())  // not read for that alone
+    seen_ = {item.most.x, item.most.y, double(item.units)};
+  if (database() && (isSeen() || !loaded_)) registerApplication(database(), sizeData);
 }
 
 OdResBufList OdDbUnderlayDefinition::xData(const OdString& application) const {
   OdResBufList data = OdDbObject::xData(application);
-  if ((seenSize_.x > 0 || !loaded_) && (application.empty() || equalNoCase(application, sizeData))) {
-    data.insert(data.end(), {{1001, sizeData}, OdResBuf(1010, OdGePoint3d(seenSize_))});
+  if ((isSeen() || !loaded_) && (application.empty() || equalNoCase(application, sizeData))) {
+    data.insert(data.end(), {{1001, sizeData}, OdResBuf(1010, seen_)});
     if (!loaded_) data.push_back({1070, 1});
   }
   return data;
@@ -135,7 +155,7 @@ OdResult OdDbUnderlayDefinition::setXData(const OdResBufList& data) {
   assertWriteEnabled();
   OdResBufList others = data;
   const OdResBufList own = takeApplication(others, sizeData);
-  if (!own.empty()) seenSize_ = own.size() > 1 ? own[1].point().convert2d() : OdGePoint2d();
+  if (!own.empty()) seen_ = own.size() > 1 ? own[1].point() : OdGePoint3d();
   if (!own.empty()) loaded_ = own.size() < 3;
   return OdDbObject::setXData(others);
 }

@@ -48,8 +48,11 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
+  bool isSeen() const { return seen_ != OdGePoint3d(); }
+  OdString measureOf(const OdGePoint3d& seen) const;
+  void followSize() const;
   OdString sourceName_, activeName_, itemName_;
-  OdGePoint2d seenSize_;  // none yet: 0
+  mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
   bool loaded_ = true;
   mutable std::shared_ptr<const PageFile> file_;
   mutable int triedIn_ = 0;  // the round of search
