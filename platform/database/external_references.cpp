@@ -298,6 +298,7 @@ struct Loading {
 OdResult load(OdDbObjectId id, Way way, Loading& loading);
 std::vector<OdDbObjectId> allThatCameWith(const OdDbBlockTableRecord& reference);
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
+void leaveHidden(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
 void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& cloner);
@@ -559,6 +560,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
   std::vector<OdDbObjectId> former = allThatCameWith(*block);  // layers and the like that the file had once
   std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
+  leaveHidden(host, former);
   block.close();
   Nested nested;
   Noted noted;
@@ -770,6 +772,15 @@ IdSet layersFrozenInViewports(const OdDbDatabase& drawing) {
       for (OdDbObjectId layer : viewportLayers.frozen ? viewportLayers.frozen(id) : OdDbObjectIdArray())
         layers.add(layer);
   return layers;
+}
+
+// Layers that are hidden here stay while their reference does: the next version of its file may have them again.
+void leaveHidden(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records) {
+  const IdSet frozen = records.empty() ? IdSet() : layersFrozenInViewports(drawing);
+  std::erase_if(records, [&](OdDbObjectId id) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    return layer && (layer->isOff() || layer->isFrozen() || !layer->isPlottable() || layer->VPDFLT() || frozen.has(id));
+  });
 }
 
 void forgetErasedLayers(const OdDbDatabase& drawing) {
