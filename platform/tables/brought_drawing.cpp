@@ -484,7 +484,7 @@ bool isSame(const OdDbObject& style, const OdDbObject& here, double size) {
 // Of two definitions with one name that of this drawing counts. Where they differ it is told. The answer: styles that
 // it hasn't.
 std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDatabase& source,
-                                       const BroughtBy& brought, double size) {
+                                       const BroughtBy& brought, double size, const OdString& reference) {
   std::vector<OdString> others;
   const auto add = [&](const Text& kind, const OdString& name) { others.push_back(formatText(kind, name)); };
   constexpr Text kinds[] = {{0, L"text style \"%s\""},        {0, L"dimension style \"%s\""},
@@ -511,10 +511,12 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
       style.set(*open<OdDbMlineStyle>(here->second), true);
   });
   for (OdDbObjectId id : source.getLayerTable()->newIterator()) {
-    const auto layer = open<OdDbLayerTableRecord>(id);
-    const auto here = open<OdDbLayerTableRecord>(drawing.getLayerTable()->getAt(layer->getName()));
+    const OdString name = nameOfObject(id);
+    const auto here = open<OdDbLayerTableRecord>(drawing.getLayerTable()->getAt(name));
+    const OdDbObjectId inReference = drawing.getLayerTable()->getAt(reference + L"|" + name);  // as users have set it
+    const auto layer = open<OdDbLayerTableRecord>(inReference ? inReference : id);
     if (here && brought.contains(id) && howItShows(*here) > howItShows(*layer))
-      add(Text{0, L"layer \"%s\", which shows or plots"}, layer->getName());
+      add(Text{0, L"layer \"%s\", which shows or plots"}, name);
   }
   BlockPairs compared;
   forEachMet(drawing, brought, [&](OdDbBlockTableRecord& block, const OdDbBlockTableRecord& here) {
@@ -566,7 +568,8 @@ void leaveSnap(const OdDbDatabase& source) {
 
 // What comes, before it is converted: dimensions note how they look, and definitions meet those here. The answer:
 // styles that this drawing hasn't.
-std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size) {
+std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size,
+                               const OdString& reference = {}) {
   const OdDbDatabase& source = *contents.database();
   const BroughtBy brought(contents);
   if (source.getFilename() != drawing.getFilename()) leaveSnap(source);
@@ -581,7 +584,7 @@ std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId content
       if (!here.isFromExternalReference()) redraw(block, unitOf(here));
     });
   }
-  return meetDefinitions(drawing, source, brought, size);
+  return meetDefinitions(drawing, source, brought, size, reference);
 }
 
 double sizeIn(const OdDbDatabase& drawing, const OdDbDatabase& source) {
@@ -633,8 +636,9 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) 
   tellOtherFonts(drawing, reference, nullptr);
 }
 
-void bringReference(const OdDbDatabase& drawing, const OdDbDatabase& file) {
-  prepare(drawing, file.getModelSpaceId(), sizeIn(drawing, file));
+void bringReference(const OdDbBlockTableRecord& reference) {
+  const OdDbDatabase &drawing = *reference.database(), &file = *reference.xrefDatabase();
+  prepare(drawing, file.getModelSpaceId(), sizeIn(drawing, file), reference.getName());
 }
 
 std::set<OdDbObjectId> ownStyles(const OdDbDatabase& drawing) {

@@ -5,6 +5,7 @@
 #pragma once
 #include <set>
 
+#include "database/block_record.h"
 #include "database/database.h"
 
 // What lies in the model or on a sheet of a drawing that nobody works in comes to lie loose, in the same kind of place.
@@ -17,7 +18,7 @@ void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdSt
 // Those that its texts name within themselves and that mean others here.
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 // It is about to be bound. Taken back, it shows again: so the styles that it brings are converted afterwards.
-void bringReference(const OdDbDatabase& drawing, const OdDbDatabase& file);
+void bringReference(const OdDbBlockTableRecord& reference);
 void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, OdDb::UnitsValue from);
 std::set<OdDbObjectId> ownStyles(const OdDbDatabase& drawing);  // of all kinds, without those of references
 
