@@ -412,18 +412,21 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingFonts(*curDatabase());
   tellUnseenObjects(*curDatabase());
   const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());
-  if (askToUse(filesOfTexts(*curDatabase())))
+  const auto known = files().find(curDatabase());
+  std::vector<ChangedFile> followed;
+  if (known != files().end()) followed = std::exchange(known->second.followed, {});
+  std::vector<NamedFile> wanted = filesOfTexts(*curDatabase());
+  for (const ChangedFile& file : followed)  // scripts go on with dimensions that stay as they were
+    if (isPersonThere) refusedAmong(file.refused, mayUse, &wanted);
+  if (askToUse(wanted))
     for (OdDbObjectId id : objectsOfClass(*curDatabase(), RText::desc())) open<RText>(id)->regenerate();
-  if (const auto known = files().find(curDatabase()); known != files().end()) {
-    std::vector<ChangedFile> followed = std::exchange(known->second.followed, {});
-    const bool hasAgreed = refusedReferences(*curDatabase()) != refused;
-    if (hasAgreed && std::erase_if(followed, [](const ChangedFile& file) { return file.isRefused; })) {
-      std::ranges::move(followReferences(OdDbObjectIdArray(refused.begin(), refused.end())),
-                        std::back_inserter(followed));
-      beginRecord();
-    }
-    tellFollowed(followed);
+  const bool hasAgreed = refusedReferences(*curDatabase()) != refused;
+  if (hasAgreed && std::erase_if(followed, [](const ChangedFile& file) { return !file.refused.isEmpty(); })) {
+    std::ranges::move(followReferences(OdDbObjectIdArray(refused.begin(), refused.end())),
+                      std::back_inserter(followed));
+    beginRecord();
   }
+  tellFollowed(followed);
   tellMissingReferences(*curDatabase());
   tellStandIns(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");

@@ -1,5 +1,6 @@
 #include "services/shown_files.h"
 
+#include "annotation/followers.h"
 #include "annotation/hatch.h"
 #include "annotation/multileader.h"
 #include "annotation/remote_text.h"
@@ -14,6 +15,7 @@
 #include "database/draw_order.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
+#include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
@@ -331,8 +333,14 @@ void FilesBroughtAlong::askToUse() const {
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
+  const std::vector<OdDbObjectId> asked = findRefused(drawing);
   askToSend(namesOf(shownFiles(drawing, mayUse)));
   const std::vector<ShownFile> refused = shownFiles(drawing, mayUse);
+  OdDbObjectIdArray agreed;
+  std::ranges::copy_if(asked, std::back_inserter(agreed),
+                       [&](OdDbObjectId id) { return !std::ranges::count(refused, id, &ShownFile::id); });
+  const std::vector<ChangedFile> followed = followReferences(agreed);  // what hangs on them was waiting
+  if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed);
   if (refused.empty()) return;
   without_.emplace(drawing);
   for (const ShownFile& one : refused) leaveOut(one.id);
