@@ -1,14 +1,19 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepMesh_BoundaryParamsRangeSplitter.hxx>
 #include <BRepMesh_ConeRangeSplitter.hxx>
 #include <BRepMesh_Context.hxx>
+#include <BRepMesh_CylinderRangeSplitter.hxx>
 #include <BRepMesh_DelaunayBaseMeshAlgo.hxx>
 #include <BRepMesh_DelaunayNodeInsertionMeshAlgo.hxx>
 #include <BRepMesh_FaceDiscret.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepMesh_MeshAlgoFactory.hxx>
 #include <BRepMesh_ModelPreProcessor.hxx>
+#include <BRepMesh_NURBSRangeSplitter.hxx>
+#include <BRepMesh_SphereRangeSplitter.hxx>
+#include <BRepMesh_TorusRangeSplitter.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
@@ -133,10 +138,30 @@ class DividedSeams final : public BRepMesh_ModelPreProcessor {
     return BRepMesh_ModelPreProcessor::performInternal(model, wanted, range);
   }
 };
+// The kernel enters each triangle in all cells that the circle around it covers. For some surfaces it would have so
+// many cells that long triangles take minutes: as few as it usually has do as well.
+template <class Corners>
+class FewCells final : public BRepMesh_DelaunayNodeInsertionMeshAlgo<Corners, BRepMesh_DelaunayBaseMeshAlgo> {
+  std::pair<int, int> getCellsCount(int) override { return {-1, -1}; }
+};
 class MeshingWays final : public BRepMesh_MeshAlgoFactory {
   Handle(IMeshTools_MeshAlgo) GetAlgo(GeomAbs_SurfaceType type, const IMeshTools_Parameters& wanted) const override {
-    if (type != GeomAbs_Cone) return BRepMesh_MeshAlgoFactory::GetAlgo(type, wanted);
-    return new BRepMesh_DelaunayNodeInsertionMeshAlgo<ConeRows, BRepMesh_DelaunayBaseMeshAlgo>();
+    switch (type) {
+      case GeomAbs_Plane:
+        return BRepMesh_MeshAlgoFactory::GetAlgo(type, wanted);
+      case GeomAbs_Sphere:
+        return new FewCells<BRepMesh_SphereRangeSplitter>();
+      case GeomAbs_Cylinder:
+        return new FewCells<BRepMesh_CylinderRangeSplitter>();
+      case GeomAbs_Cone:
+        return new FewCells<ConeRows>();
+      case GeomAbs_Torus:
+        return new FewCells<BRepMesh_TorusRangeSplitter>();
+      case GeomAbs_SurfaceOfRevolution:
+        return new FewCells<BRepMesh_BoundaryParamsRangeSplitter>();
+      default:
+        return new FewCells<BRepMesh_NURBSRangeSplitter>();
+    }
   }
 };
 
@@ -148,6 +173,7 @@ void meshed(const ModelBody& body, double deviation) {
   deviation = std::max(stepped(deviation > 0 ? deviation : size * usual), size * finest);
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
   body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
+  if (BRep_Tool::MaxTolerance(body.shape, TopAbs_EDGE) > size) return;  // its edges lie nowhere near its faces
   try {
     removeLonePoints(body.shape);
     IMeshTools_Parameters wanted;

@@ -1,5 +1,7 @@
 #include "solids/modeller.h"
 
+#include <ctime>
+
 #include "geometry/arc3d.h"
 #include "geometry/linear3d.h"
 #include "geometry/nurbs3d.h"
@@ -167,6 +169,22 @@ TEST(Modeller, ThinPipesStayRound) {
 // As many triangles as their roundness asks for, however long they are.
 TEST(Modeller, NeedlesHaveFewTriangles) {
   for (const double top : {0.0, 3.0}) expectWellHeld(modeller().frustum(4000, 1, 1, top), std::to_string(top));
+}
+
+// A ring whose tube is far thicker than itself, in one face, as other programs write it: in a file it takes a line, and
+// it froze the window.
+TEST(Modeller, DividesThickRingsInAMoment) {
+  const BodyRecords records{{"body", "$-1", "-1", "$-1", "$1", "$-1", "$-1"},
+                            {"lump", "$-1", "-1", "$-1", "$-1", "$2", "$0"},
+                            {"shell", "$-1", "-1", "$-1", "$-1", "$-1", "$3", "$-1", "$1"},
+                            {"face", "$-1", "-1", "$-1", "$-1", "$-1", "$2", "$-1", "$4", "forward", "single"},
+                            {"torus-surface", "$-1", "-1", "$-1", "0",         "0", "0", "0", "0", "1", "8",
+                             "2000000",       "1",   "0",  "0",   "forward_v", "I", "I", "I", "I"}};
+  const auto read = modeller().read(700, records);
+  ASSERT_EQ(read.size(), 1u) << modeller().error();
+  const std::clock_t start = std::clock();
+  EXPECT_FALSE(modeller().triangles(read[0], 0).at(0).faces.empty());
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 // Their corners hardly bend, however far they wind.
