@@ -47,10 +47,13 @@ struct ObjectTypeRecord {
   bool isListed = true;                   // false: a filter hides it, and it isn't extracted
   OdString shownName() const { return isBlock ? name : translatedCaption(name); }
   bool isWanted() const { return checked && present && isListed; }
+  // How blocks and references around an object show it, at worst. What is read is as it was drawn.
+  enum Placing : uint8_t { kAsDrawn, kMoved, kScaled };
   struct Occurrence {
     int drawing;
     OdDbHandle handle;
     int times = 1;  // it is seen, within blocks that are inserted several times
+    Placing placing = kAsDrawn;
     auto operator<=>(const Occurrence&) const = default;
   };
   std::vector<Occurrence> occurrences;
@@ -85,6 +88,7 @@ class Extraction {
   std::vector<OdString> texts;
   std::set<OdString> sources;            // the drawings of the rows
   std::set<OdString> hiddenLayers;       // off or frozen, with some of these objects
+  std::set<OdString> measuredApart;      // drawings and blocks whose numbers aren't those of this drawing
   int textNumber(const OdString& text);  // its place there
 
  private:

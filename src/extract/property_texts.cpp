@@ -200,6 +200,16 @@ const PropertyReader::Lines& PropertyReader::linesOf(const OdDbEntity& object) {
   return lines_.emplace_back(kind, std::move(lines)).second;
 }
 
+bool PropertyReader::readsApart(const OdDbEntity& object, ObjectTypeRecord::Placing placing) {
+  if (placing == ObjectTypeRecord::kAsDrawn) return false;
+  return std::ranges::any_of(linesOf(object), [&](const auto& one) {
+    const PropertyKind kind = one.second.own ? one.second.own->kind() : one.second.kind;
+    const bool isSize = kind == PropertyKind::kDistance || kind == PropertyKind::kArea;
+    return kind == PropertyKind::kPoint || kind == PropertyKind::kVertices ||
+           (isSize && placing == ObjectTypeRecord::kScaled);
+  });
+}
+
 void PropertyReader::read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take) {
   const ObjectProperty* asked = nullptr;  // a point is read once for its three lines
   PropertyValue whole;

@@ -17,6 +17,8 @@ class PropertyReader {
   PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing, const OdString& path);
   // With places among the wanted properties. The first text of each place counts.
   void read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take);
+  // Some of these are numbers that are others where the object is shown.
+  bool readsApart(const OdDbEntity& object, ObjectTypeRecord::Placing placing);
   const std::vector<std::pair<size_t, OdString>>& ofDrawing() const { return ofDrawing_; }  // the same for all objects
 
  private:

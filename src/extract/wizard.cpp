@@ -164,6 +164,10 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (const auto& layers = data.extraction.hiddenLayers; !layers.empty())
       kvutPrintf(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"},
                  shortList({layers.begin(), layers.end()}));
+    if (const auto& names = data.extraction.measuredApart; !names.empty())
+      kvutPrintf(
+          Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
+          shortList({names.begin(), names.end()}));
     data.dataGrid = {};  // its lines come from a page
     return true;
   }
