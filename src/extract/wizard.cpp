@@ -151,7 +151,14 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   CPropertySheet sheet(OdString(title), parent);
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
+  std::vector<OdString> lost;  // the drawings of the rows, until now
+  for (const std::vector<OdString>& line : data.saved.pages[kFinishPage]) lost.push_back(line.back());
   if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
+    ChoiceLines& sources = data.saved.pages[kFinishPage] = {};
+    for (const OdString& file : data.extraction.sources) {
+      sources.push_back({L"source", fileName(file)});
+      if (const auto one = std::ranges::find(lost, fileName(file)); one != lost.end()) lost.erase(one);
+    }
     if (!data.written) data.written.emplace(data.dxeFilePath);
     const bool isOfDrawing = data.forDataLink;  // which may name any file
     const NamedFile choices{.work = data.writer, .file = data.dxeFilePath, .isText = true};
@@ -168,6 +175,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
       kvutPrintf(
           Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
           shortList({names.begin(), names.end()}));
+    if (data.isAlone && !lost.empty()) kvutPrintf(Text{0, L"\nNothing for the list any more in: %s"}, shortList(lost));
     data.dataGrid = {};  // its lines come from a page
     return true;
   }
