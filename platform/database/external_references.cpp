@@ -245,11 +245,7 @@ void noteMoves(OdDbObjectId id, const OdDbDatabase& file) {
       note.insert(note.end(), {{1000, before}, {1000, pathFrom(file, now)}});
   setNote(id, note);
 }
-}  // namespace
 
-void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
-
-namespace {
 // A drawing in C:\new that names C:\old\refs\a.dwg and has found it in C:\new\refs tells where all of C:\old is now.
 using MovedFolders = decltype(DrawingState::movedFolders);
 MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file) {
@@ -267,6 +263,14 @@ MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file) 
     moved.emplace(note[i].text(), joinPath(folderOf(file), note[i + 1].text()));
   return moved;
 }
+}  // namespace
+
+void followMoves(OdDbObjectId id, OdDbDatabase& file) {
+  file.state().movedFolders = movedWith(*open<OdDbBlockTableRecord>(id), file.getFilename());
+}
+void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
+
+namespace {
 
 void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
   kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,

@@ -23,7 +23,9 @@ OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relati
 OdResult storePath(const PathIn& place, const OdString& path);         // nothing is loaded anew
 std::vector<PathIn> filesNamedIn(const OdDbDatabase& drawing);         // also by what its references show
 std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing);         // itself, not by what its references show
-// Of a reference: where its project lay before. All that it names there has been given a path.
+// Where the project of a reference lay before: its file, read once more, finds what it names there as it does where it
+// is shown. Forgotten when all of that has been given a path.
+void followMoves(OdDbObjectId reference, OdDbDatabase& file);
 void forgetMoves(OdDbObjectId reference);
 
 // Who has named the file of an object. What came from another drawing and names a file that this one could not use

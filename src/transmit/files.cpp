@@ -478,6 +478,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     if (isNew && readDrawingFile(shown, path) == eOk) {
       const int dwg = versionOfDwg(path);
       version = versionName(dwg ? dwg : shown.originalFileVersion());
+      followMoves(id, shown);
     }
     if (version.empty()) {
       missing.insert(path);
