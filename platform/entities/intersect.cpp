@@ -34,8 +34,8 @@ bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
 }
 
 // Calls with each common point and the number of the first curve, in the order of the first curves. Sweeps across:
-// only what overlaps in x is compared.
-void forEachCrossing(const Curves& first, const Curves& second,
+// only what overlaps in x is compared. With the normal of the plane that all lie in, if that is known.
+void forEachCrossing(const Curves& first, const Curves& second, const OdGeVector3d& normal,
                      const std::function<void(size_t, const OdGePoint3d&)>& found) {
   const double tol = std::max(1e-9, OdGeContext::gTol.equalPoint());
   std::vector<Boxed> others = boxed(second);
@@ -51,7 +51,7 @@ void forEachCrossing(const Curves& first, const Curves& second,
                                   [](const Boxed& b, double x) { return b.box.minPoint.x < x; });
     for (; other != others.end() && other->box.minPoint.x <= box.maxPoint.x + tol; ++other) {
       if (!mayMeet(box, other->box, tol)) continue;
-      const OdGeCurveCurveInt3d crossings(*own[i].curve, *other->curve);
+      const OdGeCurveCurveInt3d crossings(*own[i].curve, *other->curve, normal);
       for (int k = 0; k < crossings.numIntPoints(); ++k) {
         double param, ignored;
         crossings.getIntParams(k, param, ignored);
@@ -118,7 +118,7 @@ void OdDbEntity::addBoundaries(Curves& curves, bool) const {
 
 static OdResult meet(const Curves& own, const Curves& others, OdGePoint3dArray& points) {
   Distinct distinct(points);
-  forEachCrossing(own, others, [&](size_t, const OdGePoint3d& point) { distinct.add(point); });
+  forEachCrossing(own, others, {}, [&](size_t, const OdGePoint3d& point) { distinct.add(point); });
   return distinct.result();
 }
 
@@ -134,7 +134,7 @@ static OdResult seemToMeet(const Curves& own, const Curves& others, const OdGePl
   };
   const Curves flatOwn = pictures(own), flatOthers = pictures(others);
   Distinct distinct(points);
-  forEachCrossing(flatOwn, flatOthers,
+  forEachCrossing(flatOwn, flatOthers, screen.normal(),
                   [&](size_t i, const OdGePoint3d& point) { distinct.add(lifted(seen[i], point, screen.normal())); });
   return distinct.result();
 }
