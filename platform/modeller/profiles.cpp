@@ -28,11 +28,13 @@
 #include <TopExp.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 
+#include <numeric>
+
 #include "geometry/corners.h"
 #include "modeller/shapes.h"
 
-// The edges of a polyline follow each other: they share their ends without a search among all. Null when they don't, or
-// when one comes back to where it was.
+// The edges of a polyline follow each other: they share their ends without a search among all, also where they come
+// back to one of them. Null when they don't.
 static TopoDS_Wire inOrder(const std::vector<TopoDS_Edge>& edges) {
   std::vector<gp_Pnt> ends;
   const double near = Precision::Confusion();
@@ -44,17 +46,19 @@ static TopoDS_Wire inOrder(const std::vector<TopoDS_Edge>& edges) {
   }
   const bool isClosed = edges.size() > 1 && ends.front().IsEqual(ends.back(), near);
   if (isClosed) ends.pop_back();
-  std::vector<gp_Pnt> sorted = ends;
-  const auto slanting = [](const gp_Pnt& p) {
-    return p.X() + 1.7 * p.Y() + 2.3 * p.Z();
+  std::vector<size_t> sorted(ends.size());
+  std::iota(sorted.begin(), sorted.end(), 0);
+  const auto slanting = [&](size_t i) {
+    return ends[i].X() + 1.7 * ends[i].Y() + 2.3 * ends[i].Z();
   };  // few lines have many in a row
   std::ranges::sort(sorted, {}, slanting);
-  for (size_t i = 0; i < sorted.size(); ++i)
+  std::vector<TopoDS_Vertex> corners(ends.size());
+  for (size_t i = 0; i < sorted.size(); ++i) {
+    const gp_Pnt& end = ends[sorted[i]];
+    if (corners[sorted[i]].IsNull()) corners[sorted[i]] = BRepBuilderAPI_MakeVertex(end);
     for (size_t k = i + 1; k < sorted.size() && slanting(sorted[k]) - slanting(sorted[i]) <= 4 * near; ++k)
-      if (sorted[i].IsEqual(sorted[k], near)) return {};
-
-  std::vector<TopoDS_Vertex> corners;
-  for (const gp_Pnt& end : ends) corners.push_back(BRepBuilderAPI_MakeVertex(end));
+      if (end.IsEqual(ends[sorted[k]], near)) corners[sorted[k]] = corners[sorted[i]];
+  }
   if (isClosed) corners.push_back(corners.front());
   BRep_Builder builder;
   TopoDS_Wire wire;

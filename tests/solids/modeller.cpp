@@ -235,6 +235,16 @@ TEST(Modeller, KeepsTheEdgeWhereASeamWas) {
   }
 }
 
+// What lies beyond the corner that it comes back to was lost.
+TEST(Modeller, ExtrudesAllOfAnOutlineThatTouchesItself) {
+  const OdGePoint3dArray corners{{3, 0, 0}, {0, 0, 0}, {3, 1, 0}, {0, 2, 0}, {0, 0, 0}};
+  std::vector<BodyCurve> lines;
+  for (size_t i = 1; i < corners.size(); ++i) lines.push_back(line(corners[i - 1], corners[i]));
+  const BodyShape walls = modeller().extrude(modeller().wire(lines), {0, 0, 1}, OdaPI / 36);
+  ASSERT_TRUE(walls) << modeller().error();
+  EXPECT_NEAR(modeller().measure(walls).area, 5 + 2 * std::sqrt(10), 0.2);
+}
+
 TEST(Modeller, CombinesAndCuts) {
   Modeller& m = modeller();
   const BodyShape box = m.box(2, 2, 2), tool = m.frustum(4, 0.5, 0.5, 0.5);
