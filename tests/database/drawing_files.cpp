@@ -606,6 +606,10 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
        "0\nSECTION\n0\nENDSEC\n0\nBLOCK\n" + line + "0\nENDBLK\n" + entities + line + end, 1},
       {"lines of an old file behind one end too many",
        "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n0\nENDSEC\n0\nENDSEC\n2\nENTITIES\n" + line + end, 1},
+      {"a layer of an old file behind one end too many",
+       "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n0\nENDSEC\n0\nENDSEC\n0\nLAYER\n2\nWalls\n70\n0\n" + entities +
+           line + end,
+       1},
       {"an end within the header",
        "0\nSECTION\n2\nHEADER\n9\n$LTSCALE\n40\n2\n0\nENDSEC\n9\n$ELEVATION\n40\n2\n0\nENDSEC\n" + entities + line +
            end,

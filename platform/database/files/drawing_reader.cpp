@@ -247,6 +247,11 @@ void DrawingReader::stray() {
   if (isAt("CLASS")) return classRecord();
   if (isAt("TABLE")) return table();
   if (isAt("BLOCK")) return beginBlock();
+  for (const NamedTable& table : namedTables()) {
+    if (!isAt(table.name)) continue;  // one of its records is called as it is itself
+    if (auto opened = open<OdDbSymbolTable>((database_.*table.id)(), OdDb::kForWrite)) record(*opened);
+    return;
+  }
   const DxfItem* marker = itemOf(items_, 100);
   const bool isEntity = form_.isOldest() || (marker && textOf(*marker) == "AcDbEntity");
   isEntity ? entity({}) : object();
