@@ -20,6 +20,8 @@
 #include "core/shown_path.h"
 #include "core/thread_lock.h"
 
+#include <glib.h>  // last: it defines TRUE
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -85,6 +87,15 @@ bool exists(const std::string& path) {
   return look(path, status);
 }
 
+// Some systems write "ü" in names as "u" and two dots, and archives bring that along.
+OdString composed(const OdString& name) {
+  constexpr wchar_t firstSign = 0x300;  // before it all letters are whole
+  if (std::ranges::all_of(name, [](wchar_t c) { return c < firstSign; })) return name;
+  const std::unique_ptr<char, decltype(&g_free)> text(g_utf8_normalize(utf8(name).c_str(), -1, G_NORMALIZE_NFC),
+                                                      g_free);
+  return text ? fromUtf8(text.get()) : name;
+}
+
 using Spellings = std::map<OdString, std::string, LessNoCase>;
 
 // Of all names in a folder. It is read again when it has changed: a hundred files of a drawing may be missing there.
@@ -114,7 +125,7 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   DIR* dir = opendir(native.c_str());
   while (const dirent* entry = dir ? readdir(dir) : nullptr) {
     // The first in alphabetical order, so that the answer doesn't depend on the file system.
-    const auto [at, isNew] = names->try_emplace(textOfName(entry->d_name), entry->d_name);
+    const auto [at, isNew] = names->try_emplace(composed(textOfName(entry->d_name)), entry->d_name);
     if (!isNew) at->second = std::min<std::string>(at->second, entry->d_name);
   }
   if (dir) closedir(dir);
@@ -128,7 +139,7 @@ std::string spelled(const std::string& folder, const OdString& name, bool& isThe
   std::string exact = bytesOfName(name);
   if (exists(folder + exact)) return exact;
   const auto names = spellingsIn(folder);
-  const auto found = names->find(name);
+  const auto found = names->find(composed(name));
   isThere = found != names->end();
   return isThere ? found->second : exact;
 }
@@ -286,7 +297,8 @@ OdString absolutePath(std::wstring_view path) {
 bool isSamePath(std::wstring_view a, std::wstring_view b) {
   const OdString first = absolutePath(a), second = absolutePath(b);
   if (first == second) return true;
-  return equalNoCase(first, second) && (nativePath(first) == nativePath(second) || !pathExists(first));
+  return equalNoCase(composed(first), composed(second)) &&
+         (nativePath(first) == nativePath(second) || !pathExists(first));
 }
 
 OdString shownSavedPath(std::wstring_view path) {

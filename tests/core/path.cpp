@@ -44,6 +44,9 @@ TEST_F(Files, NamesIgnoreCase) {
   // Copies replace no file of another spelling.
   EXPECT_TRUE(copyFile(folder + L"\\Support\\New.txt", folder + L"\\support\\NEW.txt"));
   EXPECT_EQ(findFiles(folder + L"\\Support\\n*").size(), 2u);
+  // Other systems write some letters as two.
+  ASSERT_TRUE(writeFile(folder + L"\\Support\\Gru\x308n.txt", "x"));
+  EXPECT_TRUE(isSamePath(folder + L"\\Support\\GR\xDCN.txt", findFiles(folder + L"\\Support\\g*").at(0)));
 }
 
 // From archives of other systems come names in other encodings, and such that would be paths here.
