@@ -307,11 +307,16 @@ FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 void FilesBroughtAlong::askToUse() const {
   tellHiddenLayers(drawing_, known_), tellStylesWithTable(drawing_, known_);
   const OdString work = nameOfWork(drawing_);
+  const auto sourceOf = [&](OdDbObjectId id) {
+    if (const auto before = fromReferences_.find(id); before != fromReferences_.end()) return before->second;
+    for (const auto& [block, reference] : drawing_.state().references)  // binding has made it anew
+      if (reference.originals.contains(id)) return nameOfWork(*reference.drawing);
+    return source_;
+  };
   std::vector<std::pair<PathIn, NamedFile>> files;
   for (const PathIn& place : namesIn(drawing_)) {
     if (known_.has(place.id) || namerOf(*open<OdDbObject>(place.id), place.index) == Namer::kOther) continue;
-    const auto before = fromReferences_.find(place.id);
-    const NamedFile named = fileNamedIn(place, before == fromReferences_.end() ? source_ : before->second);
+    const NamedFile named = fileNamedIn(place, sourceOf(place.id));
     if (!isOfProject(work, named)) files.emplace_back(place, named);
   }
   std::vector<NamedFile> asked;
