@@ -337,9 +337,20 @@ void FilesBroughtAlong::askToUse() const {
   }
 }
 
+// The drawing goes on listing references of which it shows nothing any more, or which only a missing one shows.
+static bool isUnseenReference(const ShownFile& one) {
+  const auto isSheet = [](OdDbObjectId id) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    return block && block->isLayout();
+  };
+  return open<OdDbBlockTableRecord>(one.id) && std::ranges::none_of(whatHolds(one.id).all(), isSheet);
+}
+
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
-  askToSend(namesOf(shownFiles(drawing, mayUse)));
+  std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
+  std::erase_if(shown, isUnseenReference);
+  askToSend(namesOf(shown));
   const std::vector<ShownFile> refused = shownFiles(drawing, mayUse);
   OdDbObjectIdArray agreed;
   std::ranges::copy_if(asked, std::back_inserter(agreed),
