@@ -592,8 +592,11 @@ class KernelModeller final : public Modeller {
     if (const auto made =
             nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return offsetFaces(near, faces, distance); }))
       return *made;
-    const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
-    const BodyShape made = aside([&] { return withOffsetFaces(of(body), chosen, distance); });
+    std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
+    const BodyShape made = aside([&] {
+      const TopoDS_Shape whole = withWholeWalls(of(body), chosen);
+      return withOffsetFaces(whole, chosen, distance);
+    });
     return inheritedWhenMoved(made, body, faces);
   }
   BodyShape moveFaces(const BodyShape& body, std::span<const int> faces, const OdGeMatrix3d& matrix) override {
@@ -601,8 +604,11 @@ class KernelModeller final : public Modeller {
       return moveFaces(near, faces, OdGeMatrix3d::translation(way) * matrix * OdGeMatrix3d::translation(-way));
     };
     if (const auto made = nearOrigin(body, moved)) return *made;
-    const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
-    const BodyShape made = aside([&] { return withMovedFaces(of(body), chosen, plainPart(matrix)); });
+    std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
+    const BodyShape made = aside([&] {
+      const TopoDS_Shape whole = withWholeWalls(of(body), chosen);
+      return withMovedFaces(whole, chosen, plainPart(matrix));
+    });
     return inheritedWhenMoved(made, body, faces);
   }
   BodyShape taperFaces(const BodyShape& body, std::span<const int> faces, const OdGePlane& neutral,
@@ -611,9 +617,10 @@ class KernelModeller final : public Modeller {
       return taperFaces(near, faces, OdGePlane(neutral.pointOnPlane() + way, neutral.normal()), angle);
     };
     if (const auto made = nearOrigin(body, tapered)) return *made;
-    const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
+    std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
     const BodyShape made = aside([&] {
-      BRepOffsetAPI_DraftAngle draft(of(body));
+      const TopoDS_Shape whole = withWholeWalls(of(body), chosen);
+      BRepOffsetAPI_DraftAngle draft(whole);
       for (const TopoDS_Shape& face : chosen) {
         draft.Add(TopoDS::Face(face), gp_Dir(kernelVector(neutral.normal())), angle, kernelPlane(neutral));
         if (!draft.AddDone()) throw Standard_Failure("the face cannot be tapered");
@@ -621,7 +628,7 @@ class KernelModeller final : public Modeller {
       draft.Build();
       if (!draft.IsDone()) throw Standard_Failure("no taper");
       // What runs on smoothly leans, too: roundings may, but no other flat face.
-      for (const TopoDS_Shape& face : pieces(of(body), TopAbs_FACE))
+      for (const TopoDS_Shape& face : pieces(whole, TopAbs_FACE))
         if (!planeOf(face).IsNull() && !isOneOf(face, chosen)) foundAgain(draft.Shape(), face);
       return uncrossed(draft.Shape());
     });
@@ -631,10 +638,10 @@ class KernelModeller final : public Modeller {
     if (const auto made =
             nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return removeFaces(near, faces); }))
       return *made;
-    const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
+    std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
     return keeps(body, aside([&] {
-                   const TopoDS_Shape made = withoutFaces(of(body), chosen);
-                   for (const TopoDS_Shape& face : pieces(of(body), TopAbs_FACE))
+                   const TopoDS_Shape whole = withWholeWalls(of(body), chosen), made = withoutFaces(whole, chosen);
+                   for (const TopoDS_Shape& face : pieces(whole, TopAbs_FACE))
                      if (!isOneOf(face, chosen)) foundAgain(made, face);  // the others close the gap, and stay
                    return made;
                  }));

@@ -159,6 +159,8 @@ TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 
 // ---- Faces moved, while those around them follow (moved_faces.cpp) ----
 
+// Other programs divide the wall of a bore into parts. They come together first, and these faces with them.
+TopoDS_Shape withWholeWalls(const TopoDS_Shape& body, std::vector<TopoDS_Shape>& faces);
 TopoDS_Shape withOffsetFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces, double distance);
 // What a flat face passes over on its way outwards, or inwards, while the faces around it stay in their surfaces.
 // From those that it runs into smoothly a step leads to it.
