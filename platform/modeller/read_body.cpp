@@ -21,6 +21,7 @@
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <ShapeBuild_ReShape.hxx>
@@ -723,11 +724,17 @@ class Reader {
     }
     if (type != "cone-surface") throw Standard_Failure(("surface not known: " + type).c_str());
     const gp_XYZ major = words.triple();
-    if (std::abs(words.number() - 1) > 1e-9) throw Standard_Failure("elliptic cone");
+    const double ratio = words.number();
     if (version_ >= 200 || words.isNext("I") || words.isNext("F")) words.range();
     const double sine = words.number(), cosine = words.number();
     isInward = cosine < 0;
     const gp_Ax3 frame(center, axis, major);
+    if (std::abs(ratio - 1) > 1e-9) {
+      if (std::abs(sine) > 1e-12) throw Standard_Failure("elliptic cone");
+      const double radius = major.Modulus();
+      const Handle(Geom_Ellipse) outline = new Geom_Ellipse(frame.Ax2(), radius, ratio * radius);
+      return new Geom_SurfaceOfLinearExtrusion(outline, axis);
+    }
     if (std::abs(sine) < 1e-12) return new Geom_CylindricalSurface(frame, major.Modulus());
     return new Geom_ConicalSurface(frame, std::atan(sine / cosine), major.Modulus());
   }
