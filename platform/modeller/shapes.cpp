@@ -509,6 +509,37 @@ TopoDS_Shape withoutPoints(const TopoDS_Shape& sewed) {
   return isChanged ? change.Apply(sewed) : sewed;
 }
 
+// Closed skins: one within a solid is a hollow in it, one within a hollow a solid again.
+std::vector<TopoDS_Shape> solidsOf(const std::vector<TopoDS_Shape>& shells) {
+  struct Skin {
+    TopoDS_Shape solid;
+    Bnd_Box box;
+  };
+  std::vector<Skin> skins, all;
+  for (const TopoDS_Shape& shell : shells) {
+    skins.push_back({solidOf(shell), {}});
+    BRepBndLib::Add(shell, skins.back().box, false);
+  }
+  std::ranges::stable_sort(skins, std::greater(), [](const Skin& one) { return one.box.SquareExtent(); });
+  for (const Skin& skin : skins) {
+    const std::vector<TopoDS_Shape> corners = pieces(skin.solid, TopAbs_VERTEX);
+    const auto isWithin = [&](const Skin& other) {
+      if (skin.box.IsOut(other.box)) return false;
+      BRepClass3d_SolidClassifier place(other.solid);
+      return std::ranges::all_of(corners, [&](const TopoDS_Shape& corner) {
+        return place.Perform(BRep_Tool::Pnt(TopoDS::Vertex(corner)), 1e-7), place.State() == TopAbs_IN;
+      });
+    };
+    if (const auto around = std::ranges::find_if(all, isWithin); around != all.end())
+      BRep_Builder().Add(around->solid, TopoDS_Iterator(skin.solid).Value().Reversed());
+    else
+      all.push_back(skin);
+  }
+  std::vector<TopoDS_Shape> solids;
+  for (const Skin& skin : all) solids.push_back(skin.solid);
+  return solids;
+}
+
 }  // namespace
 
 TopoDS_Shape sewn(const std::vector<TopoDS_Shape>& faces, bool solidWhenClosed, double near) {
@@ -516,9 +547,12 @@ TopoDS_Shape sewn(const std::vector<TopoDS_Shape>& faces, bool solidWhenClosed, 
   for (const TopoDS_Shape& face : faces) sewing.Add(face);
   sewing.Perform();
   const TopoDS_Shape made = withoutPoints(sewing.SewedShape());
-  std::vector<TopoDS_Shape> all;
-  for (const TopoDS_Shape& shell : pieces(made, TopAbs_SHELL)) {
-    all.push_back(solidWhenClosed && BRep_Tool::IsClosed(shell) ? TopoDS_Shape(solidOf(shell)) : shell);
+  std::vector<TopoDS_Shape> all = pieces(made, TopAbs_SHELL);
+  if (solidWhenClosed) {
+    const auto closed =
+        std::ranges::stable_partition(all, [](const auto& shell) { return !BRep_Tool::IsClosed(shell); });
+    const std::vector<TopoDS_Shape> solids = solidsOf({closed.begin(), closed.end()});
+    all.erase(closed.begin(), all.end()), all.insert(all.end(), solids.begin(), solids.end());
   }
   for (const TopoDS_Shape& face : pieces(made, TopAbs_FACE, TopAbs_SHELL)) all.push_back(face);
   if (all.empty()) throw Standard_Failure("no faces");

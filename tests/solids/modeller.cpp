@@ -215,6 +215,22 @@ TEST(Modeller, KnowsHowFarFreeFacesReach) {
   EXPECT_NEAR(m.extents(high).maxPoint.z, 1, 1e-4);
 }
 
+TEST(Modeller, FacetsWithinOthersBoundAHollow) {
+  OdGePoint3dArray points;
+  std::vector<int> faces;
+  for (const double size : {4.0, 2.0, 1.0}) {  // a block, a hollow in it, and a block in that
+    const int first = int(points.size());
+    for (int i = 0; i < 8; ++i)
+      points.append(OdGePoint3d(i & 1 ? size : -size, i & 2 ? size : -size, i & 4 ? size : -size));
+    for (const std::array<int, 4>& face : std::initializer_list<std::array<int, 4>>{
+             {0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}}) {
+      faces.push_back(4);
+      for (int corner : face) faces.push_back(first + corner);
+    }
+  }
+  EXPECT_NEAR(volume(modeller().fromFacets(points, faces, true)), 512 - 64 + 8, 1e-6);
+}
+
 // A cylinder has a seam, where its side closes on itself; once it is cut there, that is an edge like any other.
 TEST(Modeller, KeepsTheEdgeWhereASeamWas) {
   Modeller& m = modeller();
