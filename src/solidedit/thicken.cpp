@@ -1,4 +1,6 @@
 // THICKEN: loose faces become solids of a given thickness.
+#include <set>
+
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
@@ -40,7 +42,7 @@ constexpr Text found{22792, L"%d found\n"};
 
 class CKvThickenCmd final : public RxCommand {
   int execute() override;
-  HostStatus thicken(OdDbObjectIdArray surfaces, const OdDbObjectIdArray& meshes);
+  HostStatus thicken(OdDbObjectIdArray chosen, const OdDbObjectIdArray& meshes);
 };
 
 int CKvThickenCmd::execute() {
@@ -67,29 +69,54 @@ int CKvThickenCmd::execute() {
   }
 }
 
-using ClosedMeshes = std::map<OdDbObjectId, std::unique_ptr<OdDbSubDMesh>>;  // by the surface made of each
-
-// Surfaces made of meshes; each mesh goes when DELOBJ says so.
-OdDbObjectIdArray surfacesOf(const OdDbObjectIdArray& meshes, bool isSmooth, ClosedMeshes& closed) {
-  OdDbObjectIdArray made;
-  for (OdDbObjectId id : meshes) {
-    auto mesh = open<OdDbSubDMesh>(id, OdDb::kForWrite);
-    auto surface = mesh ? bodyFrom(mesh->toBody(isSmooth), false) : nullptr;
-    if (!surface) break;
-    surface->setDatabaseDefaults();
-    surface->setColor(mesh->color());
-    made.append(appendEntityToCurrentSpace(std::move(surface)));
-    bool isClosed = false;
-    if (mesh->isWatertight(isClosed) == eOk && isClosed) closed[made.last()] = std::make_unique<OdDbSubDMesh>(*mesh);
-    if (shortVariable(L"DELOBJ")) stayInGroups({id}, {made.last()}), mesh->erase();
+// The faces, turned so that all look outwards: files may list each of them either way round. None where that isn't
+// known: a mesh of several parts may have hollows, which only its own order tells.
+OdArray<int> turnedOutwards(const OdDbSubDMesh& mesh) {
+  OdArray<int> faces = mesh.faceArray();
+  std::map<std::pair<int, int>, std::vector<size_t>> facesAt;  // by the ends of each edge, in the order of the face
+  std::vector<size_t> starts;
+  const auto forEachEdge = [&](size_t face, const auto& take) {
+    const int* const corners = &faces[face + 1];
+    for (int i = 0; i < faces[face]; ++i) take(corners[i], corners[(i + 1) % faces[face]]);
+  };
+  for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1) {
+    starts.push_back(at);
+    forEachEdge(at, [&](int a, int b) { facesAt[std::minmax(a, b)].push_back(at); });
   }
-  return made;
+  std::set<size_t> known;
+  int parts = 0, turned = 0;
+  for (const size_t start : starts) {
+    if (!known.insert(start).second) continue;
+    ++parts;
+    std::vector<size_t> waiting{start};
+    while (!waiting.empty()) {
+      const size_t face = waiting.back();
+      waiting.pop_back();
+      forEachEdge(face, [&](int a, int b) {
+        for (const size_t other : facesAt[std::minmax(a, b)]) {
+          if (!known.insert(other).second) continue;
+          bool isTurned = false;
+          forEachEdge(other, [&](int from, int to) { isTurned |= from == a && to == b; });
+          if (isTurned) std::reverse(&faces[other + 1], &faces[other + 1] + faces[other]), ++turned;
+          waiting.push_back(other);
+        }
+      });
+    }
+  }
+  if (turned && parts > 1) return {};
+  double volume = 0;
+  for (const size_t face : starts) {
+    const auto corner = [&](int i) { return mesh.vertices()[faces[face + 1 + size_t(i)]] - mesh.vertices()[0]; };
+    for (int i = 2; i < faces[face]; ++i) volume += corner(0).dotProduct(corner(i - 1).crossProduct(corner(i)));
+  }
+  for (const size_t face : starts)
+    if (volume < 0) std::reverse(&faces[face + 1], &faces[face + 1] + faces[face]);
+  return faces;
 }
 
 // Each corner moves so that the faces around it lie this far from where they were.
-OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, double distance) {
+OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, double distance) {
   OdGePoint3dArray points = mesh.vertices();
-  const OdArray<int>& faces = mesh.faceArray();
   struct Around {
     OdGeVector3d rows[3], sum;
   };
@@ -123,11 +150,17 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, double distance) {
   return points;
 }
 
-// A closed mesh becomes a wall around a hollow.
+// A closed mesh becomes a wall around a hollow, an open one grows to both sides.
 BodyShape wallOf(const OdDbSubDMesh& mesh, bool isSmooth, double thickness) {
+  bool isClosed = false;
+  if (mesh.isWatertight(isClosed) != eOk || !isClosed) {
+    const BodyShape surface = mesh.toBody(isSmooth);
+    return surface ? modeller().thicken(surface, thickness, true) : nullptr;
+  }
+  const OdArray<int> faces = turnedOutwards(mesh);
   const auto moved = [&](double distance) {
     OdDbSubDMesh other;
-    const OdResult result = other.setSubDMesh(movedOut(mesh, distance), mesh.faceArray(), mesh.subDLevel());
+    const OdResult result = other.setSubDMesh(movedOut(mesh, faces, distance), faces, mesh.subDLevel());
     return result == eOk ? other.toBody(isSmooth) : nullptr;
   };
   const BodyShape outer = moved(std::abs(thickness)), inner = moved(-std::abs(thickness));
@@ -135,27 +168,24 @@ BodyShape wallOf(const OdDbSubDMesh& mesh, bool isSmooth, double thickness) {
 }
 
 // RTREJ: only meshes were selected, and they are to be left out.
-HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectIdArray& meshes) {
-  const bool wereMeshes = !meshes.isEmpty();
-  MeshAnswer answer = MeshAnswer::kLeaveOut;
-  if (wereMeshes) {
-    answer = askAboutMeshes({meshTitle,
-                             formatText(meshText, L"THICKEN"),
-                             formatText(meshExplanation, productName()),
-                             leaveOut,
-                             {},
-                             toSmooth,
-                             toFaceted});
+HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdArray& meshes) {
+  bool isSmooth = false;
+  if (!meshes.isEmpty()) {
+    const MeshAnswer answer = askAboutMeshes({meshTitle,
+                                              formatText(meshText, L"THICKEN"),
+                                              formatText(meshExplanation, productName()),
+                                              leaveOut,
+                                              {},
+                                              toSmooth,
+                                              toFaceted});
     if (answer == MeshAnswer::kCancel) return RTNORM;
-    if (answer == MeshAnswer::kLeaveOut) kvutPrintf(filtered, meshes.length());
+    isSmooth = answer == MeshAnswer::kSmooth;
+    if (answer == MeshAnswer::kLeaveOut)
+      kvutPrintf(filtered, meshes.length());
+    else
+      chosen.insert(chosen.end(), meshes.begin(), meshes.end());
   }
-  const bool converts = answer != MeshAnswer::kLeaveOut;
-  OdDbObjectIdArray converted;
-  ClosedMeshes closed;
-  const bool isSmooth = answer == MeshAnswer::kSmooth;
-  if (converts) converted = surfacesOf(meshes, isSmooth, closed);
-  for (OdDbObjectId id : converted) surfaces.append(id);
-  if (surfaces.isEmpty()) return converts ? RTERROR : RTREJ;
+  if (chosen.isEmpty()) return RTREJ;
 
   double thickness = lastThickness.get();
   kvedInitGet(0);
@@ -163,25 +193,21 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
   if (status != RTNORM && status != RTNONE) return status;
   if (std::abs(thickness) <= 1e-7) return RTCAN;
   int failed = 0;
-  for (OdDbObjectId id : surfaces) {
+  for (OdDbObjectId id : chosen) {
     if (isEscTyped()) return kvedRefuse(failedText, failed), RTERROR;
-    auto surface = open<OdDbBody>(id, OdDb::kForWrite);
-    const bool wasMesh = converted.contains(id);  // grows to both sides
-    const auto mesh = closed.find(id);
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     BodyShape shape;
-    if (mesh != closed.end()) {
-      shape = wallOf(*mesh->second, isSmooth, thickness);
-    } else if (surface) {
-      shape = modeller().thicken(surface->shape(), thickness, wasMesh);
-    }
+    if (const auto* mesh = castTo<OdDbSubDMesh>(entity.get())) shape = wallOf(*mesh, isSmooth, thickness);
+    if (const auto* surface = castTo<OdDbBody>(entity.get()))
+      shape = modeller().thicken(surface->shape(), thickness, false);
     auto solid = std::make_unique<OdDb3dSolid>();
-    if (!surface || !shape || solid->setShape(shape) != eOk || solid->isNull()) {
+    if (!shape || solid->setShape(shape) != eOk || solid->isNull()) {
       ++failed;
       continue;
     }
-    solid->setPropertiesFrom(surface.get());
+    solid->setPropertiesFrom(entity.get());
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(solid));
-    if (made && (wasMesh || shortVariable(L"DELOBJ"))) stayInGroups({id}, {made}), surface->erase();
+    if (made && shortVariable(L"DELOBJ")) stayInGroups({id}, {made}), entity->erase();
   }
   if (failed) return kvedRefuse(failedText, failed), RTERROR;
   return lastThickness.set(thickness), RTNORM;
