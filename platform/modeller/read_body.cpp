@@ -249,6 +249,7 @@ class Reader {
       const TopoDS_Shape exact = fromExactForm(letters);
       requireWhole(exact);
       const BodyShape body = unpacked(exact);  // throws where other things stand in the place of looks
+      boxOf(*body);                            // whoever opens it asks for that: what never ends does no harm here
       Words links = begin(records_[at]);
       const bool hasRecords = links.link() >= 0 || links.link() >= 0 || links.link() >= 0;
       if (!hasRecords) return withoutMaterials(*body);
