@@ -11,6 +11,7 @@
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/file_definition.h"
+#include "database/files/support_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/stand_ins.h"
@@ -375,6 +376,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
+  if (isMoved && !before_.empty()) noteFolder(drawing);
   if (isMoved)
     for (const PathIn& place : withFontsNamedBy(drawing)) note(place);
   const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);

@@ -221,6 +221,34 @@ TEST(ExternalReferences, ShowNoEarlierStateOfTheirDrawing) {
   EXPECT_EQ(OdDbXRefMan::load(id), eOk);  // the user's choice
 }
 
+// Its drawings lie in one folder and what they show in another: the whole project gets another name, twice.
+TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
+  const PassingFolder folder(L"projects");
+  const auto pathOf = [&](const wchar_t* name) { return joinPath(folder.path(), name); };
+  const File part(L"part");
+  ASSERT_TRUE(createFolder(pathOf(L"house\\plans")) && createFolder(pathOf(L"house\\parts")) &&
+              copyFile(part.path, pathOf(L"house\\parts\\part.dwg")));
+  {
+    OdDbDatabase plan;
+    plan.setFilename(pathOf(L"house\\plans\\plan.dwg"));
+    OdDbObjectId id;
+    ASSERT_EQ(attachReference(plan, pathOf(L"house\\parts\\part.dwg"), L"Part", false, id), eOk);
+    ASSERT_EQ(plan.saveAs(plan.getFilename(), false, OdDb::k2018), eOk);
+    OdResBuf folderNoted;
+    EXPECT_TRUE(plan.headerVar(L"FOLDERWHENSAVED", folderNoted));
+    EXPECT_EQ(folderNoted.text(), pathOf(L"house\\*"));  // no names that the reference doesn't tell
+  }
+  for (const auto& [before, now] : {std::pair(L"house", L"villa"), std::pair(L"villa", L"castle")}) {
+    std::filesystem::rename(nativePath(pathOf(before)), nativePath(pathOf(now)));
+    OdDbDatabase plan(false, true);
+    const OdString path = joinPath(pathOf(now), L"plans\\plan.dwg");
+    ASSERT_EQ(readDrawingFile(plan, path), eOk);
+    EXPECT_TRUE(
+        isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), joinPath(pathOf(now), L"parts\\part.dwg")));
+    ASSERT_EQ(plan.saveAs(path, false, OdDb::k2018), eOk);
+  }
+}
+
 TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
   const File part(L"moved-part");
   OdDbDatabase drawing;

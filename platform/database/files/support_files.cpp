@@ -4,6 +4,8 @@
 #include "core/profile.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
+#include "database/followed_files.h"
+#include "database/unrecorded.h"
 
 OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
 
@@ -18,10 +20,41 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
   return fileExists(name) ? name : OdString();
 }
 
+static constexpr wchar_t folderWhenSaved[] = L"FOLDERWHENSAVED";
+
+OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
+  OdResBuf before;
+  const OdString folder = folderOf(drawing.getFilename());
+  if (folder.empty() || !isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before) || before.text().empty())
+    return {};
+  const OdString found = joinPath(folder, relativePath(before.text(), path));
+  return fileExists(found) ? absolutePath(found) : OdString();
+}
+
+// Others who get the drawing learn no names by it that the paths in it don't tell: they stand there as "*".
+void noteFolder(OdDbDatabase& drawing) {
+  const Unrecorded noting(&drawing);
+  std::vector<OdString> files;
+  for (const PathIn& place : filesNamedBy(drawing)) {
+    const OdString stored = storedPath(place),
+                   moved = fileExists(stored) ? OdString() : findMovedAlong(stored, drawing);
+    if (!moved.empty()) storePath(place, moved);
+    files.push_back(moved.empty() ? stored : moved);
+  }
+  OdString folder = folderOf(drawing.getFilename()), others;
+  const auto holds = [&](const OdString& file) { return isBelow(file, folder); };
+  while (!folder.empty() && std::ranges::none_of(files, holds)) {
+    const OdString around = folderOf(folder);
+    folder = around == folder ? OdString() : around, others += L"\\*";
+  }
+  drawing.setHeaderVar(folderWhenSaved, {RTSTR, folder.empty() ? folder : OdString(folder + others)});
+}
+
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
   if (const OdString found = findSupportFile(path, drawing); !found.empty()) return found;
   const OdString file = drawing ? drawing->getFilename() : OdString();
   if (path == fileName(path) || isLeftUnsaved(file)) return {};
+  if (const OdString found = drawing ? findMovedAlong(path, *drawing) : OdString(); !found.empty()) return found;
   if (drawing)
     for (const auto& [before, now] : drawing->state().movedFolders)
       if (const OdString found = joinPath(now, relativePath(before, path)); isBelow(path, before) && fileExists(found))

@@ -10,4 +10,7 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
 // One whose folder may have moved or belong to another machine: also below the drawing's own folder, and by its mere
 // name.
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
+// One that has moved together with the drawing since this was saved: seen from here it lies where it did.
+OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
+void noteFolder(OdDbDatabase& drawing);  // when it is saved
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
