@@ -22,6 +22,7 @@
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/message_box.h"
+#include "windows/moved_choice.h"
 
 #include <glib.h>  // last: it defines TRUE
 
@@ -138,7 +139,7 @@ class Agreements {
       if (end == name.npos) continue;
       const fs::path work = utf8(name.substr(0, end)), file = utf8(name.substr(end + 1));
       if (key().kindOf(name) == ProfileKey::kText)
-        chosen_[utf8(key().text(name))].insert(file);
+        chosen_[utf8(key().text(name))].emplace(work, file);
       else
         places_.emplace(work, file);
     }
@@ -183,9 +184,16 @@ class Agreements {
     lock.unlock();
     const std::string contents = contentsOf(work);
     lock.lock();
+    const Chosen read = chosen_[contents + onlyRead], written = chosen_[contents];
+    lock.unlock();
     Files files;
-    for (const fs::path& file : chosen_[contents + onlyRead]) files[file] = false;
-    for (const fs::path& file : chosen_[contents]) files[file] = true;
+    for (const Chosen* some : {&read, &written})
+      for (const auto& [place, file] : *some) {
+        // Seen from a work that has moved with its whole project, or from a copy, it lies where it did.
+        const fs::path moved = (work.parent_path() / file.lexically_relative(place.parent_path())).lexically_normal();
+        for (const fs::path& one : {file, moved})
+          if (moved == file || pathExists(visiblePath(one.native()))) files[one] = some == &written;
+      }
     return files;
   }
   void addPlace(const fs::path& place, const fs::path& files, bool isKept = true) {
@@ -218,7 +226,7 @@ class Agreements {
     lock.unlock();
     const std::string contents = contentsOf(work), kept = isWritten ? contents : contents + onlyRead;
     lock.lock();
-    chosen_[kept].insert(file);
+    chosen_[kept].emplace(work, file);
     if (contents == work.native()) return;
     // Its backup holds what it held before: whoever goes back to that isn't asked either.
     const OdString name = nameOf(work, file), now = fromUtf8(kept), before = key().text(name);
@@ -239,7 +247,8 @@ class Agreements {
 
   ThreadLock<> mutex_;
   std::set<std::pair<fs::path, fs::path>> places_;
-  std::map<std::string, std::set<fs::path>> chosen_;  // by what the work holds
+  using Chosen = std::set<std::pair<fs::path, fs::path>>;  // where the work lay, and the file
+  std::map<std::string, Chosen> chosen_;                   // by what the work holds
   struct Writing {
     Files files;
     std::string replaced;  // the contents of another work that was there
@@ -389,6 +398,13 @@ void letUseToo(const OdString& work, const std::vector<NamedFile>& files) {
     if (mayUse(one)) let(here, mayWrite(one));
   }
   saveProfile();
+}
+
+void letUseMoved(const OdString& work, const OdString& before, const OdString& now) {
+  const fs::path place = pathOfWork(work);
+  const Agreements::Files files = agreements().filesOf(place);
+  const auto chosen = files.find(pathOf(before));
+  if (chosen != files.end()) agreements().add(place, pathOf(now), chosen->second), saveProfile();
 }
 
 RewrittenWork::RewrittenWork(const OdString& work, bool isAnother) : work_(pathOfWork(work).native()) {

@@ -16,6 +16,7 @@
 #include "windows/main_window.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
+#include "windows/moved_choice.h"
 #include "windows/window.h"
 #include "xref/attach_dialog.h"
 #include "xref/reference_changes.h"
@@ -279,9 +280,14 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {
-    for (const XrefTreeNode* node : missing())  // none of these is his choice: he is asked before they are sent
-      if (const OdString path = joinPath(folder, fileName(node->savedPath)); fileExists(path))
-        setReferencePath(*node, path);
+    const OdString& drawing = nameOfWork(*curDatabase());
+    for (const XrefTreeNode* node : missing()) {
+      const OdString path = joinPath(folder, fileName(node->savedPath));
+      if (!fileExists(path)) continue;
+      // What he hasn't chosen before is no choice of his now: he is asked before it is sent.
+      letUseMoved(drawing, joinPath(folderOf(drawing), node->savedPath), path);
+      setReferencePath(*node, path);
+    }
   });
 }
 

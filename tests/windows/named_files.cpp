@@ -21,6 +21,7 @@
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/font.h"
+#include "windows/moved_choice.h"
 
 // Each test has a home folder of its own.
 struct NamedFiles : testing::Test {
@@ -98,6 +99,19 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   }
   EXPECT_TRUE(mayUse({plan, passwords}) && !mayUse({plan, pay}));
   EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf", "sent later"), passwords}));
+}
+
+TEST_F(NamedFiles, StayTheUsersChoiceWhenTheyMove) {
+  const OdString plan = make(L"villa\\plans\\plan.dxf", "villa"), logo = make(L"villa\\pictures\\logo.png");
+  make(L"villa\\pictures\\pay.csv");
+  letUse({{plan, logo}});
+  const auto pathOf = [&](const wchar_t* name) { return joinPath(home.path(), name); };
+  std::filesystem::rename(nativePath(pathOf(L"villa")), nativePath(pathOf(L"castle")));
+  const OdString moved = pathOf(L"castle\\plans\\plan.dxf"), there = pathOf(L"castle\\pictures\\logo.png"),
+                 pay = pathOf(L"castle\\pictures\\pay.csv"), archive = make(L"archive\\logo.png");
+  EXPECT_TRUE(mayUse({moved, there}) && !mayUse({moved, pay}) && !mayUse({moved, archive}));
+  letUseMoved(moved, there, archive), letUseMoved(moved, pay, pay);
+  EXPECT_TRUE(mayUse({moved, archive}) && !mayUse({moved, pay}));
 }
 
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
