@@ -455,7 +455,8 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     const OdString saved = block->pathName();
     const OdString path = findReferenceFile(id);
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
-    if (isPassedOver || unshown.has(id) || !isInserted(*block)) {
+    const bool isOfOthers = !isInserted(*block) && isNamedByOthers(id);  // which lead to it themselves
+    if (isPassedOver || unshown.has(id) || isOfOthers) {
       file.passedOver.push_back({PackageFile::kReference, saved, path});
       continue;
     }
