@@ -23,6 +23,7 @@
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_change.h"
+#include "database/own_layers.h"
 #include "database/stand_ins.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
@@ -34,6 +35,7 @@
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
+void (*moveOwnToLayers)(const OdDbDatabase&, const OdDbIdMapping&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
 std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
@@ -1397,6 +1399,18 @@ class Needed final : public OdDbDwgFiler {
 };
 }  // namespace
 
+// A free name for a copy of the layer that is the drawing's own.
+static OdString ownName(const OdDbLayerTableRecord& layer, bool plainNames) {
+  const auto table = open<OdDbSymbolTable>(layer.ownerId());
+  OdString name = plainNames ? plainName(layer) : OdString();
+  for (int i = 0; name.empty() || table->has(name); ++i) {
+    name = layer.getName();
+    name.replace(L"|", formatText(L"$%d$", i));
+    name = validSymbolName(name);
+  }
+  return name;
+}
+
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   for (OdDbObjectId id : symbols) {
     auto record = open<OdDbSymbolTableRecord>(id);
@@ -1408,7 +1422,14 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   for (OdDbObjectId id : needed.definitions) files.note(id);
   files.noteEntities(*symbols.first().database());
   LastNumbers last;
-  for (OdDbObjectId id : needed.symbols) makeOwn(id, last, plainNames);
+  OdDbIdMapping layers;  // what the reference shows stays on its own ones, as the user has set these
+  for (OdDbObjectId id : needed.symbols) {
+    if (const auto layer = open<OdDbLayerTableRecord>(id))
+      layers.assign({id, copyOfLayer(id, ownName(*layer, plainNames)), true});
+    else
+      makeOwn(id, last, plainNames);
+  }
+  if (moveOwnToLayers) moveOwnToLayers(*symbols.first().database(), layers);
   for (OdDbObjectId id : needed.definitions) {
     const OdDbObjectId dictionary = open<OdDbObject>(id)->ownerId();
     makeOwn(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));
