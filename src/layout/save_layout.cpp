@@ -1,15 +1,21 @@
 // LAYOUT SAveas: one sheet in a drawing of its own.
+#include <set>
+
 #include "block/dxf_options.h"
 #include "controls/save_formats.h"
 #include "core/path.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/layout.h"
+#include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "entities/viewport.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
@@ -58,6 +64,19 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
   }
 }
 
+// Those of references that don't go along: where the sheet finds them again, its viewports show them.
+void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbDatabase& made) {
+  std::set<OdString> names;
+  for (OdDbObjectId id : sheet.viewports())
+    for (OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList())
+      if (const auto record = open<OdDbLayerTableRecord>(layer);
+          record->isDependent() && !made.getLayerTable()->has(record->getName()))
+        names.insert(record->getName());
+  if (!names.empty())
+    kvutPrintf(Text{0, L"\nLayers of references that viewports leave out here, and show elsewhere: %s"},
+               shortList({names.begin(), names.end()}));
+}
+
 }  // namespace
 
 HostStatus saveLayout() {
@@ -76,7 +95,8 @@ HostStatus saveLayout() {
     if (const HostStatus status = askDxfOptions(options); status != RTNORM) return status;
   }
   const auto made = drawingOfBlock(layout->getBlockTableRecordId());
-  if (made && writeDrawing(*made, path, options) == RTNORM) return RTNORM;
+  if (made && writeDrawing(*made, path, options) == RTNORM)
+    return tellLayersLeftOut(*open<OdDbBlockTableRecord>(layout->getBlockTableRecordId()), *made), RTNORM;
   noteRefusal();
   return RTERROR;
 }
