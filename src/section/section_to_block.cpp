@@ -154,8 +154,8 @@ BOOL CKvSectionPlaneToBlockDlg::OnInitDialog() {
   paths.SetCurSel(0);
   updateSourceControls();
   updateDestinationControls();
-  if (section_) loadFromSection();
   fold(equalNoCase(key.text(L"LastView"), L"expanded"));
+  if (section_) loadFromSection();
   return first;
 }
 
@@ -191,6 +191,7 @@ void CKvSectionPlaneToBlockDlg::loadFromSection() {
   }
   updateSourceControls();
   updateDestinationControls();
+  if (!isAll_ || destination_.kind != BlockDestination::kNewBlock) fold(true);  // what somebody has chosen shows
 }
 
 void CKvSectionPlaneToBlockDlg::onPickSection() {
