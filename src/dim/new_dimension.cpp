@@ -155,9 +155,9 @@ static void tellShortened(const DimAssocPointRefs& references) {
 }
 
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
-                              bool tellsText) {
+                              bool tellsText, OdDbObjectIdArray* made) {
   if (shortVariable(L"DIMASSOC") == 0) {
-    postExplodedDimension(*dimension);
+    postExplodedDimension(*dimension, made);
     return {};
   }
   if (tellsText) tellDimensionText(*dimension), tellShortened(references);
@@ -165,6 +165,7 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
     lmutads::tellUnfitText(dimension->dimtxt() * dimension->dimscale(), dimension->dimscale() != 1, textSize);
   const OdDbObjectId id = postDimensionToDb(std::move(dimension));
   if (id) createDimAssociativity(id, references);
+  if (id && made) made->append(id);
   return id;
 }
 

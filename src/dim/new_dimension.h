@@ -27,9 +27,9 @@ void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position)
 OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension);
 HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids = nullptr);  // its parts alone
 // As DIMASSOC says: whole, with what its points are attached to, or its parts. Tells the measured text unless the user
-// was asked for it.
+// was asked for it. What is made is appended to `made`.
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
-                              bool tellsText);
+                              bool tellsText, OdDbObjectIdArray* made = nullptr);
 
 void tellDimensionText(const OdDbDimension& dimension);
 

@@ -8,6 +8,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/styles/text_style.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
@@ -199,8 +200,8 @@ class CKvQDimCmd final : public CKvDimRxCommand {
   void editPoints();
   void changeSettings() const;
   bool place(const OdGePoint3d& cursor) const;  // false: nothing can be measured from there
-  void placeLinear(const Row& row) const;
-  void placeOrdinates(const Row& row) const;
+  OdDbObjectIdArray placeLinear(const Row& row) const;
+  OdDbObjectIdArray placeOrdinates(const Row& row) const;
   void placeRound(const OdGePoint3d& cursor) const;
 
   QDimPoints points_;
@@ -300,7 +301,8 @@ DimAssocPointRefs referencesOf(const QDimPoint& first, const QDimPoint& second) 
   return chosen;
 }
 
-void CKvQDimCmd::placeLinear(const Row& row) const {
+OdDbObjectIdArray CKvQDimCmd::placeLinear(const Row& row) const {
+  OdDbObjectIdArray made;
   // Texts that would stand one over the other make room by turns.
   const TemporaryVariable keptSide(L"DIMJUST");
   for (size_t i = 0; i < row.items.size(); ++i) {
@@ -312,11 +314,13 @@ void CKvQDimCmd::placeLinear(const Row& row) const {
     dimension->setXLine1Point(item.first->point);
     dimension->setXLine2Point(item.second->point);
     dimension->setDimLinePoint(kvdbUcs2Wcs(OdGePoint3d(item.place, realVariable(L"ELEVATION"))));
-    postNewDimension(std::move(dimension), referencesOf(*item.first, *item.second), false);
+    postNewDimension(std::move(dimension), referencesOf(*item.first, *item.second), false, &made);
   }
+  return made;
 }
 
-void CKvQDimCmd::placeOrdinates(const Row& row) const {
+OdDbObjectIdArray CKvQDimCmd::placeOrdinates(const Row& row) const {
+  OdDbObjectIdArray made;
   for (const RowItem& item : row.items) {
     auto dimension = newDimension<OdDbOrdinateDimension>();
     dimension->setOrigin(kvdbUcs2Wcs(lastDatum.get()));
@@ -326,8 +330,9 @@ void CKvQDimCmd::placeOrdinates(const Row& row) const {
     DimAssocPointRefs references = item.first->references;
     references.resize(std::min<size_t>(references.size(), 1));
     if (!references.isEmpty()) references[0].index = 1;
-    postNewDimension(std::move(dimension), references, false);
+    postNewDimension(std::move(dimension), references, false, &made);
   }
+  return made;
 }
 
 // Arcs in their middle; circles all in the direction in which the cursor lies from the first one.
@@ -364,7 +369,8 @@ bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
   if (mode_ >= kRadius) return placeRound(cursor), true;
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
   if (row.items.empty()) return kvedRefuse(noRowThere), false;
-  mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
+  const OdDbObjectIdArray made = mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
+  if (!points_.replaced.isEmpty()) stayInGroups(points_.replaced, made);
   for (OdDbObjectId id : points_.replaced) {
     if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
   }
