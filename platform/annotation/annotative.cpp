@@ -191,7 +191,8 @@ class GoingAlong final : public OdDbDatabaseReactor {
     const std::unique_ptr<OdDbEntity> before = std::exchange(known->second, cloneOf(entity));
     const OdDbEntity& now = *known->second;
     const Scales scales(&entity);
-    if (before->isA() != now.isA()) return beginAnew(now, scales);
+    if (before->isA() != now.isA() || liesAlikeAtAllScales(*before) != liesAlikeAtAllScales(now))
+      return beginAnew(now, scales);
     if (scaleLook(*before) == scaleLook(now)) return;
     for (size_t i = 1; i < scales.all.size(); ++i) {
       const auto& [id, scale] = scales.all[i];
@@ -207,7 +208,8 @@ class GoingAlong final : public OdDbDatabaseReactor {
   }
 
  private:
-  // An object of another class has taken the place of one: looks are kept in other forms there.
+  // An object of another class has taken the place of one, or a line that of several: the looks that were kept tell
+  // nothing of it.
   static void beginAnew(const OdDbEntity& entity, const Scales& scales) {
     for (const auto& [id, scale] : scales.all) {
       const auto old = open<ScaleLook>(id, OdDb::kForWrite);

@@ -159,7 +159,7 @@ void setTextLook(OdDbEntity& entity, const Look& look) {
 
 OdResBufList attributeLook(const OdDbEntity& entity) {
   OdResBufList look = textLook(entity);
-  look.push_back({290, 0});  // the lines of a longer one lie as its place says
+  look.push_back({290, 0});
   return look;
 }
 
@@ -381,13 +381,19 @@ std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& 
   return castOwned<OdDbAnnotScaleObjectContextData>(made);
 }
 
+bool liesAlikeAtAllScales(const OdDbEntity& entity) {
+  const auto* attribute = castTo<OdDbAttribute>(&entity);
+  const auto* definition = castTo<OdDbAttributeDefinition>(&entity);
+  return attribute ? attribute->isMTextAttribute() : definition && definition->isMTextAttributeDefinition();
+}
+
 OdResBufList scaleLook(const OdDbEntity& entity) {
   const Kind* kind = kindOf(entity);
   return kind ? kind->get(entity) : OdResBufList();
 }
 
 void setScaleLook(OdDbEntity& entity, const OdResBufList& look) {
-  if (look.empty()) return;
+  if (look.empty() || liesAlikeAtAllScales(entity)) return;
   if (auto* leader = castTo<OdDbMLeader>(&entity)) return ScaleLookOf::setMultileader(*leader, look);
   if (const Kind* kind = kindOf(entity)) kind->set(entity, Look(look));
 }

@@ -31,5 +31,6 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
 std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& entity);
 OdResBufList scaleLook(const OdDbEntity& entity);
 void setScaleLook(OdDbEntity& entity, const OdResBufList& look);
+bool liesAlikeAtAllScales(const OdDbEntity& entity);  // an attribute of several lines
 // An object that comes back after its scales were deleted has them again.
 void bringBackScalesOf(const OdDbEntity& entity);
