@@ -40,8 +40,8 @@ OdResult OdDbMLeader::setMLeaderStyle(OdDbObjectId id) {
   auto style = open<OdDbMLeaderStyle>(id);
   if (!style) return id ? style.status() : eInvalidInput;
   assertWriteEnabled();
-  style_ = id, look_ = style->look(), own_ = 0;
-  fitText();
+  style_ = id, own_ = 0;
+  followStyle();
   return eOk;
 }
 
@@ -49,25 +49,27 @@ void OdDbMLeader::followStyle() {
   auto style = open<OdDbMLeaderStyle>(style_);
   if (!style) return;
   assertWriteEnabled();
-  look_.take(style->look(), ~own_);
-  levelText();
-  fitText();
-  attachLeaders();
+  MLeaderLook look = look_;
+  look.take(style->look(), ~own_);
+  if (getObjectAnnotative(this)) look.scale = look_.scale;
+  takeLook(look);
 }
 
 OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
   if (look.arrowSize < 0 || look.textHeight <= 0 || look.gap < 0 || look.scale < 0) return eOutOfRange;
   assertWriteEnabled();
   own_ |= look.differences(look_);
-  const int alignment = look_.alignment;
-  look_ = look;
+  takeLook(look);
+  return eOk;
+}
+
+void OdDbMLeader::takeLook(const MLeaderLook& look) {
+  const int alignment = std::exchange(look_, look).alignment;
   look_.alignment = alignment;
   levelText();
-  alignText(look.alignment);
   fitText();
+  alignText(look.alignment);
   attachLeaders();
-  if (look.alignment != alignment) alignText(look.alignment);  // chosen, whichever side the leader is on
-  return eOk;
 }
 
 void OdDbMLeader::fitText() {
@@ -103,6 +105,10 @@ void OdDbMLeader::turnText() {
   leader.direction = way;
   if (look_.alignment != MLeaderLook::kCenter) alignText(isTurnedBack ? MLeaderLook::kRight : MLeaderLook::kLeft);
   moveContent(leader.landing - contentEnd(leader));
+}
+
+int OdDbMLeader::sideOf(const Leader& leader) const {
+  return leader.direction.dotProduct(xAxis()) > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight;
 }
 
 void OdDbMLeader::alignText(int alignment) {
@@ -317,10 +323,9 @@ void OdDbMLeader::attachLeaders() {
   leaders_ = std::move(leaders);
   if (leaders_.empty()) return;
   auto style = open<OdDbMLeaderStyle>(style_);
-  const bool staysLeft = (style && style->textAlignAlwaysLeft()) || isVertical;
-  if (!staysLeft && leaders_.size() == 1 && look_.alignment != MLeaderLook::kCenter) {
-    alignText(leaders_[0].direction.dotProduct(xAxis()) > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight);
-  }
+  constexpr uint32_t chosenAlignment = 1 << 14;
+  const bool stays = (own_ & chosenAlignment) || (style && style->textAlignAlwaysLeft()) || isVertical;
+  if (!stays && leaders_.size() == 1 && look_.alignment != MLeaderLook::kCenter) alignText(sideOf(leaders_[0]));
   for (Leader& leader : leaders_) leader.landing = contentEnd(leader) - leader.direction * reach();
   turnText();
 }
@@ -582,10 +587,13 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
 
 void OdDbMLeader::resizeAnnotation(double factor) {
   assertWriteEnabled();
+  const int alignment = look_.alignment;
+  if (leaders_.size() == 1 && look_.attachmentDirection == 0) alignText(sideOf(leaders_[0]));  // grows away from it
   look_.scale = look_.factor() * factor;
   text_.setWidth(text_.width() * factor);
   text_.setContents(withHeightsScaled(text_.contents(), factor));
   fitText();
+  alignText(alignment);
   attachLeaders();
 }
 

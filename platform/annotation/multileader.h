@@ -59,7 +59,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   Frame contentFrame() const;
 
   // The landings go to the content. Leaders that come from its other side now meet it there; a text aligned to one
-  // side is aligned to the other then, and stays where it is.
+  // side is aligned to the other then, unless somebody has chosen it, and stays where it is.
   void attachLeaders();
   void hangContent();  // the content goes to the first landing
 
@@ -107,6 +107,8 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void levelText();                                    // unless it follows
   void moveContent(const OdGeVector3d& offset);
   void alignText(int alignment);  // without moving its box
+  int sideOf(const Leader& leader) const;
+  void takeLook(const MLeaderLook& look);
   std::unique_ptr<OdDbBlockReference> blockReference() const;
   DimensionPicture picture() const;
   void addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const;

@@ -80,7 +80,10 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
     row(43, text, &Text::width, &Text::setWidth), row(44, text, &Text::height, &Text::setHeight);
     row(45, text, &Text::lineSpacingFactor, &Text::setLineSpacingFactor, between(0.25, 4.0));
     row(170, text, &Text::lineSpacingStyle, &Text::setLineSpacingStyle, between(Text::kAtLeast, Text::kExactly));
-    row.derived(90, packedColor(l.textColor)), row.derived(171, l.alignment + 1);
+    row.derived(90, packedColor(l.textColor));
+    row(
+        171, l, [](const MLeaderLook& l) { return l.alignment + 1; },
+        [](MLeaderLook& l, int a) { l.alignment = a - 1; }, between(1, 3));
     row(172, text, &Text::flowDirection, &Text::setFlowDirection, between(Text::kLtoR, Text::kByStyle));
     row(91, text, background, &Text::setBackgroundFillColor, PackedColor());
     row(141, text, backgroundScale, &Text::setBackgroundScaleFactor, between(1.0, 5.0)), row.derived(92, 0);
