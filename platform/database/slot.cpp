@@ -1,5 +1,6 @@
 #include "database/slot.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -59,6 +60,27 @@ OdDbStub* Slots::make(uint64_t handle) {
   pageFor(handle / kPage)[handle % kPage] = slot;
   next_ = std::max(next_, handle + 1);
   return slot;
+}
+
+std::unordered_map<uint64_t, uint64_t> Slots::closeGap() {
+  std::vector<OdDbStub*> all;
+  forEach([&](OdDbStub& slot) { all.push_back(&slot); });
+  std::ranges::sort(all, {}, &OdDbStub::handle);
+  uint64_t widest = 0;
+  size_t behind = 0;
+  for (size_t i = 0; i < all.size(); ++i) {
+    const uint64_t gap = all[i]->handle - (i ? all[i - 1]->handle : 0);
+    if (gap > widest) widest = gap, behind = i;
+  }
+  std::unordered_map<uint64_t, uint64_t> moved;
+  next_ = behind ? all[behind - 1]->handle + 1 : 1;
+  for (size_t i = behind; i < all.size(); ++i) {
+    uint64_t& handle = all[i]->handle;
+    pageFor(handle / kPage)[handle % kPage] = nullptr;
+    moved[handle] = next_, handle = next_++;
+    pageFor(handle / kPage)[handle % kPage] = all[i];
+  }
+  return moved;
 }
 
 void Slots::list(OdDbStub* slot) {

@@ -22,6 +22,7 @@
 #include "database/layout.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
+#include "database/objects_of_class.h"
 #include "database/proxy.h"
 #include "database/slot.h"
 #include "database/styles/dimension_style.h"
@@ -128,6 +129,7 @@ class DrawingReader {
   void applySettings();
   void findPlotStyle();
   void breakRings();
+  void leaveRoom();
   void findSheets();
   void takeTextFrames(OdResBufList& data);
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
@@ -225,8 +227,35 @@ OdResult DrawingReader::read() {
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
+  leaveRoom();
   tellProblem();
   return eOk;
+}
+
+// One of the greatest handles would leave none for what is drawn later: that got others each time it was read.
+void DrawingReader::leaveRoom() {
+  Slots& slots = database_.state().slots;
+  if (slots.nextHandle() <= greatestHandle / 2) return;
+  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> orders;
+  for (OdDbObjectId id : objectsOfClass(database_, OdDbSortentsTable::desc()))
+    orders.emplace_back(id, open<OdDbSortentsTable>(id)->getFullDrawOrder());
+  const auto moved = slots.closeGap();
+  for (OdDbObjectId id : database_.objectIds()) {
+    OdResBufList data = open<OdDbObject>(id)->xData();
+    const OdResBufList before = data;
+    for (OdResBuf& item : data) {
+      const auto at = item.type == 1005 ? moved.find(uint64_t(OdDbHandle(item.text()))) : moved.end();
+      if (at != moved.end()) item = {1005, OdDbHandle(at->second).ascii()};
+    }
+    if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
+  }
+  for (const auto& [id, order] : orders) {
+    const auto table = open<OdDbSortentsTable>(id, OdDb::kForWrite);
+    OdDbSortentsTable anew;  // its keys are handles
+    anew.setBlockId(table->blockId());
+    table->copyFrom(&anew);
+    table->setDrawOrder({order.begin(), order.end()});
+  }
 }
 
 void DrawingReader::tellProblem() {
