@@ -249,27 +249,52 @@ void noteMoves(OdDbObjectId id, const OdDbDatabase& file) {
   setNote(id, note);
 }
 
+std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> ids = referencesOf(drawing);
+  std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });
+  return ids;
+}
+
 // A drawing in C:\new that names C:\old\refs\a.dwg and has found it in C:\new\refs tells where all of C:\old is now.
 using MovedFolders = decltype(DrawingState::movedFolders);
-MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file) {
+void addMove(const OdDbBlockTableRecord& block, const OdString& file, MovedFolders& moved) {
+  const OdString folder = folderOf(block.database()->getFilename()), path = block.pathName();
+  const OdString before = absolutePath(path), end = relativePath(folder, file).mid(1);  // "\refs\a.dwg"
+  if (isAbsolutePath(path) && !isSamePath(path, file) && equalNoCase(before.right(end.size()), end))
+    moved.emplace(before.left(before.size() - end.size() + 1), folder);
+}
+MovedFolders movesToldBy(const std::vector<OdDbObjectId>& references) {
+  MovedFolders moved;
+  for (OdDbObjectId id : references) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!isAbsolutePath(block->pathName()) || fileExists(block->pathName())) continue;
+    if (const OdString file = fileOf(*block, *id.database()); !file.empty()) addMove(*block, file, moved);
+  }
+  return moved;
+}
+// What the others beside it tell counts as well, also when it is loaded anew.
+MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file, const MovedFolders& toldByOthers) {
   const OdDbDatabase& host = *block.database();
   if (isNamedByOthers(block.objectId()))
     for (OdDbObjectId id : showersOf(host, block.objectId()))
       if (const OdDbDatabase* known = fileWithin(id, block.objectId())) return known->state().movedFolders;
   MovedFolders moved = host.state().movedFolders;
-  const OdString folder = folderOf(host.getFilename()), path = block.pathName(), before = absolutePath(path);
-  const OdString end = relativePath(folder, file).mid(1);  // "\refs\a.dwg"
-  if (isAbsolutePath(path) && !isSamePath(path, file) && equalNoCase(before.right(end.size()), end))
-    moved.emplace(before.left(before.size() - end.size() + 1), folder);
+  addMove(block, file, moved);
   const OdResBufList note = block.xData(noteOfMoves);
   for (size_t i = 1; i + 1 < note.size(); i += 2)
     moved.emplace(note[i].text(), joinPath(folderOf(file), note[i + 1].text()));
+  moved.insert(toldByOthers.begin(), toldByOthers.end());
+  if (const OdDbDatabase* before = block.xrefDatabase())
+    moved.insert(before->state().movedFolders.begin(), before->state().movedFolders.end());
   return moved;
 }
 }  // namespace
 
 void followMoves(OdDbObjectId id, OdDbDatabase& file) {
-  file.state().movedFolders = movedWith(*open<OdDbBlockTableRecord>(id), file.getFilename());
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const bool isLoaded = block->xrefDatabase();
+  file.state().movedFolders = movedWith(*block, file.getFilename(),
+                                        isLoaded ? MovedFolders() : movesToldBy(insertedReferences(*id.database())));
 }
 void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
 
@@ -298,7 +323,8 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // What one request to load references brings: each file is read once, however many ways lead to it.
 struct Loading {
   std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
-  IdSet blocks;  // that have their new contents
+  IdSet blocks;          // that have their new contents
+  MovedFolders moved{};  // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
 
@@ -311,12 +337,6 @@ void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
 void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& cloner);
 
-std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
-  std::vector<OdDbObjectId> ids = referencesOf(drawing);
-  std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });
-  return ids;
-}
-
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
 // back ends here.
 void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
@@ -325,11 +345,14 @@ void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
   };
   for (OdDbObjectId id : insertedReferences(drawing))  // before others bring what they show of them
     if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
-  for (OdDbObjectId id : insertedReferences(drawing)) {
+  const std::vector<OdDbObjectId> inserted = insertedReferences(drawing);
+  const MovedFolders around = std::exchange(loading.moved, movesToldBy(inserted));
+  for (OdDbObjectId id : inserted) {
     if (open<OdDbBlockTableRecord>(id)->isUnloaded() || load(id, way, loading) != eSelfReference) continue;
     tellLeftOut(nameOfObject(id), drawing), ++loading.circles;
     leaveOut(id);
   }
+  loading.moved = around;
 }
 
 // References in the file of another one, behind what stands for them here.
@@ -643,7 +666,8 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (std::ranges::find(way, real) != way.end()) return eSelfReference;
   way.push_back(real);
   OdResult readResult = eOk;
-  const std::shared_ptr<OdDbDatabase> file = readReference(path, movedWith(*block, path), way, loading, readResult);
+  const std::shared_ptr<OdDbDatabase> file =
+      readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
 
   const auto names = namesHere(*block, *file);
@@ -1138,6 +1162,7 @@ void loadReferences(OdDbDatabase& drawing) {
   recallUnloaded(referencesOf(drawing));
   Loading loading;
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
+  loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
     for (OdDbObjectId id : next) {
       const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
