@@ -290,6 +290,17 @@ MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file, 
 }
 }  // namespace
 
+// A copy in another drawing has another path there.
+static void bringMoves(OdDbObjectId copy, OdDbObjectId source, const MovedFolders& toldByOthers) {
+  const auto block = open<OdDbBlockTableRecord>(source);
+  const OdString file = findReferenceFile(source);
+  OdResBufList note{{1001, noteOfMoves}};
+  if (!file.empty())
+    for (const auto& [before, now] : movedWith(*block, file, toldByOthers))
+      note.insert(note.end(), {{1000, before}, {1000, relativePath(folderOf(file), now)}});
+  setNote(copy, note);
+}
+
 void followMoves(OdDbObjectId id, OdDbDatabase& file) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const bool isLoaded = block->xrefDatabase();
@@ -1666,12 +1677,17 @@ OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject&
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   FoundFiles files;
   std::vector<OdDbObjectId> references;
+  std::map<const OdDbDatabase*, MovedFolders> moved;  // as the references in each source tell
   for (const OdDbIdPair& pair : mapping) {
     followNames(pair);
     if (!pair.isCloned) continue;
     files.note(pair.value, pair.key);
     const auto block = open<OdDbBlockTableRecord>(pair.value);
-    if (block && block->isFromExternalReference()) references.push_back(pair.value);
+    if (!block || !block->isFromExternalReference()) continue;
+    references.push_back(pair.value);
+    const auto [told, isNew] = moved.try_emplace(pair.key.database());
+    if (isNew) told->second = movesToldBy(insertedReferences(*pair.key.database()));
+    bringMoves(pair.value, pair.key, told->second);
   }
   recallUnloaded(references);
   files.leadThere(), tellFound(files.missing());
