@@ -66,12 +66,13 @@ std::unordered_map<uint64_t, uint64_t> Slots::closeGap() {
   std::vector<OdDbStub*> all;
   forEach([&](OdDbStub& slot) { all.push_back(&slot); });
   std::ranges::sort(all, {}, &OdDbStub::handle);
+  const auto gapBefore = [&](size_t i) {  // the last one lies before what comes next
+    return (i < all.size() ? all[i]->handle : next_) - (i ? all[i - 1]->handle : 0);
+  };
   uint64_t widest = 0;
+  for (size_t i = 0; i <= all.size(); ++i) widest = std::max(widest, gapBefore(i));
   size_t behind = 0;
-  for (size_t i = 0; i < all.size(); ++i) {
-    const uint64_t gap = all[i]->handle - (i ? all[i - 1]->handle : 0);
-    if (gap > widest) widest = gap, behind = i;
-  }
+  while (gapBefore(behind) <= widest / 2) ++behind;
   std::unordered_map<uint64_t, uint64_t> moved;
   next_ = behind ? all[behind - 1]->handle + 1 : 1;
   for (size_t i = behind; i < all.size(); ++i) {

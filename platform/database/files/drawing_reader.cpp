@@ -235,19 +235,22 @@ OdResult DrawingReader::read() {
 // One of the greatest handles would leave none for what is drawn later: that got others each time it was read.
 void DrawingReader::leaveRoom() {
   Slots& slots = database_.state().slots;
-  if (slots.nextHandle() <= greatestHandle / 2) return;
+  const auto isNear = [&] { return slots.nextHandle() <= greatestHandle / 2; };
+  if (isNear()) return;
   std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> orders;
   for (OdDbObjectId id : objectsOfClass(database_, OdDbSortentsTable::desc()))
     orders.emplace_back(id, open<OdDbSortentsTable>(id)->getFullDrawOrder());
-  const auto moved = slots.closeGap();
-  for (OdDbObjectId id : database_.objectIds()) {
-    OdResBufList data = open<OdDbObject>(id)->xData();
-    const OdResBufList before = data;
-    for (OdResBuf& item : data) {
-      const auto at = item.type == 1005 ? moved.find(uint64_t(OdDbHandle(item.text()))) : moved.end();
-      if (at != moved.end()) item = {1005, OdDbHandle(at->second).ascii()};
+  while (!isNear()) {
+    const auto moved = slots.closeGap();
+    for (OdDbObjectId id : moved.empty() ? OdDbObjectIdArray() : database_.objectIds()) {
+      OdResBufList data = open<OdDbObject>(id)->xData();
+      const OdResBufList before = data;
+      for (OdResBuf& item : data) {
+        const auto at = item.type == 1005 ? moved.find(uint64_t(OdDbHandle(item.text()))) : moved.end();
+        if (at != moved.end()) item = {1005, OdDbHandle(at->second).ascii()};
+      }
+      if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
     }
-    if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
   }
   for (const auto& [id, order] : orders) {
     const auto table = open<OdDbSortentsTable>(id, OdDb::kForWrite);
