@@ -1,5 +1,6 @@
 #include "modify/free_scaling.h"
 
+#include "annotation/annotative.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
@@ -227,6 +228,7 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
       ++apart;
       for (const OdDbAttribute* attribute : reference->attributes())
         if (attribute->isInvisible() && !attribute->textString().empty()) lost.push_back(attribute->textString());
+      query<OdDbAnnotativeObjectPE>(entity.get())->setAnnotative(entity.get(), false);  // as its pieces are
     }
     // One object for one takes the place of the old, with all that hangs on it.
     if (copies.length() == 1) {
