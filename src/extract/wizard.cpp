@@ -10,6 +10,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
+#include "database/database.h"
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
@@ -156,6 +157,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     ChoiceLines& sources = data.saved.pages[kFinishPage] = {};
     for (const OdString& file : data.extraction.sources) {
+      if (isSamePath(file, curDatabase()->getFilename())) continue;  // it may have another name next time
       sources.push_back({L"source", fileName(file)});
       if (const auto one = std::ranges::find(lost, fileName(file)); one != lost.end()) lost.erase(one);
     }
