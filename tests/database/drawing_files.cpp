@@ -170,6 +170,7 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
         for (int i = 0; i < 3; ++i) {
           OdDbDatabase drawing(false);
           ASSERT_EQ(readDrawingFile(drawing, last), eOk);
+          leaveRoomForMore(drawing);
           EXPECT_LT(drawing.handseed(), OdDbHandle(0x10000)) << "files keep no others that follow";
           const auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId());
           EXPECT_EQ(block->entityCount(), i);

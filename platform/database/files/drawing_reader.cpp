@@ -10,6 +10,7 @@
 #include "database/current_ucs.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/files/dxf_classes.h"
@@ -129,7 +130,6 @@ class DrawingReader {
   void applySettings();
   void findPlotStyle();
   void breakRings();
-  void leaveRoom();
   void findSheets();
   void takeTextFrames(OdResBufList& data);
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
@@ -227,38 +227,8 @@ OdResult DrawingReader::read() {
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
-  leaveRoom();
   tellProblem();
   return eOk;
-}
-
-// One of the greatest handles would leave none for what is drawn later: that got others each time it was read.
-void DrawingReader::leaveRoom() {
-  Slots& slots = database_.state().slots;
-  const auto isNear = [&] { return slots.nextHandle() <= greatestHandle / 2; };
-  if (isNear()) return;
-  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> orders;
-  for (OdDbObjectId id : objectsOfClass(database_, OdDbSortentsTable::desc()))
-    orders.emplace_back(id, open<OdDbSortentsTable>(id)->getFullDrawOrder());
-  while (!isNear()) {
-    const auto moved = slots.closeGap();
-    for (OdDbObjectId id : moved.empty() ? OdDbObjectIdArray() : database_.objectIds()) {
-      OdResBufList data = open<OdDbObject>(id)->xData();
-      const OdResBufList before = data;
-      for (OdResBuf& item : data) {
-        const auto at = item.type == 1005 ? moved.find(uint64_t(OdDbHandle(item.text()))) : moved.end();
-        if (at != moved.end()) item = {1005, OdDbHandle(at->second).ascii()};
-      }
-      if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
-    }
-  }
-  for (const auto& [id, order] : orders) {
-    const auto table = open<OdDbSortentsTable>(id, OdDb::kForWrite);
-    OdDbSortentsTable anew;  // its keys are handles
-    anew.setBlockId(table->blockId());
-    table->copyFrom(&anew);
-    table->setDrawOrder({order.begin(), order.end()});
-  }
 }
 
 void DrawingReader::tellProblem() {
@@ -1229,6 +1199,36 @@ void DrawingReader::applySettings() {
 }
 
 }  // namespace
+
+void leaveRoomForMore(OdDbDatabase& drawing) {
+  const Unrecorded reading(&drawing);
+  Slots& slots = drawing.state().slots;
+  constexpr uint64_t newOnes = 0x1000000;  // more than anybody draws until it is read again
+  const auto hasRoom = [&] { return slots.nextHandle() <= greatestHandle - newOnes; };
+  if (hasRoom()) return;
+  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> orders;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbSortentsTable::desc()))
+    orders.emplace_back(id, open<OdDbSortentsTable>(id)->getFullDrawOrder());
+  while (!hasRoom()) {
+    const auto moved = slots.closeGap();
+    for (OdDbObjectId id : moved.empty() ? OdDbObjectIdArray() : drawing.objectIds()) {
+      OdResBufList data = open<OdDbObject>(id)->xData();
+      const OdResBufList before = data;
+      for (OdResBuf& item : data) {
+        const auto at = item.type == 1005 ? moved.find(uint64_t(OdDbHandle(item.text()))) : moved.end();
+        if (at != moved.end()) item = {1005, OdDbHandle(at->second).ascii()};
+      }
+      if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
+    }
+  }
+  for (const auto& [id, order] : orders) {
+    const auto table = open<OdDbSortentsTable>(id, OdDb::kForWrite);
+    OdDbSortentsTable anew;  // its keys are handles
+    anew.setBlockId(table->blockId());
+    table->copyFrom(&anew);
+    table->setDrawOrder({order.begin(), order.end()});
+  }
+}
 
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf) {
   DrawingReader reader(database, input, isDxf);
