@@ -582,17 +582,28 @@ TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face) {
 }
 
 TopoDS_Shape withWholeWalls(const TopoDS_Shape& body, std::vector<TopoDS_Shape>& faces) {
-  const TopoDS_Shape spare = BRepBuilderAPI_Copy(body);  // it changes what it is given
-  ShapeUpgrade_UnifySameDomain walls(spare);
-  const FacesOfEdges facesAt = facesOfEdges(spare);
-  bool isDivided = false;
+  BRepBuilderAPI_Copy copy(body);  // it changes what it is given
+  const FacesOfEdges facesAt = facesOfEdges(copy.Shape());
+  std::vector<std::array<TopoDS_Shape, 3>> joints;  // edges within a wall, and its parts there
   for (int i = 1; i <= facesAt.Extent(); ++i) {
     const TopoDS_Shape one = facesAt(i).First(), other = beyond(facesAt.FindKey(i), one, facesAt);
-    const bool isWithin = !other.IsNull() && planeOf(one).IsNull() && goesOn(one, other);
-    isDivided |= isWithin;
-    if (!isWithin) walls.KeepShape(facesAt.FindKey(i));
+    if (!other.IsNull() && planeOf(one).IsNull() && goesOn(one, other))
+      joints.push_back({facesAt.FindKey(i), one, other});
   }
-  if (!isDivided) return body;
+  std::vector<TopoDS_Shape> parts, within;  // of the walls that are meant
+  for (const TopoDS_Shape& face : faces) parts.push_back(copy.ModifiedShape(face));
+  for (size_t k = 0; k < parts.size(); ++k) {
+    for (const auto& [edge, one, other] : joints) {
+      if (!parts[k].IsSame(one) && !parts[k].IsSame(other)) continue;
+      within.push_back(edge);
+      for (const TopoDS_Shape& part : {one, other})
+        if (!isOneOf(part, parts)) parts.push_back(part);
+    }
+  }
+  if (within.empty()) return body;
+  ShapeUpgrade_UnifySameDomain walls(copy.Shape());
+  for (int i = 1; i <= facesAt.Extent(); ++i)
+    if (!isOneOf(facesAt.FindKey(i), within)) walls.KeepShape(facesAt.FindKey(i));
   walls.Build();
   std::vector<TopoDS_Shape> now;
   for (const TopoDS_Shape& face : faces)

@@ -514,6 +514,7 @@ std::vector<TopoDS_Shape> solidsOf(const std::vector<TopoDS_Shape>& shells) {
   struct Skin {
     TopoDS_Shape solid;
     Bnd_Box box;
+    std::shared_ptr<BRepClass3d_SolidClassifier> places = {};  // made once for all that may lie in it
   };
   std::vector<Skin> skins, all;
   for (const TopoDS_Shape& shell : shells) {
@@ -523,15 +524,16 @@ std::vector<TopoDS_Shape> solidsOf(const std::vector<TopoDS_Shape>& shells) {
   std::ranges::stable_sort(skins, std::greater(), [](const Skin& one) { return one.box.SquareExtent(); });
   for (const Skin& skin : skins) {
     const std::vector<TopoDS_Shape> corners = pieces(skin.solid, TopAbs_VERTEX);
-    const auto isWithin = [&](const Skin& other) {
+    const auto isWithin = [&](Skin& other) {
       if (skin.box.IsOut(other.box)) return false;
-      BRepClass3d_SolidClassifier place(other.solid);
+      if (!other.places) other.places = std::make_shared<BRepClass3d_SolidClassifier>(other.solid);
+      BRepClass3d_SolidClassifier& place = *other.places;
       return std::ranges::all_of(corners, [&](const TopoDS_Shape& corner) {
         return place.Perform(BRep_Tool::Pnt(TopoDS::Vertex(corner)), 1e-7), place.State() == TopAbs_IN;
       });
     };
     if (const auto around = std::ranges::find_if(all, isWithin); around != all.end())
-      BRep_Builder().Add(around->solid, TopoDS_Iterator(skin.solid).Value().Reversed());
+      BRep_Builder().Add(around->solid, TopoDS_Iterator(skin.solid).Value().Reversed()), around->places = nullptr;
     else
       all.push_back(skin);
   }
