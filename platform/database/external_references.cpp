@@ -242,10 +242,10 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
 constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
 void noteMoves(OdDbObjectId id, const OdDbDatabase& file) {
   OdResBufList note{{1001, noteOfMoves}};
-  const std::vector<PathIn> named = filesNamedIn(file);
-  for (const auto& [before, now] : file.state().movedFolders)
-    if (std::ranges::any_of(named, [&](const PathIn& place) { return isBelow(storedPath(place), before); }))
-      note.insert(note.end(), {{1000, before}, {1000, pathFrom(file, now)}});
+  std::set<std::pair<OdString, OdString>> moves;
+  for (const PathIn& place : filesNamedIn(file))
+    for (const auto& move : movesAround(storedPath(place), file)) moves.insert(move);
+  for (const auto& [before, now] : moves) note.insert(note.end(), {{1000, before}, {1000, pathFrom(file, now)}});
   setNote(id, note);
 }
 
@@ -891,11 +891,26 @@ void takeIntoDrawing(OdDbObjectId id) {
 
 using LastNumbers = std::map<OdString, int>;  // by the letters of blocks without names
 
-// "ref|Walls" → "ref$0$Walls", or "ref$1$Walls" … Blocks of sheets keep names by which they are known.
-void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
+OdString plainName(const OdDbSymbolTableRecord& record) {
+  return record.getName().substr(record.getName().rfind(L'|') + 1);
+}
+// "ref|Walls" → "ref$0$Walls", or "ref$1$Walls" …; "Walls" where plain names are wanted, and it is free.
+OdString ownName(const OdDbSymbolTableRecord& record, bool isPlain) {
+  const auto table = open<OdDbSymbolTable>(record.ownerId());
+  OdString name = isPlain ? validSymbolName(plainName(record)) : OdString();
+  for (int i = 0; name.empty() || table->has(name); ++i) {
+    name = record.getName();
+    name.replace(L"|", formatText(L"$%d$", i));
+    name = validSymbolName(name);
+  }
+  return name;
+}
+
+// Blocks of sheets keep names by which they are known.
+void makeOwn(OdDbObjectId id, LastNumbers& last, bool isPlain = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   if (!record) return takeIntoDrawing(id);
-  OdString plain = record->getName();
+  const OdString plain = record->getName();
   const bool isSheet = symbol::isLayoutBlockName(plain);
   if (const size_t unnamed = plain.find(L"|*"); isSheet || unnamed != plain.npos) {
     const OdString start = isSheet ? OdString(L"*Paper_Space") : plain.substr(unnamed + 1, 2);
@@ -903,12 +918,7 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
     }
     return;
   }
-  if (plainName && !record->setName(plain.substr(plain.rfind(L'|') + 1))) return;
-  for (int i = 0;; ++i) {
-    OdString name = plain;
-    name.replace(L"|", formatText(L"$%d$", i));
-    if (record->setName(validSymbolName(name)) != eDuplicateKey) return;
-  }
+  record->setName(ownName(*record, isPlain));
 }
 
 // What users change about a layer for all viewports.
@@ -918,12 +928,24 @@ auto settingsOf(const OdDbLayerTableRecord& layer) {
                     layer.materialId(), layer.plotStyleNameId(), layer.description());
 }
 
+// What single viewports have frozen. True: the list was changed.
+template <class Visit>
+void forEachFrozenList(const OdDbDatabase& drawing, const Visit& visit) {
+  if (!viewportLayers.frozen) return;
+  for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
+    for (OdDbObjectId viewport : open<OdDbBlockTableRecord>(block)->viewports()) {
+      OdDbObjectIdArray frozen = viewportLayers.frozen(viewport);
+      if (visit(frozen)) viewportLayers.setFrozen(viewport, frozen);
+    }
+  }
+}
+
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing) {
   IdSet layers;
-  for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator())
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(blockId)->viewports())
-      for (OdDbObjectId layer : viewportLayers.frozen ? viewportLayers.frozen(id) : OdDbObjectIdArray())
-        layers.add(layer);
+  forEachFrozenList(drawing, [&](const OdDbObjectIdArray& frozen) {
+    for (OdDbObjectId layer : frozen) layers.add(layer);
+    return false;
+  });
   return layers;
 }
 
@@ -950,28 +972,19 @@ OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name) {
     for (const auto& [key, record] : looks->entries())
       if (isLayerOverride(key)) here->setAt(key, cloneOf(*open<OdDbXrecord>(record)));
   }
-  for (OdDbObjectId block : id.database()->getBlockTable()->newIterator()) {
-    for (OdDbObjectId viewport : open<OdDbBlockTableRecord>(block)->viewports()) {
-      OdDbObjectIdArray frozen = viewportLayers.frozen ? viewportLayers.frozen(viewport) : OdDbObjectIdArray();
-      if (!frozen.contains(id)) continue;
-      frozen.append(made->objectId());
-      viewportLayers.setFrozen(viewport, frozen);
-    }
-  }
+  forEachFrozenList(*id.database(), [&](OdDbObjectIdArray& frozen) {
+    const bool isFrozen = frozen.contains(id);
+    if (isFrozen) frozen.append(made->objectId());
+    return isFrozen;
+  });
   return made->objectId();
 }
 
 void forgetErasedLayers(const OdDbDatabase& drawing) {
   drawing.getLayerStateManager()->forgetErasedLayers();
-  if (!viewportLayers.frozen) return;
-  for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator()) {
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(blockId)->viewports()) {
-      OdDbObjectIdArray frozen = viewportLayers.frozen(id);
-      if (std::erase_if(frozen, [](OdDbObjectId layer) { return layer.isErased(); })) {
-        viewportLayers.setFrozen(id, frozen);
-      }
-    }
-  }
+  forEachFrozenList(drawing, [](OdDbObjectIdArray& frozen) {
+    return std::erase_if(frozen, [](OdDbObjectId layer) { return layer.isErased(); }) > 0;
+  });
 }
 
 // Those that are used stay, and in the list.
@@ -1202,10 +1215,6 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
 }
 
 namespace {
-OdString plainName(const OdDbSymbolTableRecord& record) {
-  return record.getName().substr(record.getName().rfind(L'|') + 1);
-}
-
 // Layers and the like keep what they were given here, and where they are frozen. What remains are blocks, which come
 // anew, those whose plain name the drawing has already, and children of dimension styles that it has.
 void takePlainNames(std::vector<OdDbObjectId>& records) {
@@ -1435,18 +1444,6 @@ class Needed final : public OdDbDwgFiler {
 };
 }  // namespace
 
-// A free name for a copy of the layer that is the drawing's own.
-static OdString ownName(const OdDbLayerTableRecord& layer, bool plainNames) {
-  const auto table = open<OdDbSymbolTable>(layer.ownerId());
-  OdString name = plainNames ? plainName(layer) : OdString();
-  for (int i = 0; name.empty() || table->has(name); ++i) {
-    name = layer.getName();
-    name.replace(L"|", formatText(L"$%d$", i));
-    name = validSymbolName(name);
-  }
-  return name;
-}
-
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   for (OdDbObjectId id : symbols) {
     auto record = open<OdDbSymbolTableRecord>(id);
@@ -1465,7 +1462,7 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
     else
       makeOwn(id, last, plainNames);
   }
-  if (moveOwnToLayers) moveOwnToLayers(*symbols.first().database(), layers);
+  if (moveOwnToLayers && layers.begin() != layers.end()) moveOwnToLayers(*symbols.first().database(), layers);
   for (OdDbObjectId id : needed.definitions) {
     const OdDbObjectId dictionary = open<OdDbObject>(id)->ownerId();
     makeOwn(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));

@@ -15,6 +15,7 @@
 #include "database/objects_of_class.h"
 #include "database/own_layers.h"
 #include "database/stand_ins.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
 #include "editor/refusal.h"
 #include "entities/entity.h"
@@ -193,7 +194,8 @@ OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols,
   if (taken.length() < symbols.length()) return eNotApplicable;
   const FilesBroughtAlong brought(*orCurrent(drawing), {});
   const OdResult result = bindSymbols(symbols, insertStyle);
-  brought.askToUse();
+  const auto isLayer = [](OdDbObjectId id) { return id.objectClass() == OdDbLayerTableRecord::desc(); };
+  brought.askToUse(!std::ranges::all_of(symbols, isLayer));  // these were asked for
   return result;
 }
 

@@ -304,8 +304,9 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& sour
 
 FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 
-void FilesBroughtAlong::askToUse() const {
-  tellHiddenLayers(drawing_, known_), tellStylesWithTable(drawing_, known_);
+void FilesBroughtAlong::askToUse(bool tellsLayers) const {
+  if (tellsLayers) tellHiddenLayers(drawing_, known_);
+  tellStylesWithTable(drawing_, known_);
   const OdString work = nameOfWork(drawing_);
   const auto sourceOf = [&](OdDbObjectId id) {
     if (const auto before = fromReferences_.find(id); before != fromReferences_.end()) return before->second;

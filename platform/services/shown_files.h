@@ -25,7 +25,7 @@ class FilesBroughtAlong {
   FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source);  // before it comes
   ~FilesBroughtAlong();
   FilesBroughtAlong(const FilesBroughtAlong&) = delete;
-  void askToUse() const;  // once it is there
+  void askToUse(bool tellsLayers = true) const;  // once it is there
 
  private:
   OdDbDatabase& drawing_;

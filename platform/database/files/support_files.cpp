@@ -50,14 +50,25 @@ void noteFolder(OdDbDatabase& drawing) {
   drawing.setHeaderVar(folderWhenSaved, {RTSTR, folder.empty() ? folder : OdString(folder + others)});
 }
 
+std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, const OdDbDatabase& drawing) {
+  const auto& moved = drawing.state().movedFolders;
+  std::vector<std::pair<OdString, OdString>> found;
+  if (moved.empty() || !isAbsolutePath(path)) return found;
+  OdString inner = absolutePath(path);
+  for (OdString folder = folderOf(inner); folder != inner; inner = std::exchange(folder, folderOf(folder)))
+    if (const auto at = moved.find(folder.ends_with(L'\\') ? folder : folder + L"\\"); at != moved.end())
+      found.insert(found.begin(), *at);
+  return found;
+}
+
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
   if (const OdString found = findSupportFile(path, drawing); !found.empty()) return found;
   const OdString file = drawing ? drawing->getFilename() : OdString();
   if (path == fileName(path) || isLeftUnsaved(file)) return {};
   if (const OdString found = drawing ? findMovedAlong(path, *drawing) : OdString(); !found.empty()) return found;
   if (drawing)
-    for (const auto& [before, now] : drawing->state().movedFolders)
-      if (const OdString found = joinPath(now, relativePath(before, path)); isBelow(path, before) && fileExists(found))
+    for (const auto& [before, now] : movesAround(path, *drawing))
+      if (const OdString found = joinPath(now, relativePath(before, path)); fileExists(found))
         return absolutePath(found);
   const OdString found = findFileBelow(file.empty() ? OdString() : folderOf(file), path);
   return found.empty() ? findSupportFile(fileName(path), drawing) : found;

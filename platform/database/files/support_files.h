@@ -1,5 +1,8 @@
 // Files that drawings name without a folder: linetypes, multiline styles, references.
 #pragma once
+#include <utility>
+#include <vector>
+
 #include "core/text.h"
 
 class OdDbDatabase;
@@ -12,5 +15,7 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
 // One that has moved together with the drawing since this was saved: seen from here it lies where it did.
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
+// Folders around a file that have moved, as references tell, and where they are now: the outermost first.
+std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, const OdDbDatabase& drawing);
 void noteFolder(OdDbDatabase& drawing);  // when it is saved
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
