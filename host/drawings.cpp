@@ -326,7 +326,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
   const OdResult result = readDrawingFile(*drawing, path, &problem);
   if (result == eOk) {
     leaveRoomForMore(*drawing);
-    const OdString origin = UnsavedWork::originOf(path, &seen.checksum);
+    const OdString origin = UnsavedWork::originOf(path, &seen.contents);
     if (!origin.empty() && origin != path) {  // from there it names its files
       drawing->setFilename(origin);
       MovedDrawing(*drawing, path).keep();
@@ -641,9 +641,9 @@ OdString simplerSinceTold(KvApDocument* document, bool hasNewName) {
   return hasNewName || told != before ? told : OdString();
 }
 
-int32_t checksumBefore(const KvApDocument* document) {
+std::string contentsBefore(const KvApDocument* document) {
   const auto known = files().find(document->database());
-  return known == files().end() ? 0 : known->second.seen.checksum;
+  return (known == files().end() ? SeenFile() : known->second.seen).contents;
 }
 
 bool isChanged(KvApDocument* document) {

@@ -37,7 +37,7 @@ OdString problemWithDrawingName(const OdString& path);  // what can be told befo
 // Tells what becomes simpler for other programs: of a drawing that came from them also later, when it is something
 // else.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
-bool isChanged(KvApDocument* document);        // since it was read or saved
-int32_t checksumBefore(const KvApDocument* document);  // of its file then, as core/file_version.h has it
-uint64_t changeCount(KvApDocument* document);  // grows with each change
-void closeDrawings();                          // without saving
+bool isChanged(KvApDocument* document);                    // since it was read or saved
+std::string contentsBefore(const KvApDocument* document);  // of its file then, as core/file_version.h has it
+uint64_t changeCount(KvApDocument* document);              // grows with each change
+void closeDrawings();                                      // without saving

@@ -21,8 +21,8 @@ class UnsavedWork {
   void forget(const OdDbDatabase* saved);     // its copy is of no use any more
   bool has(const OdString& path) const;       // a file that an earlier run left
   OdString find(const OdString& name) const;  // its path; empty when it left none of that name
-  // Of such a file: the drawing that it is of, if that had a place, and the checksum of what that held.
-  static OdString originOf(const OdString& path, int32_t* checksum = nullptr);
+  // Of such a file: the drawing that it is of, if that had a place, and what that held.
+  static OdString originOf(const OdString& path, std::string* contents = nullptr);
   static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
   OdString takeFolderToOffer();                      // where such files lie that the user has just been told of
   static UnsavedWork* current();                     // null while nobody works at the program

@@ -20,16 +20,18 @@ inline std::string fileVersion(const struct stat& file) {
 }
 std::string fileVersion(std::wstring_view path);  // empty when there is none
 
-// A file as it is now, to tell the user later whether something else lies there. The checksum finds honest changes.
+// A file as it is now, to tell the user later whether something else lies there.
 class SeenFile {
  public:
   SeenFile() = default;
   explicit SeenFile(const OdString& path);
   bool isReplaced(const OdString& path);  // not by nothing, nor by the same once more
 
-  int32_t checksum = 0;
+  // A checksum and, behind a space, a sum that nobody can make come out the same. What earlier builds noted has only
+  // the first, and they go on reading that.
+  std::string contents = "0";
 
  private:
   std::string lastVersion_;  // it is read again only when it has changed
-  int32_t lastChecksum_ = 0;
+  std::string lastContents_ = contents;
 };

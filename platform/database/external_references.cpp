@@ -501,7 +501,8 @@ void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1010, file.insbase()},
-               {1071, int64_t(file.state().seen.checksum)},
+               {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
+               {1000, fromUtf8(file.state().seen.contents)},
                {1040, file.tdupdate().days}});
 }
 OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
@@ -518,7 +519,9 @@ FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDat
   if (!isSame(before.back(), file.tdupdate())) return FileChange::kEdited;
   if (before.size() < 5) return FileChange::kUnknown;  // by an earlier build
   // Some programs write the same dates each time.
-  return before[3].integer() == file.state().seen.checksum ? FileChange::kNone : FileChange::kWrittenAnew;
+  const OdResBuf& noted = before[before.size() - 2];
+  const std::string contents = noted.type == 1071 ? std::to_string(noted.integer()) : utf8(noted.text());
+  return file.state().seen.contents.starts_with(contents) ? FileChange::kNone : FileChange::kWrittenAnew;
 }
 
 // Which file the contents came from, and its objects by theirs.
@@ -734,7 +737,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (pair.isCloned) noteAsItCame(pair.value);
   }
   loaded.last = last;
-  if (last.change == FileChange::kUnknown) noteFile(id, *file);
+  if (last.change <= FileChange::kNone) noteFile(id, *file);
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {
     if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
