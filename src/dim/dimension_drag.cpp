@@ -66,15 +66,11 @@ HostStatus getDimAngle(const OdString& prompt, double& angle) {
 }
 
 OdString measuredText(const OdDbDimension& dimension) {
-  const int decimals = shortVariable(L"DIMDEC");
-  const bool isAngle = castTo<OdDb2LineAngularDimension>(&dimension) || castTo<OdDb3PointAngularDimension>(&dimension);
-  if (isAngle) {
-    const int angleDecimals = shortVariable(L"DIMADEC");
-    return kvdbAngToS2(1, dimension.measurement(), shortVariable(L"DIMAUNIT"),
-                       angleDecimals < 0 ? decimals : angleDecimals);
-  }
-  const int unit = shortVariable(L"DIMLUNIT");
-  return kvdbRToS(roundedLength(dimension.measurement(), realVariable(L"DIMRND")), unit == 6 ? int(kDecimal) : unit, decimals);
+  const double value = dimension.measurement();
+  const int decimals = dimension.dimdec(), angleDecimals = dimension.dimadec(), unit = dimension.dimlunit();
+  if (castTo<OdDb2LineAngularDimension>(&dimension) || castTo<OdDb3PointAngularDimension>(&dimension))
+    return kvdbAngToS2(1, value, dimension.dimaunit(), angleDecimals < 0 ? decimals : angleDecimals);
+  return kvdbRToS(roundedLength(value, dimension.dimrnd()), unit == 6 ? int(kDecimal) : unit, decimals);
 }
 
 HostStatus getDimText(const OdString& prompt, OdString& text) {
