@@ -1,8 +1,6 @@
 #include "changed_references.h"
 
-#include "core/translation.h"
 #include "core/variables.h"
-#include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
@@ -17,13 +15,8 @@ void tellChangedReferences() {
   if (GetTickCount() - last < interval || !curDatabase() || session().isBusy()) return;
   last = GetTickCount();
   const InBackground background;
-  OdDbObjectIdArray changed;
-  if (!shortVariable(L"XREFNOTIFY") || !kvdbGetXrefNeedReloadList(curDatabase(), changed)) return;
-  OdString names;
-  for (OdDbObjectId id : changed)
-    names += (names.empty() ? L"\"" : L", \"") + open<OdDbBlockTableRecord>(id)->getName() + L"\"";
+  const OdString names = outdatedReferences(*curDatabase());
   if (names == std::exchange(told, names) || names.empty()) return;
-  kvutPrintf(Text{7113010, L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now."},
-             names);
+  tellOutdated(names);
   kvedPostCommandPrompt();
 }

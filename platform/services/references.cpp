@@ -5,12 +5,15 @@
 #include "blocks/block_reference.h"
 #include "blocks/replaced_contents.h"
 #include "core/failures.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/draw_order.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_layers.h"
@@ -211,4 +214,17 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
     if (isOutdated(id)) blocks.push_back(id);
   }
   return true;
+}
+
+OdString outdatedReferences(OdDbDatabase& drawing) {
+  OdDbObjectIdArray changed;
+  if (shortVariable(L"XREFNOTIFY")) kvdbGetXrefNeedReloadList(&drawing, changed);
+  std::vector<OdString> names;
+  for (OdDbObjectId id : changed) names.push_back(L"\"" + nameOfObject(id) + L"\"");
+  return shortList(names);
+}
+void tellOutdated(const OdString& names) {
+  if (names.empty()) return;
+  kvutPrintf(Text{7113010, L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now."},
+             names);
 }

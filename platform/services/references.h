@@ -26,3 +26,6 @@ OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols,
 OdResult kvdbGetHostDwgXrefGraph(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts = true);
 // The references whose files were written since they were loaded. False when that can't be told.
 bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks);
+// Their names, unless the user wants no notice of them (XREFNOTIFY 0), and the line that tells these.
+OdString outdatedReferences(OdDbDatabase& drawing);
+void tellOutdated(const OdString& names);

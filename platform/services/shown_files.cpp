@@ -28,6 +28,7 @@
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
+#include "services/references.h"
 #include "tables/data_link.h"
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
@@ -348,6 +349,7 @@ static bool isUnseenReference(const ShownFile& one) {
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
+  tellOutdated(outdatedReferences(drawing));
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
   std::erase_if(shown, isUnseenReference);
