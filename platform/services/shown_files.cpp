@@ -358,8 +358,11 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   OdDbObjectIdArray agreed;
   std::ranges::copy_if(asked, std::back_inserter(agreed),
                        [&](OdDbObjectId id) { return !std::ranges::count(refused, id, &ShownFile::id); });
-  const std::vector<ChangedFile> followed = followReferences(agreed);  // what hangs on them was waiting
-  if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed);
+  {
+    const Unrecorded following(&drawing);  // as if he had agreed when the drawing was opened
+    const std::vector<ChangedFile> followed = followReferences(agreed);
+    if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed);
+  }
   if (refused.empty()) return;
   without_.emplace(drawing);
   for (const ShownFile& one : refused) leaveOut(one.id);

@@ -397,7 +397,7 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
     KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);
     if (found.unreadable.size() == files.size()) return -1;
   }
-  if (!found.unitsDiffer) return 0;
+  if (!found.unitsDiffer || data_.isAlone) return 0;  // a line names them after an update
   return KvUiMessageBox(unitsTitle, unitsText, MB_YESNO | MB_ICONEXCLAMATION, {L"Continue", L"Go back"}) == IDYES ? 0
                                                                                                                   : -1;
 }

@@ -31,8 +31,9 @@ bool isOneOf(const OdString& name, std::initializer_list<const wchar_t*> names) 
 // These change hatches or boundaries on purpose, or put back what belongs together already.
 bool leavesHatchesAlone(const OdString& run) {
   return OdString(run).makeUpper().find(L"HATCH") != run.npos ||
-         isOneOf(run, {L"GRADIENT", L"CLOSE", L"CLOSEALL", L"CLOSEOTHERS", L"OPEN", L"COPYCLIP", L"PASTECLIP",
-                       L"MATCHPROP", L"GROUP", L"REFEDIT", L"QUIT", L"SAVE", L"SAVEAS", L"QSAVE", L"EXPORT"}) ||
+         isOneOf(run,
+                 {L"GRADIENT", L"CLOSE", L"CLOSEALL", L"CLOSEOTHERS", L"OPEN", L"COPYCLIP", L"PASTECLIP", L"MATCHPROP",
+                  L"GROUP", L"REFEDIT", L"XBIND", L"QUIT", L"SAVE", L"SAVEAS", L"QSAVE", L"EXPORT"}) ||
          isOneOf(run, {L"BVHIDE", L"BVSHOW", L"IsolateObjects", L"HideObjects", L"UnIsolateObjects", L"GRIPORIGINMOVE",
                        L"GRIPPATTERNROTATE", L"GRIPPATTERNSCALE", L"GRIP_VISIBLE"}) ||
          (!lmutads::isCalledLispOrArx() && isOneOf(run, {L"U", L"UNDO", L"REDO", L"MREDO"}));
