@@ -167,6 +167,11 @@ static bool isSharedWithReferences(OdDbObjectId id) {
   return type == OdDbScale::desc() || type == OdDbPlaceHolder::desc() || isFileDefinition(type);
 }
 
+bool keepsLayersOfReferences(const OdDbDatabase& drawing) {
+  OdResBuf keepsLayers;
+  return !drawing.headerVar(L"VISRETAIN", keepsLayers) || keepsLayers.integer() != 0;
+}
+
 bool Cloner::isRenewed(const Job& job) const {
   if (prefix_.empty()) return false;
   if (job.home == Home::kDictionary && !objectAs<OdDbDictionary>(job.source)) {  // never one of the drawing's own
@@ -175,9 +180,7 @@ bool Cloner::isRenewed(const Job& job) const {
     return place != nullptr;
   }
   if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
-  OdResBuf keepsLayers;
-  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() ||
-         (to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0);
+  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() || !keepsLayersOfReferences(to_);
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {

@@ -14,6 +14,8 @@ class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
 class OdDbTextStyleTableRecord;
 
+bool keepsLayersOfReferences(const OdDbDatabase& drawing);  // as users have set them there
+
 class Cloner {
  public:
   Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
