@@ -36,15 +36,16 @@ Slots::~Slots() {
 OdDbStub* Slots::find(uint64_t handle) const {
   const uint64_t number = handle / kPage;
   if (number < near_.size()) return near_[number] ? (*near_[number])[handle % kPage] : nullptr;
-  const auto page = far_.find(number);
-  return page == far_.end() ? nullptr : (*page->second)[handle % kPage];
+  const auto slot = far_.find(handle);
+  return slot == far_.end() ? nullptr : slot->second;
 }
 
-Slots::Page& Slots::pageFor(uint64_t number) {
-  if (number < kNearPages && number >= near_.size()) near_.resize(number + 1);
-  std::unique_ptr<Page>& page = number < kNearPages ? near_[number] : far_[number];
-  if (!page) page = std::make_unique<Page>();
-  return *page;
+OdDbStub*& Slots::at(uint64_t handle) {
+  const uint64_t number = handle / kPage;
+  if (number >= kNearPages) return far_[handle];
+  if (number >= near_.size()) near_.resize(number + 1);
+  if (!near_[number]) near_[number] = std::make_unique<Page>();
+  return (*near_[number])[handle % kPage];
 }
 
 OdDbStub* Slots::make(uint64_t handle) {
@@ -57,7 +58,7 @@ OdDbStub* Slots::make(uint64_t handle) {
   ++count_;
   slot->database = database_;
   slot->handle = handle;
-  pageFor(handle / kPage)[handle % kPage] = slot;
+  at(handle) = slot;
   next_ = std::max(next_, handle + 1);
   return slot;
 }
@@ -77,9 +78,9 @@ std::unordered_map<uint64_t, uint64_t> Slots::closeGap() {
   next_ = behind ? all[behind - 1]->handle + 1 : 1;
   for (size_t i = behind; i < all.size(); ++i) {
     uint64_t& handle = all[i]->handle;
-    pageFor(handle / kPage)[handle % kPage] = nullptr;
+    at(handle) = nullptr;
     moved[handle] = next_, handle = next_++;
-    pageFor(handle / kPage)[handle % kPage] = all[i];
+    at(handle) = all[i];
   }
   return moved;
 }

@@ -106,12 +106,12 @@ class Slots {
  private:
   static constexpr size_t kBlock = 1024, kPage = 256, kNearPages = 65536;
   using Page = std::array<OdDbStub*, kPage>;
-  Page& pageFor(uint64_t number);
+  OdDbStub*& at(uint64_t handle);
 
   OdDbDatabase* database_;
   std::vector<std::unique_ptr<OdDbStub[]>> blocks_;
-  std::vector<std::unique_ptr<Page>> near_;  // slots by handle; the first numbers are in use in nearly all drawings
-  std::unordered_map<uint64_t, std::unique_ptr<Page>> far_;
+  std::vector<std::unique_ptr<Page>> near_;      // slots by handle; the first numbers are in use in nearly all drawings
+  std::unordered_map<uint64_t, OdDbStub*> far_;  // each by itself: a file may name any number
   size_t count_ = 0;
   uint64_t next_ = 1;
   std::vector<const OdRxClass*> classes_;
