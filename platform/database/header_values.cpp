@@ -136,9 +136,13 @@ static OdDbObjectId container(const OdDbDatabase& drawing, HeaderKind kind) {
   }
 }
 
+// Nothing of a reference can be current: what is drawn with it would change with that file.
 static OdDbObjectId findByName(const OdDbDatabase& drawing, HeaderKind kind, const OdString& name) {
   const OdDbObjectId in = container(drawing, kind);
-  if (auto table = open<OdDbSymbolTable>(in)) return table->getAt(name);
+  if (auto table = open<OdDbSymbolTable>(in)) {
+    const auto record = open<OdDbSymbolTableRecord>(table->getAt(name));
+    return record && !record->isDependent() ? record->objectId() : OdDbObjectId();
+  }
   if (auto dictionary = open<OdDbDictionary>(in)) return dictionary->getAt(name);
   return {};
 }
