@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "core/translation.h"
+#include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/group.h"
@@ -33,7 +34,7 @@ OdString kindsOf(const OdDbObjectIdArray& ids) {
 
 OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
-  bool hasUnprinted = false, hasGroups = false, hasFields = false;
+  bool hasUnprinted = false, hasGroups = false, hasFields = false, hasMore = false;
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
     hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
     hasExactColors |=
@@ -44,14 +45,16 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
     const auto object = open<OdDbObject>(id);
     if (!object || isStoredElsewhere(*object)) continue;
     const auto* layer = castTo<OdDbLayerTableRecord>(object.get());
-    if (const auto* entity = castTo<OdDbEntity>(object.get()))
+    if (const auto* entity = castTo<OdDbEntity>(object.get())) {
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
-    else if (layer)
+      const auto hung = open<OdDbDictionary>(entity->extensionDictionary());
+      hasMore |= version == OdDb::kR12 && hung && hung->numEntries();
+    } else if (layer) {
       look(layer->color(), layer->transparency(), layer->lineWeight());
+    }
     hasUnprinted |=
         version < OdDb::k2000 && layer && !layer->isPlottable() && !equalNoCase(layer->getName(), L"Defpoints");
-    const auto* group = castTo<OdDbGroup>(object.get());
-    hasGroups |= version == OdDb::kR12 && group && !group->isAnonymous();
+    hasGroups |= version == OdDb::kR12 && castTo<OdDbGroup>(object.get()) != nullptr;
     hasFields |= version == OdDb::kR12 && dxfNameOf(*object) == L"FIELD";
     const auto* hatch = castTo<OdDbHatch>(object.get());
     hasGradients |= version == OdDb::kR12 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
@@ -73,6 +76,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   add(states.length() > 0, Text{0, L"layer states"});
   add(hasGroups, Text{0, L"groups"});
   add(hasFields, Text{0, L"fields"});
+  add(hasMore, Text{0, L"what is associative or annotative"});
   add(version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined, Text{7134157, L"the unit of the drawing"});
   return all;
 }
