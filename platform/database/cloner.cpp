@@ -372,8 +372,11 @@ OdDbObjectId Cloner::standIn(OdDbObjectId id) const {
 bool Cloner::comesByPointer(OdDbObjectId id) const {
   const OdDbObject* source = objectOf(id);
   const OdDbObjectId place = source ? source->ownerId() : OdDbObjectId();
-  if (objectAs<OdDbDictionary>(place))  // properties and settings lie in the first one, beside other dictionaries
-    return place != from_->getNamedObjectsDictionaryId() || source->isKindOf(OdDbDictionary::desc());
+  if (objectAs<OdDbDictionary>(place)) {  // properties and settings lie in the first one, beside other dictionaries
+    const bool isDictionary = source->isKindOf(OdDbDictionary::desc());
+    if (reference_ && !isDictionary && !isStyle(*source) && !isSharedWithReferences(id)) return false;
+    return place != from_->getNamedObjectsDictionaryId() || isDictionary;
+  }
   if (!objectAs<OdDbSymbolTable>(place) || !source->isKindOf(OdDbSymbolTableRecord::desc())) return false;
   const auto* block = objectAs<OdDbBlockTableRecord>(id);
   return place != from_->getRegAppTableId() && place != from_->getViewTableId() &&

@@ -111,7 +111,10 @@ OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool createIfMissi
 }
 
 OdDbHandle OdDbDatabase::handseed() const { return state_->slots.nextHandle(); }
-void OdDbDatabase::setHandseed(OdDbHandle seed) { state_->slots.raiseNextHandle(uint64_t(seed)); }
+void OdDbDatabase::setHandseed(OdDbHandle seed) {
+  // The last one that was given out counts, whether it is still in use or not.
+  if (seed > handseed()) getOdDbObjectId(uint64_t(seed) - 1, true);
+}
 
 int OdDbDatabase::approxNumObjects() const {
   int count = 0;

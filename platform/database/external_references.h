@@ -113,6 +113,8 @@ FileChange lastChangeOf(const OdDbDatabase& file, const OdDbDatabase& drawing); 
 
 // A picture or a page of another file, known in its drawing by a name.
 bool isFileDefinition(const OdRxClass* type);
+// What objects of a drawing need to look as they do, besides records of tables. Unknown objects may be such.
+bool isStyle(const OdDbObject& object);
 // It came with a reference and is kept in that one's file only.
 bool isStoredElsewhere(const OdDbObject& object);
 // On the blocks of unloaded references, so that they stay so in DXF files.

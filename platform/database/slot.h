@@ -76,7 +76,6 @@ class Slots {
   OdDbStub* find(uint64_t handle) const;
   OdDbStub* make(uint64_t handle);  // 0: the next free handle
   uint64_t nextHandle() const { return next_; }
-  void raiseNextHandle(uint64_t next) { next_ = std::max(next_, next); }
   // Handles behind a wide gap between them get others, in the same order: which, by what they were.
   std::unordered_map<uint64_t, uint64_t> closeGap();
   size_t count() const { return count_; }

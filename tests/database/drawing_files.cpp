@@ -149,7 +149,8 @@ TEST_F(DrawingFiles, HoldNoOldPicturesOfBlocks) {
   EXPECT_EQ(read("saved.dxf").find("ABCDEF"), std::string::npos);
 }
 
-// What is drawn after an object with the greatest handle still finds its layer when the file is opened again.
+// What is drawn after an object with the greatest handle still finds its layer when the file is opened again. Nothing
+// gets a handle that is merely named.
 TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
   const auto addMesh = [](OdDbDatabase& drawing) {
     registerApplication(&drawing, L"SAMPLE");
@@ -161,10 +162,11 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
   for (const std::string handle : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "F0000000", "30"}) {
     for (const std::string seed : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "31"}) {
       SCOPED_TRACE(handle + " " + seed);
-      write("far.dxf", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1015\n9\n$HANDSEED\n5\n" + seed +
-                           "\n0\nENDSEC\n0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n5\n" + handle +
-                           "\n100\nAcDbSymbolTableRecord\n100\nAcDbLayerTableRecord\n2\nWalls\n70\n0\n0\nENDTAB\n0\nEND"
-                           "SEC\n0\nEOF\n");
+      write("far.dxf",
+            "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1015\n9\n$HANDSEED\n5\n" + seed +
+                "\n0\nENDSEC\n0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n5\n" + handle +
+                "\n100\nAcDbSymbolTableRecord\n100\nAcDbLayerTableRecord\n2\nWalls\n70\n0\n1001\nSAMPLE\n1005\n"
+                "F0000001\n0\nENDTAB\n0\nENDSEC\n0\nEOF\n");
       for (const std::string type : {".dwg", ".dxf"}) {
         OdString last = path("far.dxf");
         for (int i = 0; i < 3; ++i) {
@@ -172,6 +174,9 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
           ASSERT_EQ(readDrawingFile(drawing, last), eOk);
           leaveRoomForMore(drawing);
           EXPECT_LT(drawing.handseed(), OdDbHandle(0x10000)) << "files keep no others that follow";
+          const auto walls = open<OdDbObject>(drawing.getLayerTable()->getAt(L"Walls"));
+          const OdDbHandle named(walls->xData(L"SAMPLE").back().text());
+          EXPECT_FALSE(named.isNull() || drawing.getOdDbObjectId(named).isResident());
           const auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId());
           EXPECT_EQ(block->entityCount(), i);
           EXPECT_EQ(drawing.getLayoutDictionary()->entries().size(), 2u);

@@ -496,11 +496,8 @@ void DrawingReader::noteApplications(const OdResBufList& data) {
 
 void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
   if (data.empty()) return;
-  for (OdResBuf& item : data) {
-    const OdDbHandle named(item.type == 1005 ? item.text() : L""), here = filer_.handleHere(named);
-    if (here != named) item = {1005, here.ascii()};
-    database_.setHandseed(uint64_t(here) + 1);  // nothing that is drawn later gets a handle that is named already
-  }
+  for (OdResBuf& item : data)  // what is named has its place from now on: nothing that is drawn later gets that handle
+    if (item.type == 1005) item = {1005, filer_.idOf(OdDbHandle(item.text())).handle().ascii()};
   takeTextFrames(data);
   noteApplications(data);
   object.setXData(data);

@@ -263,12 +263,8 @@ OdResBufList FileReader::rdXData() {
 
 OdString FileReader::decodeText(std::string_view text) const { return text_ ? text_->decode(text) : fromUtf8(text); }
 
-OdDbHandle FileReader::handleHere(OdDbHandle handle) const {
-  return uint64_t(handle) > greatestHandle ? findHandle(handle).handle() : handle;
-}
-
 OdDbHandle FileReader::freeHandle(OdDbHandle wanted) const {
-  const OdDbHandle handle = handleHere(wanted);
+  const OdDbHandle handle = uint64_t(wanted) > greatestHandle ? findHandle(wanted).handle() : wanted;
   return database_.getOdDbObjectId(handle).objectClass() ? OdDbHandle() : handle;
 }
 

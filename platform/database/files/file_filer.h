@@ -121,7 +121,6 @@ class FileReader final : public OdDbDxfFiler {
   void redirect(NameOf what, std::string_view name, OdDbObjectId id) {
     names_[int(what)][std::string(name)] = id, last_[int(what)] = {};
   }
-  OdDbHandle handleHere(OdDbHandle handle) const;  // of what the file knows by this one
   OdDbHandle freeHandle(OdDbHandle wanted) const;  // the same, or null when another object has it
 
   // What each name of the file was found to mean, in the order of coming.
