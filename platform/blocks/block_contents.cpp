@@ -49,12 +49,14 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
   }
 }
 
-void forEachInBlockAt(OdDbObjectId block, const OdGePoint3d& point,
+PointInBlock::PointInBlock(const OdGePoint3d& point, const OdGeMatrix3d& toBlock)
+    : OdGePoint3d(toBlock * point), slack(std::max(slackAt(*this), slackAt(point) * toBlock.scale())) {}
+
+void forEachInBlockAt(OdDbObjectId block, const PointInBlock& point,
                       const std::function<void(const OdDbEntity&)>& visit) {
-  const double reach = slackAt(point);
   ViewPrism around;
   for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
-    around.polygon.append(point.convert2d() + corner * reach);
+    around.polygon.append(point.convert2d() + corner * point.slack);
   forEachInBlock(block, visit, &around);
 }
 

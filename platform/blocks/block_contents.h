@@ -18,8 +18,16 @@ Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId block, OdDbObjectId within 
 void forEachInBlock(OdDbObjectId block, const std::function<void(const OdDbEntity&)>& visit,
                     const ViewPrism* region = nullptr, PartsInTurn* parts = nullptr);
 
-// Only what may go through a point of the block's own space, seen from above.
-void forEachInBlockAt(OdDbObjectId block, const OdGePoint3d& point,
+// A point of the drawing in the coordinates of a block there. It was reckoned in those of both, which may be of other
+// units and far from their origins: how far off it may be.
+struct PointInBlock : OdGePoint3d {
+  PointInBlock(const OdGePoint3d& point, const OdGeMatrix3d& toBlock);
+  bool isAt(const OdGePoint3d& place) const { return distanceTo(place) <= slack; }
+  double slack;
+};
+
+// Only what may go through the point, seen from above.
+void forEachInBlockAt(OdDbObjectId block, const PointInBlock& point,
                       const std::function<void(const OdDbEntity&)>& visit);
 
 // Blocks within blocks may show many times more parts than the file has. While one of these lives, the parts within it

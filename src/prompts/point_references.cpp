@@ -42,10 +42,10 @@ bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, D
 }
 
 // The arc with this centre, which may lie nearer to any other segment; rather the one that was picked. -1: none has it.
-int arcAround(const OdGeCompositeCurve3d& chain, const OdGePoint3d& center, int picked) {
+int arcAround(const OdGeCompositeCurve3d& chain, const PointInBlock& center, int picked) {
   const auto hasCenter = [&](int i) {
     const auto* arc = i >= 0 && i < chain.numPieces() ? dynamic_cast<const OdGeCircArc3d*>(&chain.piece(i)) : nullptr;
-    return arc && isSamePlace(arc->center(), center);
+    return arc && center.isAt(arc->center());
   };
   if (hasCenter(picked)) return picked;
   for (int i = 0; i < chain.numPieces(); ++i)
@@ -55,7 +55,7 @@ int arcAround(const OdGeCompositeCurve3d& chain, const OdGePoint3d& center, int 
 
 // A polyline is referred to by its segment: a number, or the vertex where it begins. Straight ones count from 0 to 1,
 // arcs by the angle from their start.
-void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPointRef& reference) {
+void referToSegment(const OdDbCurve& curve, const PointInBlock& point, DimAssocPointRef& reference) {
   const auto* light = castTo<OdDbPolyline>(&curve);
   if (light && referToSegmentEnd(*light, point, reference)) return;
   const double tolerance = 1e-6;
@@ -123,7 +123,9 @@ bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGeP
   return !reference.find(there, place, from, from) || isSamePlace(place.point, there);
 }
 
-void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
+// Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
+// which end it is.
+static void referTo(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& reference) {
   const auto* curve = castTo<OdDbCurve>(&object);
   if (!curve) return;
   if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
@@ -140,7 +142,7 @@ void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRe
     const bool isAtStart = point.distanceTo(start) <= point.distanceTo(end);
     reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
     // The end of something else, such as an arrowhead on the line of a dimension.
-    if (!isSamePlace(point, isAtStart ? start : end)) reference.osnapType = Ref::kNear;
+    if (!point.isAt(isAtStart ? start : end)) reference.osnapType = Ref::kNear;
   }
 }
 
@@ -150,17 +152,15 @@ struct Nested {
   OdGeMatrix3d toWorld;
 };
 
-static bool hasSnap(const OdDbEntity& object, Snap snap, const OdGePoint3d& point) {
-  const double reach = slackAt(point);
-  const auto isThere = [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; };
+static bool hasSnap(const OdDbEntity& object, Snap snap, const PointInBlock& point) {
   const bool isDefinite = snap == Snap::kEnd || snap == Snap::kMiddle || snap == Snap::kCenter || snap == Snap::kNode ||
                           snap == Snap::kQuadrant;
   const auto* curve = castTo<OdDbCurve>(&object);
   OdGePoint3d closest;
-  if (curve && !isDefinite) return curve->getClosestPointTo(point, closest) == eOk && isThere(closest);
+  if (curve && !isDefinite) return curve->getClosestPointTo(point, closest) == eOk && point.isAt(closest);
   OdGePoint3dArray points;
   object.getOsnapPoints(OdDb::OsnapMode(int(snap)), 0, point, point, {}, points);
-  return std::ranges::any_of(points, isThere);
+  return std::ranges::any_of(points, [&](const OdGePoint3d& p) { return point.isAt(p); });
 }
 
 // Through blocks within blocks. Of those that hide behind others the first will do.
@@ -168,7 +168,7 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
   const auto reference = open<OdDbBlockReference>(insert.path.last());
   if (!reference || castTo<OdDbMInsertBlock>(reference.get())) return {};
   const OdGeMatrix3d toWorld = insert.toWorld * reference->blockTransform();
-  const OdGePoint3d inBlock = toWorld.inverse() * point;
+  const PointInBlock inBlock(point, toWorld.inverse());
   const SeenLayers seen(*reference);
   std::optional<Nested> owner;
   const auto look = [&](const OdDbEntity& object) {
@@ -193,7 +193,7 @@ static void nameInsertion(OsnapPointRef& snap) {
   OdDbObjectIdArray& path = snap.paths[0];
   OdGeMatrix3d& toWorld = snap.transforms[0];
   while (path.length() > 1 &&
-         !hasSnap(*open<OdDbEntity>(path.last()), Snap::kInsertion, toWorld.inverse() * snap.point)) {
+         !hasSnap(*open<OdDbEntity>(path.last()), Snap::kInsertion, {snap.point, toWorld.inverse()})) {
     path.pop_back();
     if (const auto insert = open<OdDbBlockReference>(path.last()))
       toWorld = toWorld * insert->blockTransform().inverse();
@@ -205,7 +205,7 @@ static void nameOwner(OsnapPointRef& snap) {
   const OdDbObjectIdArray& path = snap.paths[0];
   const auto named = open<OdDbEntity>(path.last());
   if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return;
-  if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return;
+  if (hasSnap(*named, snap.snap, {snap.point, snap.transforms[0].inverse()})) return;
   if (snap.snap == Snap::kInsertion) return nameInsertion(snap);
   Nested insert{{path[0]}, {}};
   std::optional<SeenLayers::Through> there;
@@ -222,8 +222,7 @@ static void nameOwner(OsnapPointRef& snap) {
 // Of two objects that cross within a block the snap names only one: adds the other.
 static void addCrossedInBlock(OsnapPointRef& snap) {
   const auto object = open<OdDbEntity>(snap.paths[0].last());
-  const OdGePoint3d point = snap.transforms[0].inverse() * snap.point;
-  const double reach = slackAt(point);
+  const PointInBlock point(snap.point, snap.transforms[0].inverse());
   OdDbObjectIdArray crossed;
   const SeenLayers::Through there(open<OdDbViewport>(snap.paths[0][0]) ? snap.paths[0][0] : OdDbObjectId());
   std::optional<SeenLayers> seen;
@@ -234,7 +233,7 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
         !SeenLayers::show(other))
       return;
     object->intersectWith(&other, OdDb::kOnBothOperands, points);
-    if (std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; }))
+    if (std::ranges::any_of(points, [&](const OdGePoint3d& p) { return point.isAt(p); }))
       crossed.append(other.objectId());
   };
   forEachInBlockAt(object->ownerId(), point, visit);
@@ -256,12 +255,12 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   reference.index = index;
   reference.point = snap.point;
   reference.path = {snap.paths[0], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[0], 0))}};
-  referTo(*open<OdDbEntity>(snap.paths[0].last()), snap.transforms[0].inverse() * snap.point, reference);
+  referTo(*open<OdDbEntity>(snap.paths[0].last()), {snap.point, snap.transforms[0].inverse()}, reference);
   splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
   if (isCrossing && snap.paths.length() == 2) {
     DimAssocPointRef other;
     other.path = {snap.paths[1], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[1], 0))}};
-    referTo(*open<OdDbEntity>(snap.paths[1].last()), snap.transforms[1].inverse() * snap.point, other);
+    referTo(*open<OdDbEntity>(snap.paths[1].last()), {snap.point, snap.transforms[1].inverse()}, other);
     reference.otherPath = other.path;
     splitXrefIdPath(reference.otherPath.objectIds, reference.otherXrefHandles);
   }
@@ -281,7 +280,7 @@ bool makeEntityPointRefs(DimAssocPointRefs& references, const lmutads::PickedGeo
   reference.index = index;
   reference.point = point;
   reference.path = {picked.path, {OdDb::kEdgeSubentType, int(std::max<int64_t>(picked.marker, 0))}};
-  referTo(*object, picked.toWorld.inverse() * point, reference);
+  referTo(*object, {point, picked.toWorld.inverse()}, reference);
   splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
   references.append(std::move(reference));
   return true;

@@ -18,10 +18,6 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record);
 // perpendicular or a tangent depends on where it comes from.
 bool leadsBack(const OdDbOsnapPointRef& reference, const DimAssocPointRef& record, const OdGePoint3d* from = nullptr);
 
-// Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
-// which end it is. `point` lies in the coordinates of the object.
-void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference);
-
 // Right after a prompt: how its point was snapped. False, and nothing added, for a free point and for one on an object
 // that dimensions don't follow.
 bool recordPickedPointRef(DimAssocPointRefs& references, int index);
