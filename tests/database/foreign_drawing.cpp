@@ -39,6 +39,23 @@ TEST(ForeignDrawing, LinesComeFromMemory) {
   EXPECT_NE(read->dxf.find(ours, read->dxf.find("\r\nENTITIES\r\n")), read->dxf.npos);
 }
 
+// Drawings that show the file know it by the time when it was begun.
+TEST(ForeignDrawing, TimesStayTheSame) {
+  const std::string path = std::filesystem::temp_directory_path() / "times.dwg";
+  const OdDbDate begun{2461404.271215};
+  auto drawing = std::make_unique<OdDbDatabase>();
+  drawing->setTimes(begun, begun, {}, {});
+  for (int trip = 0; trip < 5; ++trip) {
+    ASSERT_EQ(drawing->saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
+    std::string file;
+    ASSERT_TRUE(readFile(fromUtf8(path), file));
+    std::filesystem::resize_file(path, sizeWithoutOwnCopy(file));
+    drawing = std::make_unique<OdDbDatabase>(false);
+    ASSERT_EQ(drawing->readDwgFile(fromUtf8(path)), eOk);
+  }
+  EXPECT_NEAR(drawing->tdcreate().days, begun.days, 0.6 / 86400000);
+}
+
 // The reader's package takes a damaged page as it is, whatever gets lost by it.
 TEST(ForeignDrawing, DamagedPagesAreTold) {
   const std::string path = std::filesystem::temp_directory_path() / "pages.dwg";
