@@ -163,6 +163,6 @@ void tellFollowed(const std::vector<ChangedFile>& files) {
     if (stayed) kvutPrintf(Text{0, L"\nHatches that stay as they were: %d."}, stayed);
   };
   // What a reference itself tells of those within it is up to date, too.
-  nestedReferencesLoaded = [](const OdDbDatabase& file) { std::ignore = followReferences(file); };
+  referencesLoaded = [](const OdDbDatabase& file) { std::ignore = followReferences(file); };
   return true;
 }();

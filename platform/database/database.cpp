@@ -253,16 +253,15 @@ OdDbLayerStateManager* OdDbDatabase::getLayerStateManager() const { return &stat
 
 void OdDbDatabase::beginStep(const wchar_t* name) { state_->log.beginStep(name); }
 void OdDbDatabase::endStep() { state_->log.endStep(); }
-int OdDbDatabase::undoSteps(int count) {
-  const int done = state_->log.undoSteps(count);
-  followMoves(*this);
-  return done;
+// What undo and redo bring back was there before files moved, or before dimensions followed them unrecorded.
+static int followed(int steps, OdDbDatabase& drawing) {
+  followMoves(drawing);
+  const Unrecorded following(&drawing);
+  if (drawing.state().hasFollowedSince) referencesLoaded(drawing);
+  return steps;
 }
-int OdDbDatabase::redoSteps(int count) {
-  const int done = state_->log.redoSteps(count);
-  followMoves(*this);
-  return done;
-}
+int OdDbDatabase::undoSteps(int count) { return followed(state_->log.undoSteps(count), *this); }
+int OdDbDatabase::redoSteps(int count) { return followed(state_->log.redoSteps(count), *this); }
 OdString OdDbDatabase::undoName() const { return state_->log.undoName(); }
 OdString OdDbDatabase::redoName() const { return state_->log.redoName(); }
 void OdDbDatabase::startUndoRecord(const wchar_t* name) { state_->log.mark(name); }

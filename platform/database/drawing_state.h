@@ -68,6 +68,7 @@ class DrawingState {
     std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
+  bool hasFollowedSince = false;                           // what hangs on them, since the drawing was opened
   // Layers and nested references that loading has brought since the drawing was opened, as they were then.
   std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbSymbolTableRecord>> asTheyCame;
 

@@ -36,7 +36,7 @@
 #include "database/symbol_names.h"
 #include "database/unrecorded.h"
 
-void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
+void (*referencesLoaded)(const OdDbDatabase&) = nullptr;
 void (*moveOwnToLayers)(const OdDbDatabase&, const OdDbIdMapping&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
@@ -412,7 +412,7 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const MovedFol
   const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
-  if (nestedReferencesLoaded) nestedReferencesLoaded(*file);
+  if (referencesLoaded) referencesLoaded(*file);
   if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
   return file;
 }

@@ -18,8 +18,8 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
                          OdDbObjectId& block);
 // Loads every reference that the drawing does not keep unloaded. Done when a document is opened.
 void loadReferences(OdDbDatabase& drawing);
-// A drawing that is shown in another now shows what its own references have become. Set by the library that follows.
-extern void (*nestedReferencesLoaded)(const OdDbDatabase& drawing);
+// What hangs on the references of a drawing shows what these have become. Set by the library that follows.
+extern void (*referencesLoaded)(const OdDbDatabase& drawing);
 // False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing
 // from. Set by the services.
 extern bool (*mayTakeIn)(OdDbObjectId shown);

@@ -361,7 +361,7 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   {
     const Unrecorded following(&drawing);  // as if he had agreed when the drawing was opened
     const std::vector<ChangedFile> followed = followReferences(agreed);
-    if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed);
+    if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed), drawing.state().hasFollowedSince = true;
   }
   if (refused.empty()) return;
   without_.emplace(drawing);

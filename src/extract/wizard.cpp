@@ -157,9 +157,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     ChoiceLines& sources = data.saved.pages[kFinishPage] = {};
     for (const OdString& file : data.extraction.sources) {
-      if (isSamePath(file, curDatabase()->getFilename())) continue;  // it may have another name next time
-      sources.push_back({L"source", fileName(file)});
       if (const auto one = std::ranges::find(lost, fileName(file)); one != lost.end()) lost.erase(one);
+      if (!isSamePath(file, curDatabase()->getFilename()))  // it may have another name next time
+        sources.push_back({L"source", fileName(file)});
     }
     if (!data.written) data.written.emplace(data.dxeFilePath);
     const bool isOfDrawing = data.forDataLink;  // which may name any file

@@ -37,7 +37,9 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
       const size_t comma = std::min(line.find(L','), line.size());
       OdString name = line.substr(1, comma - 1);
       name = OdString(name.substr(0, name.find(L';'))).trim();
-      wantsPattern = isValidSymbolName(name);
+      const bool isFixed =  // in every drawing
+          symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
+      wantsPattern = isValidSymbolName(name) && !isFixed;
       if (wantsPattern) definitions.push_back({name, inWords(line.mid(int(comma) + 1).left(47)), {}, number, path});
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
