@@ -168,11 +168,6 @@ static bool isSharedWithReferences(OdDbObjectId id) {
   return type == OdDbScale::desc() || type == OdDbPlaceHolder::desc() || isFileDefinition(type);
 }
 
-bool keepsLayersOfReferences(const OdDbDatabase& drawing) {
-  OdResBuf keepsLayers;
-  return !drawing.headerVar(L"VISRETAIN", keepsLayers) || keepsLayers.integer() != 0;
-}
-
 bool Cloner::isRenewed(const Job& job) const {
   if (prefix_.empty()) return false;
   if (job.home == Home::kDictionary && !objectAs<OdDbDictionary>(job.source)) {  // never one of the drawing's own
@@ -181,7 +176,9 @@ bool Cloner::isRenewed(const Job& job) const {
     return place != nullptr;
   }
   if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
-  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() || !keepsLayersOfReferences(to_);
+  OdResBuf keepsLayers;
+  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() ||
+         (to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0);
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {

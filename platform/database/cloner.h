@@ -14,8 +14,6 @@ class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
 class OdDbTextStyleTableRecord;
 
-bool keepsLayersOfReferences(const OdDbDatabase& drawing);  // as users have set them there
-
 class Cloner {
  public:
   Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);

@@ -713,11 +713,10 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::unordered_set<OdDbObjectId> current;
   for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
-  std::vector<OdDbObjectId> former = allThatCameWith(*block);  // styles and the like that the file had once
-  const bool keepsLayers = keepsLayersOfReferences(host);      // its next version may have them again
-  std::erase_if(former, [&](OdDbObjectId symbol) {
-    return current.contains(symbol) || (keepsLayers && symbol.objectClass() == OdDbLayerTableRecord::desc());
-  });
+  std::vector<OdDbObjectId> former = allThatCameWith(*block);  // layers and the like that the file had once
+  std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
+  const IdSet hidden = hiddenAmong(host, former);  // these stay: the next version of the file may have them again
+  std::erase_if(former, [&](OdDbObjectId layer) { return hidden.has(layer); });
   tellNewLayers(*block, lost, mapping);
   noteOrigins(*block, layers);
   block.close();
