@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdlib>
 
+#include "core/file_version.h"
 #include "core/folder_lock.h"
 #include "core/network_disk.h"
 #include "core/profile_changes.h"
@@ -54,8 +55,8 @@ const Key* find(std::wstring_view path) {
   return key;
 }
 
-Key& make(std::wstring_view path) {
-  Key* key = &store().root;
+Key& make(std::wstring_view path, Key& root = store().root) {
+  Key* key = &root;
   for (std::wstring_view name : names(path)) {
     auto at = key->keys.find(name);
     key = at != key->keys.end() ? &at->second : &key->keys[OdString(name)];
@@ -163,28 +164,26 @@ bool readValue(std::string_view text, Value& value) {
 // How many lines it could not read.
 int read(std::string_view text, Key& root) {
   int bad = 0;
-  OdString path;
-  store().root = Key();
+  root = Key();
+  Key* key = &root;
   for (size_t i = 0; i < text.size();) {
     size_t end = std::min(text.find('\n', i), text.size());
     std::string_view line = text.substr(i, end - i);
     i = end + 1;
     if (line.empty()) continue;
     if (line.front() == '[' && line.back() == ']') {
-      path = fromUtf8(line.substr(1, line.size() - 2));
-      make(path);
+      key = &make(fromUtf8(line.substr(1, line.size() - 2)), root);
       continue;
     }
     OdString name;
     Value value;
     size_t at = 0;
     if (readQuoted(line, at, name) && line.substr(at, 3) == " = " && readValue(line.substr(at + 3), value)) {
-      put(path, name, value);
+      key->values.insert_or_assign(name, value);
     } else {
       ++bad;
     }
   }
-  std::swap(root, store().root);
   return bad;
 }
 
@@ -344,6 +343,19 @@ bool openProfile(const OdString& folder) {
 
 uint64_t profileChanges() { return changeCount; }
 
+std::string versionOfSettings() { return fileVersion(store().file); }
+std::map<OdString, OdString> textsInSettings(const ProfileKey& key) {
+  Key root;
+  std::string text;
+  if (readFile(store().file, text)) read(text, root);
+  std::map<OdString, OdString> texts;
+  for (const auto& [name, value] : make(key.path(), root).values) {
+    const OdString* own = std::get_if<OdString>(&value);
+    texts[name] = own ? *own : fromUtf8(written(value));
+  }
+  return texts;
+}
+
 bool saveProfile() {
   if (store().file.empty() || !store().changed) return true;
   if (!diskAnswers(nativePath(store().file))) return false;
@@ -352,7 +364,6 @@ bool saveProfile() {
   Key whole = store().inFile;
   std::string text;
   if (readFile(store().file, text)) read(text, whole);
-  store().root = now;
   bringChanges(store().inFile, now, whole);
   text.clear();
   write(whole, L"", text);

@@ -167,6 +167,19 @@ TEST_F(NamedFiles, ThatTheUserHasChosenAreNoneForWhatOthersPutInPlaceOfHisWork) 
   EXPECT_FALSE(mayUse({plan, pay}));
 }
 
+TEST_F(NamedFiles, AreAlsoThoseThatTheUserHasChosenInAnotherWindowMeanwhile) {
+  const OdString settings = joinPath(home.path(), L"settings"), pay = make(L"pay.csv"),
+                 plan = make(L"exchange\\plan.dxf", "sent"), changed = make(L"exchange\\changed.dxf", "x");
+  ASSERT_TRUE(openProfile(settings));
+  beginSearchRound();
+  EXPECT_FALSE(mayUse({changed, pay}));
+  const std::string sum = "2d711642b726b04401627ca9fbac32f5c8530fb1903cc4db02258717921a4881",  // of "x"
+      line = '"' + nativePath(changed) + '|' + nativePath(pay) + "\" = \"1 " + sum + "\"\n";
+  make(L"settings\\settings.txt", ("[Software\\Quillane\\tarn\\FixedProfile\\NamedFiles]\n" + line).c_str());
+  beginSearchRound();
+  EXPECT_TRUE(mayUse({changed, pay}) && !mayUse({plan, pay}));
+}
+
 TEST_F(NamedFiles, TextsShowNoSettingsThoughPicturesMayLieBesideThose) {
   const OdString settings = joinPath(kvutGetAppDataDir(), L"Support\\filter.nfl"), copy = make(L"house\\copy.dxf");
   ASSERT_TRUE(createFolder(folderOf(settings)) && writeFile(settings, "secret"));
