@@ -424,9 +424,7 @@ void OdDbDimension::matchProperties(const OdDbEntity& source, uint32_t flags) {
   OdDbEntity::matchProperties(source, flags);
   const auto* other = castTo<OdDbDimension>(&source);
   if (!other || !(flags & OdDbMatchProperties::kDimension) || other->arrowDatabase() != arrowDatabase()) return;
-  setDimensionStyle(other->dimensionStyle());
-  lookChanges();
-  overrides_.values = other->overrides_.values;
+  if (setDimensionStyle(other->dimensionStyle()) == eOk) overrides_.values = other->overrides_.values;
 }
 
 void OdDbDimension::describe(Facts& facts) const {

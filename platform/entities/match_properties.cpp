@@ -29,12 +29,13 @@ void OdDbMatchProperties::copyProperties(const OdDbEntity* source, OdDbEntity* t
   return true;
 }();
 
-// The record that has the same name in the target's drawing; brought over when there is none.
+// The record that has the same name in the target's drawing; brought over when there is none. Those of references change
+// with their files: nothing that is drawn here gets them.
 static OdDbObjectId counterpart(OdDbObjectId id, const OdDbEntity& target) {
   OdDbDatabase* drawing = target.database();
-  if (!id || !drawing || id.database() == drawing) return id;
   auto record = open<OdDbSymbolTableRecord>(id);
-  if (!record) return {};
+  if (!record || record->isDependent()) return {};
+  if (!drawing || id.database() == drawing) return id;
   const OdString& kind = record->isA()->name();
   const OdDbObjectId table = kind == L"AcDbLayerTableRecord"       ? drawing->getLayerTableId()
                              : kind == L"AcDbTextStyleTableRecord" ? drawing->getTextStyleTableId()
@@ -102,7 +103,7 @@ void OdDbText::matchProperties(const OdDbEntity& source, uint32_t flags) {
   OdDbEntity::matchProperties(source, flags);
   const TextLook look = flags & OdDbMatchProperties::kText ? textLookOf(source) : TextLook{};
   if (!look.height) return;
-  setTextStyle(counterpart(look.style, *this));
+  if (const OdDbObjectId style = counterpart(look.style, *this)) setTextStyle(style);
   setHeight(look.height);
   if (const auto* text = OdDbText::cast(&source)) setWidthFactor(text->widthFactor()), setOblique(text->oblique());
 }
@@ -111,6 +112,6 @@ void OdDbMText::matchProperties(const OdDbEntity& source, uint32_t flags) {
   OdDbEntity::matchProperties(source, flags);
   const TextLook look = flags & OdDbMatchProperties::kText ? textLookOf(source) : TextLook{};
   if (!look.height) return;
-  setTextStyle(counterpart(look.style, *this));
+  if (const OdDbObjectId style = counterpart(look.style, *this)) setTextStyle(style);
   setTextHeight(look.height);
 }
