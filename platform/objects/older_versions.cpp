@@ -47,7 +47,9 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
     const auto* layer = castTo<OdDbLayerTableRecord>(object.get());
     if (const auto* entity = castTo<OdDbEntity>(object.get())) {
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
-      const auto hung = open<OdDbDictionary>(entity->extensionDictionary());
+      // Viewports get theirs anew.
+      const auto hung =
+          open<OdDbDictionary>(castTo<OdDbViewport>(entity) ? OdDbObjectId() : entity->extensionDictionary());
       hasMore |= version == OdDb::kR12 && hung && hung->numEntries();
     } else if (layer) {
       look(layer->color(), layer->transparency(), layer->lineWeight());
