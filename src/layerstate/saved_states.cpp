@@ -62,24 +62,30 @@ ShownLayers::ShownLayers(OdDbObjectId id) : viewport_(id) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer->isOff() || layer->isFrozen()) continue;
     all_.insert({id, kSeen});
-    if (layer->isPlottable()) all_.insert({id, kPlotted});
+    const bool isLikePaper = layer->color().entityColor() == OdCmEntityColor(255, 255, 255);
+    if (layer->isPlottable() && !isLikePaper) all_.insert({id, kPlotted});
+    if (!layer->VPDFLT()) all_.insert({id, kSeenInNewViewports});
     if (viewport && !viewport->isLayerFrozenInViewport(id)) all_.insert({id, kSeenInViewport});
   }
 }
 
 void ShownLayers::tellChanges() const {
-  std::set<OdString, SortsBefore> added, screenOnly;
+  using Names = std::set<OdString, SortsBefore>;
+  Names added;
+  std::map<How, Names> screenOnly;
   const std::set now = ShownLayers(viewport_).all_;
   for (const auto& shown : now)
-    if (!all_.contains(shown)) added.insert(getSymbolRecordNameChecked(shown.first));
+    if (!all_.contains(shown) && shown.second != kSeenInNewViewports)
+      added.insert(getSymbolRecordNameChecked(shown.first));
   for (const auto& [layer, how] : all_)
-    if (how == kPlotted && !now.contains({layer, how}) && now.contains({layer, kSeen}))
-      screenOnly.insert(getSymbolRecordNameChecked(layer));
-  if (!added.empty())
-    kvutPrintf(Text{0, L"\nLayers that show or plot now: %s"}, shortList({added.begin(), added.end()}));
-  if (!screenOnly.empty())
-    kvutPrintf(Text{0, L"\nLayers that show but no longer plot: %s"},
-               shortList({screenOnly.begin(), screenOnly.end()}));
+    if (!now.contains({layer, how}) && now.contains({layer, kSeen}))
+      screenOnly[how].insert(getSymbolRecordNameChecked(layer));
+  const auto tell = [](const Text& text, const Names& names) {
+    if (!names.empty()) kvutPrintf(text, shortList({names.begin(), names.end()}));
+  };
+  tell({0, L"\nLayers that show or plot now: %s"}, added);
+  tell({0, L"\nLayers that show but no longer plot: %s"}, screenOnly[kPlotted]);
+  tell({0, L"\nLayers that new viewports leave out now: %s"}, screenOnly[kSeenInNewViewports]);
 }
 
 // ---- The old form: extended data of each layer, one record for each state

@@ -25,14 +25,15 @@ bool saveState(const OdString& name, const OdString& description, int mask);
 bool restoreState(const OdString& name, int flags = 0);
 
 // The user may have hidden a layer after the state was made, or one of his own may bear the name that a partner's state
-// tells: what shows or plots by a state and didn't before is told, and what the screen shows and pages no longer do.
+// tells: what shows or plots by a state and didn't before is told, and what the screen shows while pages, or viewports
+// that are made from then on, no longer do.
 class ShownLayers {
  public:
   explicit ShownLayers(OdDbObjectId viewport = viewportOfStates());
   void tellChanges() const;
 
  private:
-  enum How { kSeen, kSeenInViewport, kPlotted };
+  enum How { kSeen, kSeenInViewport, kPlotted, kSeenInNewViewports };
   OdDbObjectId viewport_;
   std::set<std::pair<OdDbObjectId, How>> all_;
 };

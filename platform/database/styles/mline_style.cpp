@@ -54,7 +54,8 @@ OdResult OdDbMlineStyle::setEndAngle(double angle) {
 
 OdResult OdDbMlineStyle::addElement(int& index, double offset, const OdCmColor& color, OdDbObjectId linetype) {
   assertWriteEnabled();
-  auto at = std::find_if(elements_.begin(), elements_.end(), [&](const Element& e) { return e.offset < offset; });
+  const auto at = std::partition_point(elements_.begin(), elements_.end(),
+                                       [&](const Element& element) { return !(element.offset < offset); });
   index = int(at - elements_.begin());
   elements_.insert(at, {offset, color, linetype});
   return eOk;

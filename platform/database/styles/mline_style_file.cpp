@@ -109,6 +109,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         break;
       case 0:
         style->setFillColor(fill);
+        std::ranges::stable_sort(elements, std::greater(), &Element::offset);  // each comes behind the others
         for (const Element& e : elements) {
           int index;
           style->addElement(index, e.offset, e.color, e.linetype);

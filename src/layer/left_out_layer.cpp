@@ -1,0 +1,38 @@
+// Whoever makes a layer the current one, a command, a restored state, or the file that was opened: it is said once that
+// pages, or viewports made from now on, leave out what is drawn.
+#include "app/module_part.h"
+#include "app/variable_store.h"
+#include "core/translation.h"
+#include "database/database.h"
+#include "database/reactors.h"
+#include "database/styles/layer_record.h"
+#include "editor/document.h"
+
+namespace {
+struct LeftOut {
+  OdDbObjectId byPages, byNewViewports;
+};
+
+class LeftOutLayer final : public ModulePart, public OdEditorReactor {
+ public:
+  LeftOutLayer() { odedEditor()->addReactor(this); }
+  ~LeftOutLayer() override { odedEditor()->removeReactor(this); }
+
+ private:
+  void commandEnded(const OdString&) override {
+    const auto layer = open<OdDbLayerTableRecord>(curDatabase() ? curDatabase()->clayer() : OdDbObjectId());
+    if (!layer) return;
+    auto& told =
+        KvGlobalVarManager::instance().getOrCreateObject<LeftOut>(KvGlobalVarManager::kPerDocument, L"LeftOutLayer");
+    const auto tell = [&](OdDbObjectId& last, bool isLeftOut, const Text& text) {
+      const OdDbObjectId now = isLeftOut ? layer->objectId() : OdDbObjectId();
+      if (std::exchange(last, now) != now && now) kvutPrintf(text, layer->getName());
+    };
+    tell(told.byPages, !layer->isPlottable(),
+         {0, L"\nPages leave out what is drawn now: the layer \"%s\" doesn't plot."});
+    tell(told.byNewViewports, layer->VPDFLT(),
+         {0, L"\nNew viewports leave out what is drawn now: the layer \"%s\" is frozen in them."});
+  }
+};
+ANNOUNCE_PART(LeftOutLayer);
+}  // namespace
