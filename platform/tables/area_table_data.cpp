@@ -105,11 +105,3 @@ void linkToAreaTable(OdDbObjectId id, OdDbObjectId text, OdDbObjectId table) {
   }
   data->addLink(text, table);
 }
-
-bool isInAreaTable(OdDbObjectId id, OdDbObjectId table) {
-  const auto measured = open<OdDbObject>(id);
-  const auto dictionary = measured ? open<OdDbDictionary>(measured->extensionDictionary()) : Opened<OdDbDictionary>();
-  if (!dictionary || !table) return false;
-  const auto data = dictionary->getAt<CKvAreaTableReactorData>(CKvAreaTableReactorData::kDictionaryKey, OdDb::kForRead);
-  return data && data->tables().contains(table);
-}

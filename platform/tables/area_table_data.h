@@ -11,7 +11,6 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
 
   // Null ids and known ones are passed over.
   void addLink(OdDbObjectId text, OdDbObjectId table);
-  const OdDbObjectIdArray& tables() const { return tables_; }
 
   void followUp() override;
   bool isClonedAlong() const override { return false; }  // nothing shows the area of a copy
@@ -30,4 +29,3 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
 
 // What shows the area of the object follows it from now on.
 void linkToAreaTable(OdDbObjectId measured, OdDbObjectId text, OdDbObjectId table);
-bool isInAreaTable(OdDbObjectId measured, OdDbObjectId table);

@@ -218,8 +218,7 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
     return std::abs(other.area - area) <= 1e-6 * std::abs(area) &&
            other.middle.distanceTo(place.middle) <= 1e-3 * std::sqrt(std::abs(area));
   };
-  if (std::ranges::any_of(places_, isSame) || (id && isInAreaTable(id, table_.id())))
-    return void(kvedRefuse(alreadyCounted));
+  if (std::ranges::any_of(places_, isSame) || (id && table_.has(id))) return void(kvedRefuse(alreadyCounted));
   const bool showsArea = settings_.textContent == AreaTableSettings::kArea;
   const OdString value = areaValueText(area * settings_.areaScale / settings_.drawingScale);
   AreaRecord record{settings_.numberText(), settings_.areaText(value)};

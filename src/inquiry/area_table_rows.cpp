@@ -159,6 +159,14 @@ std::vector<AreaRecord> AreaTableRows::read() const {
   return records;
 }
 
+bool AreaTableRows::has(OdDbObjectId measured) const {
+  const auto table = open<OdDbTable>(table_);
+  for (int row = firstRow; table && row < table->numRows(); ++row)
+    for (const TableContent& content : table->contents(row, 1))
+      if (std::ranges::count(content.field.objects, measured)) return true;
+  return false;
+}
+
 void AreaTableRows::showSum(double total) const {
   const auto table = open<OdDbTable>(table_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!table) return;

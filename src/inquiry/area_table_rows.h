@@ -18,6 +18,7 @@ class AreaTableRows {
   bool create(const OdGePoint3d& place);  // WCS
   bool take(OdDbObjectId table);          // one that was made so; else it says what is wrong
   std::vector<AreaRecord> read() const;   // the areas of a table that was taken
+  bool has(OdDbObjectId measured) const;
 
   // Empty fields leave the texts of the record. The total counts where no formula can.
   void add(const AreaRecord& record, const FieldText& number, const FieldText& area, double total) const;
