@@ -616,16 +616,25 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
   std::vector<OdDbObjectId> layers, followed, lost;
   for (OdDbObjectId id : host.getLayerTable()->newIterator())
     if (shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
-  for (OdDbObjectId id : layers) {
+  const auto nameNow = [&](OdDbObjectId id) {
     const auto origin = origins.find(id);
-    const auto now = namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
-    const bool isNamedAnew = now != namesNow.end() && !host.getLayerTable()->has(now->second);
-    const bool isNameThere = there.contains(nameOfObject(id));
+    return namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
+  };
+  const auto rename = [](OdDbObjectId id, const OdString& name) {
+    if (id) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setName(name);
+  };
+  for (OdDbObjectId id : layers) {
+    const OdString before = nameOfObject(id);
+    const auto now = nameNow(id);
+    const OdDbObjectId inPlace = now == namesNow.end() ? OdDbObjectId() : host.getLayerTable()->getAt(now->second);
+    const bool isNameThere = there.contains(before),
+               isHere = now != namesNow.end() && referenceBehind(host, before) == referenceBehind(host, now->second);
+    const bool isNamedAnew = now != namesNow.end() && (!inPlace || (isHere && nameNow(inPlace) == namesNow.end()));
     if (isNameThere && !isNamedAnew) continue;
     if (isNameThere || !isNamedAnew) {
       lost.push_back(id);
-    } else if (referenceBehind(host, nameOfObject(id)) == referenceBehind(host, now->second)) {
-      open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setName(now->second);
+    } else if (isHere) {
+      rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // that one is gone
       followed.push_back(id);
     } else {
       followed.push_back(copyOfLayer(id, now->second));  // others may still show that reference
