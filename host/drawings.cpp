@@ -430,6 +430,7 @@ void tellOfReferences(bool isPersonThere) {
   }
   tellFollowed(followed);
   tellMissingReferences(*curDatabase());
+  tellChangedWorkbooks();
   tellStandIns(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);

@@ -228,3 +228,11 @@ void tellOutdated(const OdString& names) {
   kvutPrintf(Text{7113010, L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now."},
              names);
 }
+
+std::vector<OdString> (*changedWorkbooks)() = nullptr;
+void tellChangedWorkbooks() {
+  const std::vector<OdString> names = changedWorkbooks ? changedWorkbooks() : std::vector<OdString>();
+  if (names.empty()) return;
+  kvutPrintf(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
+             shortList(names));
+}

@@ -29,3 +29,7 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 // Their names, unless the user wants no notice of them (XREFNOTIFY 0), and the line that tells these.
 OdString outdatedReferences(OdDbDatabase& drawing);
 void tellOutdated(const OdString& names);
+
+// Whose texts the linked tables of the current drawing don't have yet. Set by who reads workbooks.
+extern std::vector<OdString> (*changedWorkbooks)();
+void tellChangedWorkbooks();

@@ -290,3 +290,18 @@ bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const Cel
   const CellRange target = resizeLinkedRange(table, range, source.area.rows(), source.area.columns());
   return fill(table, target, *source.sheet, source.area) || (table.copyFrom(before.get()), false);
 }
+
+bool hasSourceChanged(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
+  const auto book = record.isValid() ? readWorkbook(workbookOf(record)) : nullptr;
+  const Sheet* const sheet = book ? book->findSheet(record.sheetName) : nullptr;
+  if (!sheet) return false;
+  const CellArea area = linkedArea(record, *sheet);
+  const int down = area.top - range.top, right = area.left - range.left;
+  bool isSame = range.bottom + down == area.bottom && range.right + right == area.right;
+  for (int row = range.top; isSame && row <= range.bottom; ++row)
+    for (int column = range.left; isSame && column <= range.right; ++column) {
+      const LinkedText* const linked = table.linkedText(row, column);  // others can't tell what a seal hides
+      isSame = !linked || linked->isSealed || linked->isOfSource(takenText(*sheet, row + down, column + right));
+    }
+  return !isSame;
+}

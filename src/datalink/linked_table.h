@@ -15,6 +15,8 @@ void placeNewTable(OdDbTable& table, const OdGePoint3d& place);  // along the X 
 // Links cells of a table that weren't linked, or fills linked ones anew. Other things make way. False: nothing changed.
 bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
 bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
+// Whether the workbook says something else by now than when these cells last took its texts.
+bool hasSourceChanged(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range);
 
 bool isRangeTooLargeForPreview(const DataLinkRecord& record);
 bool isHiddenCell(const Sheet& sheet, int row, int column);  // its rows or columns are; tables leave it empty

@@ -9,6 +9,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/name_lists.h"
+#include "services/references.h"
 #include "tables/data_link.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
@@ -93,3 +94,24 @@ void DataLinkUpdate::report() const {
         file, count);
   }
 }
+
+static bool hasChanged(DataLinkRecord& link) {
+  const OdDbObjectIdArray tables = collectTablesUsingDataLink(link.objectId);
+  if (tables.isEmpty() || !refreshDataLinkRecord(link)) return false;
+  return std::ranges::any_of(tables, [&](OdDbObjectId id) {
+    const auto table = open<OdDbTable>(id);
+    return std::ranges::any_of(collectTableDataLinkRanges(*table), [&](const LinkedRange& one) {
+      return one.link == link.objectId && hasSourceChanged(link, *table, one.range);
+    });
+  });
+}
+
+[[maybe_unused]] static const bool tellsChanges = [] {
+  changedWorkbooks = [] {
+    std::set<OdString> names;
+    for (DataLinkRecord& link : loadDataLinkRecords())
+      if (hasChanged(link)) names.insert(fileName(link.sourcePath));
+    return std::vector<OdString>(names.begin(), names.end());
+  };
+  return true;
+}();
