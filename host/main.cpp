@@ -102,7 +102,7 @@ static void tellPicturesWithoutMemory() {
 }
 
 static void tellSizes() {
-  if (!session().isBusy() && !arePagesComing() && tellOtherSizes()) kvedPostCommandPrompt();
+  if (!session().isBusy() && !arePagesComing() && tellChangedFiles()) kvedPostCommandPrompt();
 }
 
 static void tellFailure(const OdString& reason) {

@@ -15,7 +15,7 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout, ofOtherSize;
+static std::set<OdString> drawnWithout, ofOtherSize, lostLayers, toldLayers;
 
 void noteDrawnWithout(const OdString& file) {
   if (file.empty()) return;
@@ -31,12 +31,19 @@ void noteOtherSize(const OdString& file, const OdString& before, const OdString&
   const std::lock_guard lock(guard);
   ofOtherSize.insert(formatText(L"%s (%s → %s)", fileName(file), before, now));
 }
-bool tellOtherSizes() {
+void noteLostLayer(const OdString& file, const OdString& layer) {
+  const std::lock_guard lock(guard);
+  const OdString lost = formatText(L"%s (%s)", fileName(file), layer);
+  if (toldLayers.insert(lost).second) lostLayers.insert(lost);  // it is missed each time that the file is drawn
+}
+bool tellChangedFiles() {
   std::unique_lock lock(guard);
-  const std::set<OdString> files = std::exchange(ofOtherSize, {});
+  const std::set<OdString> sizes = std::exchange(ofOtherSize, {}), layers = std::exchange(lostLayers, {});
   lock.unlock();
-  if (files.empty()) return false;
-  kvutPrintf(Text{0, L"\nThese files have another size now and may no longer fit their places: %s"},
-             shortList({files.begin(), files.end()}));
-  return true;
+  const auto tell = [](const Text& text, const std::set<OdString>& files) {
+    if (!files.empty()) kvutPrintf(text, shortList({files.begin(), files.end()}));
+  };
+  tell({0, L"\nThese files have another size now and may no longer fit their places: %s"}, sizes);
+  tell({0, L"\nThese files no longer have layers that are off here, and may show what was on them: %s"}, layers);
+  return !sizes.empty() || !layers.empty();
 }

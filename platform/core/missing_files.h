@@ -15,4 +15,6 @@ std::set<OdString> takeDrawnWithout();  // since the last call
 // So does what shows a file that has another size than before: it keeps its place, where that may no longer fit. Users
 // are told between their commands.
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now);
-bool tellOtherSizes();  // false: there was nothing to tell
+// And what shows a file that no longer has a layer that is off here: its contents may be on another one now.
+void noteLostLayer(const OdString& file, const OdString& layer);
+bool tellChangedFiles();  // false: there was nothing to tell

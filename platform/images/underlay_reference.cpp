@@ -155,7 +155,8 @@ OdResult OdDbUnderlayReference::setContrast(int percent) {
 
 // ---- Layers ----
 
-// What differs from the file stands in extended data: the name of a layer and whether it is on.
+// What the user has switched stands in extended data: the name of a layer and whether it is on. That lasts through all
+// versions of the file, also those that lack the layer.
 static constexpr const wchar_t* layerData = L"UNDERLAY_LAYERS";
 
 std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
@@ -167,21 +168,23 @@ std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
   const OdResBufList data = xData(layerData);
   for (size_t i = 1; i + 1 < data.size(); i += 2) {
     const auto known = std::ranges::find(layers, data[i].text(), &OdUnderlayLayer::name);
-    if (known != layers.end()) known->isOn = data[i + 1].integer() != 0;
+    const bool isOn = data[i + 1].integer() != 0;
+    if (known != layers.end())
+      known->isOn = isOn;
+    else if (!isOn)
+      noteLostLayer(definition->sourceFileName(), data[i].text());
   }
   return layers;
 }
 
 OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLayer& layer) {
-  auto all = layers();
+  const auto all = layers();
   if (index < 0 || index >= int(all.size())) return eInvalidIndex;
-  all[size_t(index)].isOn = layer.isOn;
-  const auto inFile = open<OdDbUnderlayDefinition>(definition_)->file();
-  OdResBufList data{{1001, layerData}};
-  for (size_t i = 0; i < all.size(); ++i) {
-    if (all[i].isOn == inFile->layers()[i].isOn) continue;
-    data.push_back({1000, all[i].name}), data.push_back({1070, int(all[i].isOn)});
-  }
+  OdResBufList data = xData(layerData);
+  if (data.empty()) data.emplace_back(1001, layerData);
+  const OdResBuf name{1000, all[size_t(index)].name}, state{1070, int(layer.isOn)};
+  const auto known = std::ranges::find(data, name);
+  known == data.end() ? void(data.insert(data.end(), {name, state})) : void(known[1] = state);
   if (database()) registerApplication(database(), layerData);
   return setXData(data);
 }
