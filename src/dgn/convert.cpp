@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "blocks/block_reference.h"
+#include "core/long_work.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -86,6 +87,7 @@ class Converter {
   const MappingSetup* mapping_;
   const double scale_;
   std::map<OdString, int> copies_;  // of cells with the same name
+  LongWork work_;
   std::unique_ptr<OdDbDatabase> drawing_ = std::make_unique<OdDbDatabase>(true, true);
 };
 
@@ -117,7 +119,7 @@ size_t Converter::endOfParts(size_t at, size_t end) const {
 }
 
 size_t Converter::convertElement(size_t at, size_t end, OdDbObjectId block) {
-  if (isEscTyped()) return end;
+  if (work_.isEnded()) return end;
   const DgnElement& element = file_.elements[at];
   switch (element.type) {
     case DgnElement::kSettings:
