@@ -65,6 +65,7 @@ OdDbStub* DrawingState::place(std::unique_ptr<OdDbObject>& object, OdDbObjectId 
   OdDbStub* slot = handle.isNull() ? nullptr : slots.find(uint64_t(handle));
   if (slot && slot->object) return result = eAlreadyInDb, nullptr;
   if (!slot) slot = slots.make(uint64_t(handle));
+  if (handle.isNull()) slot->set(OdDbStub::kNumberedHere);
   slot->setOwner(owner.stub());
   slot->object = object.release();
   slot->set(OdDbStub::kFresh);

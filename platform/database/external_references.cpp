@@ -85,6 +85,8 @@ OdDbHandle originalHandle(OdDbObjectId copy) {
   return copy.handle();
 }
 
+bool isNumberedByFile(OdDbObjectId id) { return id && !id.stub()->is(OdDbStub::kNumberedHere); }
+
 FileChange lastChangeOf(const OdDbDatabase& file, const OdDbDatabase& drawing) {
   FileChange change{};
   for (const auto& [block, reference] : drawing.state().references)
@@ -609,7 +611,8 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
   const bool isOther = changeSinceNoted(reference, file) == FileChange::kWrittenAnew;
   const Origins origins = isOther ? Origins() : originsNoted(reference);
   std::unordered_map<OdDbObjectId, OdString> namesNow;
-  for (const auto& [name, id] : there) namesNow.emplace(id, name);
+  for (const auto& [name, id] : there)
+    if (isNumberedByFile(id)) namesNow.emplace(id, name);
   IdSet shown;
   shown.add(reference.objectId());
   for (const auto& [name, nested] : notedNested(reference)) shown.add(nested);

@@ -19,10 +19,11 @@ class OdDbStub {
     kFresh = 64,      // appended, and not closed since
     kInUndo = 128,    // on the list of what an undo touches
     kChangedByUndo = 256,
-    kListed = 512,        // by the class of its first object
-    kRelisted = 1024,     // it has had another one
-    kHighlighted = 2048,  // stands out on the screen as a whole
-    kPassing = 4096,      // files leave it out
+    kListed = 512,         // by the class of its first object
+    kRelisted = 1024,      // it has had another one
+    kHighlighted = 2048,   // stands out on the screen as a whole
+    kPassing = 4096,       // files leave it out
+    kNumberedHere = 8192,  // the file that was read has no handle for it, or none that can be kept
   };
   bool is(int flags) const { return flags_ & flags; }
   void set(int flags, bool on = true) {

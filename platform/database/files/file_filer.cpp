@@ -275,7 +275,7 @@ OdDbObjectId FileReader::findHandle(OdDbHandle handle) const {
   }
   const bool isKept = uint64_t(handle) <= greatestHandle;
   const OdDbObjectId id = database_.getOdDbObjectId(isKept ? handle : database_.handseed(), true);
-  if (!isKept) redirected_[uint64_t(handle)] = id;
+  if (!isKept) redirected_[uint64_t(handle)] = id, id.stub()->set(OdDbStub::kNumberedHere);
   return id;
 }
 
