@@ -81,8 +81,16 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
       OdDbDatabase* file = fileShownBy(ids.last(), drawing);
       nested.files.push_back(nested.file = file && mayTakeFrom(*file, around, drawing) ? file : nullptr);
     }
-    ids.append(nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId());
-    if (!ids.last().isResident()) break;
+    const OdDbObjectId insert = ids.last(), id = nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId();
+    ids.append(id);
+    if (!id.isResident()) break;
+    // Once a reference is bound there its objects have other handles, and theirs may be those of others.
+    const auto block = blockOf(insert);
+    const OdDbObjectId shown = isOtherFile ? nested.file->getModelSpaceId() : block ? block->objectId() : insert;
+    const OdDbObjectId owner = open<OdDbObject>(id)->ownerId();
+    if (owner == shown || owner == insert) continue;
+    ids.last() = {};
+    break;
   }
   if (ids.last().isResident()) nested.id = ids.last();
   for (size_t i = 0; i + 1 < ids.size(); ++i) {
