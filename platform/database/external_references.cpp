@@ -585,8 +585,7 @@ void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
   OdResBufList items;
   for (const auto& [name, id] : there) {
     const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name);
-    // What came into that file only now has no lasting handle there.
-    if (!here || id.database()->state().asTheyCame.contains(id)) continue;
+    if (!here || !isNumberedByFile(id)) continue;
     origins.emplace(here, id.handle());
     items.insert(items.end(), {idGroup(330, here), {1, id.handle().ascii()}});
   }
@@ -603,8 +602,7 @@ std::vector<OdString> namesOf(const std::vector<OdDbObjectId>& ids) {
   return names;
 }
 
-// Layers that the file calls otherwise now stay what they are here. Those that are gone come back, and those whose name
-// another one has.
+// Layers that the file calls otherwise now stay what they are here. Those that are gone come back.
 std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
                                        const LayersThere& there) {
   const OdDbDatabase& host = *reference.database();
@@ -619,30 +617,27 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
   std::vector<OdDbObjectId> layers, followed, lost;
   for (OdDbObjectId id : host.getLayerTable()->newIterator())
     if (shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
-  const auto nameNow = [&](OdDbObjectId id) {
-    const auto origin = origins.find(id);
-    return namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
-  };
   const auto rename = [](OdDbObjectId id, const OdString& name) {
     if (id) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setName(name);
   };
   for (OdDbObjectId id : layers) {
+    const auto origin = origins.find(id);
+    const auto now = namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
     const OdString before = nameOfObject(id);
-    const auto now = nameNow(id);
-    const OdDbObjectId inPlace = now == namesNow.end() ? OdDbObjectId() : host.getLayerTable()->getAt(now->second);
-    const bool isNameThere = there.contains(before),
-               isHere = now != namesNow.end() && referenceBehind(host, before) == referenceBehind(host, now->second);
-    const bool isNamedAnew = now != namesNow.end() && (!inPlace || (isHere && nameNow(inPlace) == namesNow.end()));
-    if (isNameThere && !isNamedAnew) continue;
-    if (isNameThere || !isNamedAnew) {
+    if (now == namesNow.end()) {
       lost.push_back(id);
-    } else if (isHere) {
-      rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // that one is gone
+      continue;
+    }
+    const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
+    if (inPlace == id) continue;
+    if (referenceBehind(host, before) == referenceBehind(host, now->second)) {
+      rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // its turn may come
       followed.push_back(id);
-    } else {
+    } else if (!inPlace) {
       followed.push_back(copyOfLayer(id, now->second));  // others may still show that reference
     }
   }
+  std::erase_if(lost, [&](OdDbObjectId id) { return there.contains(nameOfObject(id)); });
   if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
     kvutPrintf(Text{0, L"\nLayers of \"%s\" that have other names there now stay hidden: %s"}, reference.getName(),
                shortList(namesOf(hidden.all())));
