@@ -641,6 +641,7 @@ bool OdDbOsnapPointRef::hasOtherSegments() const {
   const OdDbObjectId object = objectAtEnd(path_.objectIds, handles_);
   const auto polyline = open<OdDbCurve>(object);
   if (!polyline) return false;
+  if (!handles_.isEmpty() && !canHave(type_, targetOf(path_, handles_, false))) return true;  // it was a line there
   const OdDbObjectId named = path_.objectIds.last();
   if (handles_.isEmpty() && named != object && !vertexIdsOf(*polyline).contains(named)) return true;
   const auto* before = dynamic_cast<const SegmentedCurve*>(objectBeforeCommand(object));
