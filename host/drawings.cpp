@@ -360,6 +360,12 @@ static void tellMissingShapes(const OdDbDatabase& drawing) {
     kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
 }
 
+static void tellChangedLooks(const OdDbDatabase& drawing) {
+  if (const std::vector<OdString> files = changedBroughtFiles(drawing); !files.empty())
+    kvutPrintf(Text{0, L"\nFonts or plot styles that came with the drawing are others than when it was saved: %s"},
+               shortList(files));
+}
+
 static void tellMissingPictures(const OdDbDatabase& drawing) {
   const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
   const auto tell = [](const auto& definition) {
@@ -412,6 +418,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingShapes(*curDatabase());
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());
+  tellChangedLooks(*curDatabase());
   tellUnseenObjects(*curDatabase());
   const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());
   const auto known = files().find(curDatabase());
@@ -582,6 +589,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
+  noteBroughtFiles(*drawing);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
   // They may show the date and the name of the file. Another file says at once what it will say when it is opened.
   constexpr auto asOpened = FieldMoment(kWhenSaved | kWhenOpened | kWhenRegenerated);

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
@@ -229,6 +230,31 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
     if (const OdString table = storedPath(id); table == fileName(table))
       files.push_back(findBroughtFile(table, drawing));
   return files;
+}
+
+static constexpr const wchar_t* broughtWhenSaved = L"BROUGHTWHENSAVED";
+static std::map<OdString, OdString> contentsOfBrought(const OdDbDatabase& drawing) {  // as "|name*contents|"
+  std::map<OdString, OdString> all;
+  for (const OdString& file : broughtFilesOf(drawing))
+    if (!file.empty() && !all.contains(file))
+      all[file] = L"|" + fileName(file) + L"*" + fromUtf8(SeenFile(file).contents) + L"|";
+  return all;
+}
+void noteBroughtFiles(OdDbDatabase& drawing) {
+  OdString all;
+  for (const auto& [file, contents] : contentsOfBrought(drawing)) all += contents;
+  const Unrecorded noting(&drawing);
+  drawing.setHeaderVar(broughtWhenSaved, {RTSTR, all});
+}
+std::vector<OdString> changedBroughtFiles(const OdDbDatabase& drawing) {
+  OdResBuf before;
+  std::vector<OdString> changed;
+  if (!drawing.headerVar(broughtWhenSaved, before) || before.text().empty()) return changed;
+  for (const auto& [file, contents] : contentsOfBrought(drawing)) {
+    const bool isKnown = before.text().find(L"|" + fileName(file) + L"*") != OdString::npos;
+    if (isKnown && before.text().find(contents) == OdString::npos) changed.push_back(fileName(file));
+  }
+  return changed;
 }
 
 void (*markRefusedFiles)(OdDbObjectId, const OdDbDatabase&) = nullptr;
