@@ -1,5 +1,6 @@
 #include "images/underlay_definition.h"
 
+#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -50,7 +51,7 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   if (!reader()) return eNotApplicable;
   const OdString path = foundFile();
   if (path.empty()) return eFileNotFound;
-  const auto read = openPages(reader(), path, password);
+  const auto read = openFile(path, password);
   if (!read) return eInvalidInput;
   file_ = read;
   followSize();
@@ -60,6 +61,16 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
 void OdDbUnderlayDefinition::unload() {
   if (loaded_) change(loaded_, false);
   file_ = nullptr, triedIn_ = 0;
+}
+
+std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
+  opened_ = {path, fileVersion(path)};
+  return openPages(reader(), path, password);
+}
+
+void OdDbUnderlayDefinition::followFile() const {
+  const std::string now = opened_.first.empty() ? std::string() : fileVersion(opened_.first);
+  if (!now.empty() && now != opened_.second) file_ = nullptr, triedIn_ = 0;
 }
 
 static constexpr int notAgain = -1;  // it is there, but damaged, or the user doesn't know its password
@@ -76,7 +87,7 @@ std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   const OdString path = foundFile();
   if (!path.empty() && doPagesComeLater() && !arePagesAtHand(reader(), path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
-  if (!path.empty()) file_ = openPages(reader(), path);
+  if (!path.empty()) file_ = openFile(path);
   followSize();
   if (!file_ && isEscTyped()) triedIn_ = 0;
   return file_;

@@ -36,6 +36,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdResult setXData(const OdResBufList& data) override;
 
   std::shared_ptr<const PageFile> file() const;  // null when unloaded or the file can't be read
+  void followFile() const;                       // before it is drawn: others may have put a new version in its place
   // The file is yet to be opened, and nobody waits for it: in a window, and where pages come later.
   bool isComing() const;
   int page() const;  // from 0; -1: the file has no such page
@@ -54,8 +55,10 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdString sourceName_, activeName_, itemName_;
   mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
   bool loaded_ = true;
+  std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password = {}) const;
   mutable std::shared_ptr<const PageFile> file_;
-  mutable int triedIn_ = 0;  // the round of search
+  mutable std::pair<OdString, std::string> opened_;  // where it lay, and which version it was
+  mutable int triedIn_ = 0;                          // the round of search
 };
 
 class OdDbPdfDefinition : public OdDbUnderlayDefinition {

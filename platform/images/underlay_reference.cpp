@@ -373,6 +373,7 @@ bool OdDbUnderlayReference::awaitsFile() const {
 
 bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool isPlotted = draw->context() && draw->context()->isPlotted;
+  if (const auto definition = open<OdDbUnderlayDefinition>(definition_)) definition->followFile();
   if (isOn() && !isPlotted && awaitsFile()) return true;
   const PageState state = drawPage(*draw);
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
