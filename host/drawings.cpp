@@ -436,6 +436,7 @@ void tellOfReferences(bool isPersonThere) {
     beginRecord();
   }
   tellFollowed(followed);
+  tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase());
   tellChangedWorkbooks();
   tellStandIns(*curDatabase());
