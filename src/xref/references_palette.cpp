@@ -82,7 +82,7 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
     palette_.isStale_ = true;
     std::set<OdDbObjectId>& waiting = palette_.waitingForRelativePaths;
     const auto isOfDrawing = [&](OdDbObjectId id) { return id.database() == drawing; };
-    if (std::ranges::none_of(waiting, isOfDrawing)) return;
+    if (std::ranges::none_of(waiting, isOfDrawing) || !isSamePath(file, drawing->getFilename())) return;  // a mere copy
     int changed = 0;
     const std::unique_ptr<XrefTreeNode> tree = referenceTree(*drawing);
     for (const XrefTreeNode* node : allReferences(tree.get())) {

@@ -413,6 +413,23 @@ TEST(Program, WorkThatACrashLeftNamesItsFilesAsItsDrawingDid) {
   EXPECT_EQ(text.find("plans"), text.npos);
 }
 
+TEST(Program, WorkThatWasNeverSavedKeepsItsFilesWhenItCrashes) {
+  const Folder folder;
+  ASSERT_EQ(run(folder, "--save part.dwg").errors, "");
+  Terminal crashing(folder);
+  talk(crashing, {{"Command:", "SETVAR FILEDIA 0\r"},
+                  {"Command:", "-XREF A " + folder.path + "/part\r0,0 1 1 0\r"},
+                  {"Command:", "XREF\rin EXTERNALREFERENCES right 591 part\r"},
+                  {"Make relative", "choose \"Make relative\"\r"},  // as soon as it is saved
+                  {"Command:", "CIRCLE 0,0 1\r"}});
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  talk(next, {{"Command:", "OPEN Drawing1.dwg\r"}, {"Command:", "-XREF ?\r\r"}});
+  EXPECT_TRUE(next.hear((folder.path + "/part.dwg").c_str())) << next.said;
+}
+
 TEST(Program, ShowsWhatTheCommandHidThatCrashed) {
   const Folder folder;
   Terminal crashing(folder);
