@@ -656,6 +656,20 @@ void tellNewLayers(const OdDbBlockTableRecord& reference, const IdSet& lost, con
                reference.getName(), shortList(namesOf(lost.all())), shortList(namesOf(made)));
 }
 
+// Of those that the file showed until now. What the user has unloaded may lie under other names there, or in the file
+// itself.
+void tellUnloadedGone(const OdDbBlockTableRecord& reference, const Noted& now) {
+  std::vector<OdString> gone;
+  for (const auto& [name, id] : notedNested(reference)) {
+    const auto isIt = [&](const auto& one) { return one.second == id; };
+    if (open<OdDbBlockTableRecord>(id)->isUnloaded() && std::ranges::none_of(now, isIt))
+      gone.push_back(nameOfObject(id));
+  }
+  if (!gone.empty())
+    kvutPrintf(Text{0, L"\n\"%s\" no longer names references that are unloaded here: %s. It may show their contents."},
+               reference.getName(), shortList(gone));
+}
+
 // A reference that came along with the one around it was loaded there.
 void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copies) {
   const auto& there = source.database()->state().references;
@@ -732,6 +746,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId inner : shown)
     if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
       nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
+  tellUnloadedGone(*open<OdDbBlockTableRecord>(id), noted);
   noteNested(id, noted), noteMoves(id, *file);
   breakCircles(id, nested);
   eraseUnused(host, former);
