@@ -438,7 +438,7 @@ void tellOfReferences(bool isPersonThere) {
   tellFollowed(followed);
   tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase());
-  tellChangedWorkbooks();
+  tellOldTables();
   tellStandIns(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);

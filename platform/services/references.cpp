@@ -229,10 +229,4 @@ void tellOutdated(const OdString& names) {
              names);
 }
 
-std::vector<OdString> (*changedWorkbooks)() = nullptr;
-void tellChangedWorkbooks() {
-  const std::vector<OdString> names = changedWorkbooks ? changedWorkbooks() : std::vector<OdString>();
-  if (names.empty()) return;
-  kvutPrintf(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
-             shortList(names));
-}
+void (*tellOldTables)() = [] {};

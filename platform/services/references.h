@@ -30,6 +30,5 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 OdString outdatedReferences(OdDbDatabase& drawing);
 void tellOutdated(const OdString& names);
 
-// Whose texts the linked tables of the current drawing don't have yet. Set by who reads workbooks.
-extern std::vector<OdString> (*changedWorkbooks)();
-void tellChangedWorkbooks();
+// Linked tables of the current drawing whose sources say something else by now. Set by who reads these.
+extern void (*tellOldTables)();

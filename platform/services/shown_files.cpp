@@ -349,7 +349,7 @@ static bool isUnseenReference(const ShownFile& one) {
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
-  tellOutdated(outdatedReferences(drawing)), tellChangedWorkbooks();
+  tellOutdated(outdatedReferences(drawing)), tellOldTables();
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
   std::erase_if(shown, isUnseenReference);

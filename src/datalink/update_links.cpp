@@ -1,8 +1,12 @@
 #include "datalink/update_links.h"
 
 #include "core/path.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/external_references.h"
 #include "database/layout.h"
 #include "datalink/linked_table.h"
 #include "editor/document.h"
@@ -72,7 +76,7 @@ void DataLinkUpdate::updateExtractions() {
     const OdDbObjectId link = std::get<1>(range);
     const auto [done, isNew] = links.emplace(link, false);
     if (isNew) done->second = extractAgain(link);
-    if (done->second) updated_.insert(range);
+    if (done->second) updated_.insert(range), open<OdDbDataLink>(link, OdDb::kForWrite)->setUpdated(OdDbDate::now());
   }
 }
 
@@ -106,12 +110,29 @@ static bool hasChanged(DataLinkRecord& link) {
   });
 }
 
+static void tellOld(const Text& text, const std::set<OdString>& sources) {
+  if (!sources.empty()) kvutPrintf(text, shortList({sources.begin(), sources.end()}));
+}
+
 [[maybe_unused]] static const bool tellsChanges = [] {
-  changedWorkbooks = [] {
-    std::set<OdString> names;
-    for (DataLinkRecord& link : loadDataLinkRecords())
-      if (hasChanged(link)) names.insert(fileName(link.sourcePath));
-    return std::vector<OdString>(names.begin(), names.end());
+  tellOldTables = [] {
+    std::set<OdString> workbooks, plans;
+    for (DataLinkRecord& link : loadDataLinkRecords(true)) {
+      if (!link.isOfExtraction()) {
+        if (hasChanged(link)) workbooks.insert(fileName(link.sourcePath));
+        continue;
+      }
+      if (collectTablesUsingDataLink(link.objectId).isEmpty()) continue;
+      const OdDbDate updated = open<OdDbDataLink>(link.objectId)->updated();
+      for (OdDbObjectId id : referencesOf(*curDatabase()))
+        if (const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
+            file && file->tdupdate() > updated)
+          plans.insert(fileName(file->getFilename()));
+    }
+    tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
+            workbooks);
+    tellOld({0, L"\nExtracted tables are older than these references: %s. DATALINKUPDATE brings them up to date."},
+            plans);
   };
   return true;
 }();

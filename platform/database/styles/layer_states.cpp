@@ -2,7 +2,9 @@
 
 #include "core/code_page.h"
 #include "core/path.h"
+#include "core/short_list.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
@@ -296,7 +298,15 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   const Missing missing = resolve(state, *database_);
   const bool asOverrides = flags & kAsViewportOverrides && viewport;
   std::unordered_map<OdDbObjectId, const Kept*> kept;
-  for (const Kept& layer : state.layers) kept[layer.layer] = &layer;
+  std::vector<OdString> lost;
+  for (const Kept& layer : state.layers) {
+    kept[layer.layer] = &layer;
+    const bool isHidden = layer.flags & (Kept::kOff | Kept::kFrozen | Kept::kThisViewport);
+    if (!layer.layer && isHidden && layer.layerName.find(L'|') != OdString::npos) lost.push_back(layer.layerName);
+  }
+  if (!lost.empty())
+    kvutPrintf(Text{0, L"\nReferences no longer have layers that \"%s\" hides, and may show what was on them: %s"},
+               name, shortList(lost));
 
   auto layers = database_->getLayerTable();
   if (OdDbObjectId current = layers->getAt(state.currentLayer)) {
