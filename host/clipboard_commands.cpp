@@ -87,6 +87,7 @@ std::string toldToOthers() {
 
 void takeFromOthers() {
   if (!screen() || screen()->holdsObjects()) return;
+  copied() = {}, copiedFrom().set({});  // somebody has copied something else since
   const std::string all = screen()->copiedObjects();
   std::istringstream head(all.substr(0, all.find('\0')));
   OdGePoint3d base;
@@ -105,7 +106,6 @@ void takeFromOthers() {
   const bool isWritten = writeFile(path, std::string_view(all).substr(all.find('\0') + 1));
   if (isWritten && readDrawingFile(*drawing, path) == eOk)
     copied() = {std::move(drawing), fromUtf8(work), base, OdDb::UnitsValue(unit), isFromSheet != 0, std::move(frozen)};
-  copiedFrom().set({});
   removeFile(path);
 }
 

@@ -228,7 +228,9 @@ static OdString workInWindow(const OdString& unsavedWork, const OdString& warnin
     saveProfile();
   };
   const WindowSession session;
-  return work(unsavedWork, warning);
+  const OdString problem = work(unsavedWork, warning);
+  screen()->leaveCopied();
+  return problem;
 }
 
 // Only all of a file tells its encoding. Pipes can't be looked into.

@@ -32,6 +32,7 @@ class Screen {
   virtual std::string copiedObjects() = 0;
   enum CopiedKind { kNothing, kText, kObjects, kOtherThings };  // these are pictures, web pages
   virtual CopiedKind copiedKind() = 0;
+  virtual void leaveCopied() = 0;  // the program ends: the desktop keeps it for others where it can
 };
 
 // Null until it is opened.
