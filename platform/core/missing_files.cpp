@@ -15,7 +15,7 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout, ofOtherSize, lostLayers, toldLayers;
+static std::set<OdString> drawnWithout, ofOtherSize, lostLayers;
 
 void noteDrawnWithout(const OdString& file) {
   if (file.empty()) return;
@@ -33,8 +33,7 @@ void noteOtherSize(const OdString& file, const OdString& before, const OdString&
 }
 void noteLostLayer(const OdString& file, const OdString& layer) {
   const std::lock_guard lock(guard);
-  const OdString lost = formatText(L"%s (%s)", fileName(file), layer);
-  if (toldLayers.insert(lost).second) lostLayers.insert(lost);  // it is missed each time that the file is drawn
+  lostLayers.insert(formatText(L"%s (%s)", fileName(file), layer));
 }
 bool tellChangedFiles() {
   std::unique_lock lock(guard);

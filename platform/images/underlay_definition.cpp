@@ -9,9 +9,11 @@
 #include "database/external_references.h"
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
+#include "database/objects_of_class.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "images/kept_pages.h"
+#include "images/underlay_reference.h"
 #include "windows/named_files.h"
 #include "windows/screen.h"
 
@@ -54,7 +56,7 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   const auto read = openFile(path, password);
   if (!read) return eInvalidInput;
   file_ = read;
-  followSize();
+  followNews();
   return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
 }
 
@@ -88,7 +90,7 @@ std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!path.empty() && doPagesComeLater() && !arePagesAtHand(reader(), path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
   if (!path.empty()) file_ = openFile(path);
-  followSize();
+  followNews();
   if (!file_ && isEscTyped()) triedIn_ = 0;
   return file_;
 }
@@ -133,8 +135,17 @@ OdString OdDbUnderlayDefinition::measureOf(const OdGePoint3d& seen) const {
   return seen.x > 0 ? formatText(L"%.4g × %.4g", seen.x, seen.y) : OdString();
 }
 
-void OdDbUnderlayDefinition::followSize() const {
+void OdDbUnderlayDefinition::noteLostLayers() const {
+  if (!file_ || !database()) return;
+  for (OdDbObjectId id : objectsOfClass(*database(), OdDbUnderlayReference::desc()))
+    if (const auto shown = open<OdDbUnderlayReference>(id); shown && shown->definitionId() == objectId())
+      for (const OdString& layer : shown->layersOff())
+        if (!std::ranges::count(file_->layers(), layer, &PageFile::Layer::name)) noteLostLayer(sourceName_, layer);
+}
+
+void OdDbUnderlayDefinition::followNews() const {
   UnderlayItem item;
+  noteLostLayers();
   if (!file_ || !isSeen() || !getUnderlayItem(item)) return;
   const OdGePoint3d now(item.most.x, item.most.y, item.units);
   const OdString before = measureOf(seen_), measure = measureOf(now);

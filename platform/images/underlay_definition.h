@@ -51,7 +51,8 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   static void storedValues(Self& s, const Row& row);
   bool isSeen() const { return seen_ != OdGePoint3d(); }
   OdString measureOf(const OdGePoint3d& seen) const;
-  void followSize() const;
+  void noteLostLayers() const;
+  void followNews() const;  // of the file that was opened
   OdString sourceName_, activeName_, itemName_;
   mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
   bool loaded_ = true;

@@ -168,13 +168,17 @@ std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
   const OdResBufList data = xData(layerData);
   for (size_t i = 1; i + 1 < data.size(); i += 2) {
     const auto known = std::ranges::find(layers, data[i].text(), &OdUnderlayLayer::name);
-    const bool isOn = data[i + 1].integer() != 0;
-    if (known != layers.end())
-      known->isOn = isOn;
-    else if (!isOn)
-      noteLostLayer(definition->sourceFileName(), data[i].text());
+    if (known != layers.end()) known->isOn = data[i + 1].integer() != 0;
   }
   return layers;
+}
+
+std::vector<OdString> OdDbUnderlayReference::layersOff() const {
+  std::vector<OdString> off;
+  const OdResBufList data = xData(layerData);
+  for (size_t i = 1; i + 1 < data.size(); i += 2)
+    if (!data[i + 1].integer()) off.push_back(data[i].text());
+  return off;
 }
 
 OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLayer& layer) {

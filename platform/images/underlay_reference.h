@@ -48,6 +48,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   // The layers of the file, switched for this reference alone.
   std::vector<OdUnderlayLayer> layers() const;
   OdResult setUnderlayLayer(int index, const OdUnderlayLayer& layer);
+  std::vector<OdString> layersOff() const;  // that the user has switched so, also those that the file lacks by now
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
