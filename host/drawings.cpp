@@ -419,6 +419,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());
   tellChangedLooks(*curDatabase());
+  tellNewFarFiles(*curDatabase());
   tellUnseenObjects(*curDatabase());
   const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());
   const auto known = files().find(curDatabase());
@@ -590,7 +591,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
-  noteBroughtFiles(*drawing);
+  noteBroughtFiles(*drawing), noteFarFiles(*drawing);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
   // They may show the date and the name of the file. Another file says at once what it will say when it is opened.
   constexpr auto asOpened = FieldMoment(kWhenSaved | kWhenOpened | kWhenRegenerated);

@@ -177,6 +177,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
   const std::vector<ChangedFile> changed = followReferences(loaded);
   if (!quiet) tellFollowed(changed);
   tellStandIns(loaded);
+  if (!loaded.isEmpty()) tellNewFarFiles(*loaded[0].database());
   return first;
 }
 

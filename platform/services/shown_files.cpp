@@ -9,6 +9,7 @@
 #include "blocks/proxy_entity.h"
 #include "core/path.h"
 #include "core/short_list.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -32,6 +33,7 @@
 #include "tables/data_link.h"
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
+#include "windows/sealed_text.h"
 
 namespace {
 
@@ -91,6 +93,30 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes)
   addDefinitions<OdDbRasterImageDef>(drawing, files), addDefinitions<OdDbUnderlayDefinition>(drawing, files);
   std::erase_if(files, [&](const ShownFile& one) { return !fileExists(one.named.file) || passes(one.named); });
   std::ranges::move(referencesIn(drawing, passes), std::back_inserter(files));
+  return files;
+}
+
+// By references, beyond the folders that these lie in.
+std::set<OdString> farFiles(OdDbDatabase& drawing) {
+  std::set<OdString> files;
+  const auto add = [&](OdDbObjectId there, const OdString& file) {
+    const NamedFile named{workNaming(*open<OdDbObject>(there)), file};
+    if (fileExists(file) && !belongsTo(named.work, named)) files.insert(file);
+  };
+  const auto addDefinition = [&](const auto& definition) {
+    if (isStoredElsewhere(definition)) add(definition.objectId(), definition.foundFile());
+  };
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbRasterImageDef::desc()))
+    addDefinition(*open<OdDbRasterImageDef>(id));
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbUnderlayDefinition::desc()))
+    addDefinition(*open<OdDbUnderlayDefinition>(id));
+  OdDbXrefGraph graph;
+  OdDbXrefGraph::getFrom(&drawing, graph, true);
+  for (const auto& node : graph.nodes())
+    for (const OdDbXrefGraphNode* outer : node->incoming)
+      if (const OdDbObjectId there = outer->btrId ? nestedBehind(node->btrId, outer->btrId) : OdDbObjectId();
+          there && node->database)
+        add(there, node->database->getFilename());
   return files;
 }
 
@@ -195,7 +221,32 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
         },
     true);
 
+constexpr const wchar_t* farWhenSaved = L"FARWHENSAVED";
+
 }  // namespace
+
+// Sealed: who gets the drawing doesn't learn what there is here. The first one tells whose seals these are.
+void noteFarFiles(OdDbDatabase& drawing) {
+  OdResBuf own;
+  drawing.headerVar(L"FINGERPRINTGUID", own);
+  OdString seals = sealed({}, own.text());
+  for (const OdString& file : farFiles(drawing)) seals += L";" + sealed(pathFrom(drawing, file), own.text());
+  const Unrecorded noting(&drawing);
+  drawing.setHeaderVar(farWhenSaved, {RTSTR, seals});
+}
+
+void tellNewFarFiles(OdDbDatabase& drawing) {
+  OdResBuf noted;
+  if (!drawing.headerVar(farWhenSaved, noted)) return;
+  const OdString seals = noted.text(), own = seals.substr(0, seals.find(L';'));
+  if (own.empty() || !isSealOf(own, {})) return;
+  std::vector<OdString> files;
+  for (const OdString& file : farFiles(drawing))
+    if (seals.find(sealed(pathFrom(drawing, file), placeOfSeal(own))) == seals.npos) files.push_back(shownPath(file));
+  if (!files.empty())
+    kvutPrintf(Text{0, L"\nReferences show more from outside of their folders than when the drawing was saved: %s"},
+               shortList(files));
+}
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
 

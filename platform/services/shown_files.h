@@ -38,6 +38,11 @@ void letUseHere(const OdString& file);                             // in the cur
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);      // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
 
+// What references show from outside of their own folders, noted when the drawing is saved: a later version of one may
+// name more of the user's own files there.
+void noteFarFiles(OdDbDatabase& drawing);
+void tellNewFarFiles(OdDbDatabase& drawing);
+
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest.
 class WithoutRefusedFiles {
