@@ -602,7 +602,8 @@ std::vector<OdString> namesOf(const std::vector<OdDbObjectId>& ids) {
   return names;
 }
 
-// Layers that the file calls otherwise now stay what they are here. Those that are gone come back.
+// Users know layers by their names: as long as the file has one of that name it is this one. Where the name is gone the
+// layer gets the one that the file has given it. Those that are gone come back.
 std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
                                        const LayersThere& there) {
   const OdDbDatabase& host = *reference.database();
@@ -614,34 +615,32 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
   IdSet shown;
   shown.add(reference.objectId());
   for (const auto& [name, nested] : notedNested(reference)) shown.add(nested);
-  std::vector<OdDbObjectId> layers, followed, lost;
+  std::vector<OdDbObjectId> layers, followed;
+  IdSet copied;  // others may still show that reference
   for (OdDbObjectId id : host.getLayerTable()->newIterator())
     if (shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
   const auto rename = [](OdDbObjectId id, const OdString& name) {
     if (id) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setName(name);
   };
   for (OdDbObjectId id : layers) {
+    const OdString before = nameOfObject(id);
     const auto origin = origins.find(id);
     const auto now = namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
-    const OdString before = nameOfObject(id);
-    if (now == namesNow.end()) {
-      lost.push_back(id);
-      continue;
-    }
+    if (there.contains(before) || now == namesNow.end()) continue;
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
-    if (inPlace == id) continue;
+    if (origins.contains(inPlace)) continue;
     if (referenceBehind(host, before) == referenceBehind(host, now->second)) {
-      rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // its turn may come
+      rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
       followed.push_back(id);
     } else if (!inPlace) {
-      followed.push_back(copyOfLayer(id, now->second));  // others may still show that reference
+      copied.add(id), followed.push_back(copyOfLayer(id, now->second));
     }
   }
-  std::erase_if(lost, [&](OdDbObjectId id) { return there.contains(nameOfObject(id)); });
   if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
     kvutPrintf(Text{0, L"\nLayers of \"%s\" that have other names there now stay hidden: %s"}, reference.getName(),
                shortList(namesOf(hidden.all())));
-  return lost;
+  std::erase_if(layers, [&](OdDbObjectId id) { return copied.has(id) || there.contains(nameOfObject(id)); });
+  return layers;
 }
 
 // What was hidden may be on them.
@@ -652,8 +651,13 @@ void tellNewLayers(const OdDbBlockTableRecord& reference, const IdSet& lost, con
   const IdSet hidden = hiddenAmong(*reference.database(), made);
   std::erase_if(made, [&](OdDbObjectId id) { return hidden.has(id); });
   if (!made.empty() && !lost.isEmpty())
-    kvutPrintf(Text{0, L"\n\"%s\" no longer has layers that are hidden here: %s. New ones that show: %s"},
-               reference.getName(), shortList(namesOf(lost.all())), shortList(namesOf(made)));
+    return kvutPrintf(Text{0, L"\n\"%s\" no longer has layers that are hidden here: %s. New ones that show: %s"},
+                      reference.getName(), shortList(namesOf(lost.all())), shortList(namesOf(made)));
+  std::vector<OdDbObjectId> gone = lost.all();
+  std::erase_if(gone, [last = originsNoted(reference)](OdDbObjectId id) { return !last.contains(id); });
+  if (!gone.empty())
+    kvutPrintf(Text{0, L"\n\"%s\" no longer has layers that are hidden here: %s. Others may show what was on them."},
+               reference.getName(), shortList(namesOf(gone)));
 }
 
 // Of those that the file showed until now. What the user has unloaded may lie under other names there, or in the file
