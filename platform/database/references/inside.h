@@ -1,0 +1,75 @@
+// What the parts of external_references.h share: `shown.cpp` tells who shows whom, `loading.cpp` brings the contents of
+// files, `layers.cpp` keeps what the user has set of their layers, `own.cpp` makes things the drawing's own,
+// `leaving.cpp` takes references away.
+#pragma once
+#include "core/text.h"
+#include "database/block_record.h"
+#include "database/cloner.h"
+#include "database/drawing_state.h"
+#include "database/external_references.h"
+
+class OdDbLayerTableRecord;
+
+namespace references {
+// ---- What the block notes ----
+
+// On references that others show: whether the user has given them another path here.
+inline constexpr wchar_t pathGivenHere[] = L"TARN_PATH_GIVEN";
+inline constexpr wchar_t noteOfNested[] = L"TARN_REFERENCE_SHOWS";
+inline constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE";
+void setNote(OdDbObjectId id, const OdResBufList& note);
+void notePathGiven(OdDbObjectId id, bool isGiven);
+// The reference notes what stands here for those that its file shows, by their names there: users rename these, and
+// attach others.
+using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
+void noteNested(OdDbObjectId id, const Noted& nested);
+Noted notedNested(const OdDbBlockTableRecord& block);
+FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file);
+
+// ---- Who shows a reference ----
+
+const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& block);
+struct Shown {
+  bool byDrawing = false;  // itself, not only within other references
+  std::vector<OdDbObjectId> byReferences;
+};
+Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block);
+// Those of the drawing's references whose files show this one, too, and what it is there.
+std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, OdDbObjectId shown);
+OdDbDatabase* fileWithin(OdDbObjectId shower, OdDbObjectId shown);
+// It and those around it, without the one that is given and what only leads there.
+std::vector<OdDbObjectId> withThoseAround(OdDbObjectId id, OdDbObjectId end = {});
+bool isShownBeside(OdDbObjectId reference, OdDbObjectId id);  // by what isn't in the drawing only for that one
+std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id);       // in the drawing only because this one shows them
+std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
+Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);
+OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host);
+void eraseAnyway(OdDbObjectId id);  // on locked layers, too
+void eraseContents(OdDbBlockTableRecord& block);
+
+// ---- What came with it ----
+
+std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing);
+std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);  // records of tables
+std::vector<OdDbObjectId> definedBy(OdDbObjectId reference);                       // styles, materials and the like
+std::vector<OdDbObjectId> allThatCameWith(const OdDbBlockTableRecord& reference);  // both
+void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& cloner);
+void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
+void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);  // those that are used stay there
+void makeOwn(const std::vector<OdDbObjectId>& records);
+void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
+
+// ---- Its layers ----
+
+using LayersThere =
+    std::map<OdString, OdDbObjectId, LessNoCase>;  // of its file and what that shows, by their names here
+LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
+void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
+std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
+                                       const LayersThere& there);
+void tellNewLayers(const OdDbBlockTableRecord& reference, const IdSet& lost, const OdDbIdMapping& copies);
+IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
+IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
+OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name);
+void forgetErasedLayers(const OdDbDatabase& drawing);
+}  // namespace references

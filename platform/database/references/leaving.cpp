@@ -1,0 +1,185 @@
+#include "database/references/inside.h"
+
+#include "core/path.h"
+#include "database/dictionary.h"
+#include "database/styles/annotation_scale.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/material.h"
+#include "database/styles/text_style.h"
+
+using namespace references;
+
+namespace references {
+// Of this one and those that only it shows, at any depth, the ones that the drawing may take nothing from.
+static std::vector<OdDbObjectId> refusedWith(OdDbObjectId id) {
+  std::vector<OdDbObjectId> refused = refusedReferences(*id.database());
+  std::erase_if(refused, [&](OdDbObjectId one) { return isShownBeside(id, one); });
+  return refused;
+}
+
+template <class T>
+static const T* asItCame(const T& record) {  // null: the drawing had it before
+  const auto& all = record.database()->state().asTheyCame;
+  const auto found = all.find(record.objectId());
+  return found == all.end() ? nullptr : static_cast<const T*>(found->second.get());
+}
+
+// What users change about a layer for all viewports.
+static auto settingsOf(const OdDbLayerTableRecord& layer) {
+  return std::tuple(layer.isOff(), layer.isFrozen(), layer.isLocked(), layer.isPlottable(), layer.VPDFLT(),
+                    layer.color(), layer.linetypeObjectId(), layer.lineWeight(), layer.transparency(),
+                    layer.materialId(), layer.plotStyleNameId(), layer.description());
+}
+
+// All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has
+// attached to them would let go. So do the layers that he has switched, frozen or coloured, with their linetypes, and
+// those that the drawing had before.
+static void forgetContents(const std::vector<OdDbObjectId>& references) {
+  const OdDbDatabase& drawing = *references.front().database();
+  const IdSet frozen = layersFrozenInViewports(drawing);
+  std::vector<OdDbObjectId> inner, came;
+  FileChange nested{};  // these go with what they have noted: all others count as changed in their place
+  for (OdDbObjectId id : references) {
+    if (shownBy(drawing, *open<OdDbBlockTableRecord>(id)).byDrawing) continue;
+    inner.push_back(id);
+    nested = std::max(nested, fileLoadedLast(id).change);
+  }
+  for (OdDbObjectId id : references) {
+    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
+    for (OdDbObjectId symbol : allThatCameWith(*block)) {
+      if (const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite)) {
+        layer->forgetOthersData();
+        const auto* before = asItCame(*layer);
+        if (!before) continue;
+        const bool isChanged =
+            settingsOf(*layer) != settingsOf(*before) || layer->hasAnyOverrides() || frozen.has(symbol);
+        if (layer->description() == before->description()) layer->setDescription({});
+        if (isChanged) continue;
+      }
+      came.push_back(symbol);
+    }
+    const auto loaded = drawing.state().references.find(id);
+    block->setOrigin({});
+    const FileChange change = std::max(nested, fileLoadedLast(id).change);
+    if (loaded != drawing.state().references.end() && loaded->second.last.change == FileChange::kUnknown)
+      block->setXData({{1001, noteOfFile}});  // it has noted the file only now
+    OdResBufList note = block->xData(noteOfFile);
+    if (note.size() < 3 || change <= FileChange::kNone) continue;
+    note.back() = {1040, 0.0};
+    if (change == FileChange::kWrittenAnew) note[1] = {1040, 0.0};
+    block->setXData(note);
+  }
+  const auto scales = open<OdDbDictionary>(drawing.getScaleListDictionaryId(false));
+  for (const auto& [name, id] : scales ? scales->entries() : std::vector<OdDbDictionary::Entry>())
+    if (const auto scale = open<OdDbScale>(id); scale && scale->scaleName().ends_with(suffixOfReferenceScales))
+      came.push_back(id);
+  eraseUnused(drawing, came);
+  // Objects of the drawing itself keep their styles. What its layers need of the others is there, and empty.
+  for (OdDbObjectId id : inner) {
+    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    if (!block->getBlockReferenceIds().isEmpty()) continue;
+    const auto* before = asItCame(*block);
+    const bool isChanged = !before || block->getName() != before->getName() || block->isUnloaded();
+    if (isChanged || !dependents(drawing, block->getName()).empty()) {
+      came.push_back(id);
+    } else {
+      block->erase();
+    }
+  }
+  for (OdDbObjectId id : referencesOf(drawing)) noteNested(id, notedNested(*open<OdDbBlockTableRecord>(id)));
+  for (OdDbObjectId id : came) {
+    if (const auto linetype = open<OdDbLinetypeTableRecord>(id, OdDb::kForWrite)) linetype->setComments({});
+    if (const auto style = open<OdDbTextStyleTableRecord>(id, OdDb::kForWrite)) {  // not where the fonts lie
+      style->setFileName(fileName(style->fileName()));
+      style->setBigFontFileName(fileName(style->bigFontFileName()));
+    }
+    if (id.objectClass() != OdDbBlockTableRecord::desc() && id.objectClass() != OdDbMaterial::desc()) continue;
+    const auto object = open<OdDbObject>(id, OdDb::kForWrite);
+    const auto made = object->isA()->create();
+    auto* block = castTo<OdDbBlockTableRecord>(object.get());
+    if (auto* empty = castTo<OdDbBlockTableRecord>(made.get())) {
+      empty->setName(block->getName());  // the path is that of the file around it
+      empty->setReference(block->isFromExternalReference(), block->isFromOverlayReference());
+      if (const OdResBufList note = block->xData(noteOfNested); !note.empty()) empty->setXData(note);
+    }
+    const bool isUnloaded = block && block->isUnloaded();
+    object->copyFrom(made.get());
+    if (isUnloaded) block->setUnloaded(true);
+    if (const auto hung = open<OdDbObject>(block ? OdDbObjectId() : object->extensionDictionary(), OdDb::kForWrite))
+      hung->erase();
+  }
+}
+
+std::vector<OdDbObjectId>* goingTogether = nullptr;
+
+// What objects of the drawing itself use, say a layer, becomes its own.
+static void eraseOrMakeOwn(const OdDbDatabase& drawing, std::vector<OdDbObjectId> left) {
+  eraseUnused(drawing, left);
+  makeOwn(left);
+}
+static void eraseAllThatCameWith(const OdDbBlockTableRecord& reference) {
+  const std::vector<OdDbObjectId> all = allThatCameWith(reference);
+  makeOwn(definedBy(reference.objectId()));  // they would go with its block, used or not
+  if (!goingTogether) return eraseOrMakeOwn(*reference.database(), all);
+  goingTogether->insert(goingTogether->end(), all.begin(), all.end());
+}
+}  // namespace references
+
+WithoutRefused::WithoutRefused(OdDbDatabase& drawing) {
+  const std::vector<OdDbObjectId> refused = refusedReferences(drawing);
+  if (!refused.empty()) changes_.emplace(drawing), forgetContents(refused);
+}
+
+DetachedTogether::DetachedTogether(const OdDbDatabase& drawing)
+    : drawing_(drawing), before_(std::exchange(goingTogether, &left_)) {}
+DetachedTogether::~DetachedTogether() {
+  goingTogether = before_;
+  eraseOrMakeOwn(drawing_, std::move(left_));
+}
+
+OdResult OdDbXRefMan::unload(OdDbObjectId id) {
+  auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return block.status();
+  if (!block->isFromExternalReference()) return eNotApplicable;
+  if (const auto refused = refusedWith(id); !refused.empty()) forgetContents(refused);
+  eraseContents(*block);
+  block->setUnloaded(true);
+  return eOk;
+}
+
+OdResult OdDbXRefMan::detach(OdDbObjectId id) {
+  auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return block.status();
+  if (!block->isFromExternalReference()) return eNotApplicable;
+  OdDbDatabase& host = *block->database();
+  const Shown shown = shownBy(host, *block);
+  if (!shown.byDrawing) return eNotAllowedForThisEntry;
+  const std::vector<OdDbObjectId> refused = refusedWith(id);
+  std::vector<OdDbObjectId> insertions;
+  for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
+    if (const auto around = blockAround(insertion); !around || !belongsToReference(*around)) {
+      insertions.push_back(insertion);
+    }
+  }
+  for (OdDbObjectId insertion : insertions) {
+    if (OpenedObject(insertion, OdDb::kForWrite).status() == eOnLockedLayer) return eOnLockedLayer;
+  }
+  for (OdDbObjectId insertion : insertions) OpenedObject(insertion, OdDb::kForWrite).object()->erase();
+  if (!shown.byReferences.empty()) return eOk;  // the others go on showing it
+  const std::vector<OdDbObjectId> inner = shownOnlyBy(id);
+  if (!refused.empty()) forgetContents(refused);
+  eraseContents(*block);
+  eraseAllThatCameWith(*block);
+  eraseDefinitions(host, block->getName());
+  const OdResult result = block->erase();
+  block.close();
+  for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // others may show it
+  return result;
+}
+
+void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference) {
+  for (OdDbObjectId id : dependents(drawing, reference))
+    if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite)) eraseContents(*block);
+}

@@ -1,0 +1,568 @@
+#include "database/references/inside.h"
+
+#include "core/failures.h"
+#include "core/path.h"
+#include "core/real_path.h"
+#include "core/short_list.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
+#include "database/draw_order.h"
+#include "database/drawing_file.h"
+#include "database/filer.h"
+#include "database/files/support_files.h"
+#include "database/followed_files.h"
+#include "database/own_change.h"
+#include "database/stand_ins.h"
+#include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
+#include "database/transactions.h"
+
+using namespace references;
+
+void (*referencesLoaded)(const OdDbDatabase&) = nullptr;
+bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
+std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
+std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
+
+namespace references {
+using Way = std::vector<OdString>;  // files that are being shown around one another, where they really lie
+static Way wayTo(const OdDbDatabase& drawing) {
+  return drawing.getFilename().empty() ? Way() : Way{realPath(drawing.getFilename())};
+}
+
+// DXF files tell it by extended data only.
+static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
+  for (OdDbObjectId id : references) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    const bool isForgotten = !block->isUnloaded() && !block->xData(unloadedReferenceData).empty();
+    if (isForgotten && block.upgradeOpen() == eOk) block->setUnloaded(true);
+  }
+}
+
+// The reference notes folders that have moved with its file, as far as that names others there, and where they are now,
+// seen from it: the path that has told it may get another one.
+constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
+static void noteMoves(OdDbObjectId id, const OdDbDatabase& file) {
+  OdResBufList note{{1001, noteOfMoves}};
+  std::set<std::pair<OdString, OdString>> moves;
+  for (const PathIn& place : filesNamedIn(file))
+    for (const auto& move : movesAround(storedPath(place), file)) moves.insert(move);
+  for (const auto& [before, now] : moves) note.insert(note.end(), {{1000, before}, {1000, pathFrom(file, now)}});
+  setNote(id, note);
+}
+
+// A drawing in C:\new that names C:\old\refs\a.dwg and has found it in C:\new\refs tells where all of C:\old is now.
+using MovedFolders = decltype(DrawingState::movedFolders);
+static void addMove(const OdDbBlockTableRecord& block, const OdString& file, MovedFolders& moved) {
+  const OdString folder = folderOf(block.database()->getFilename()), path = block.pathName();
+  const OdString before = absolutePath(path), end = relativePath(folder, file).mid(1);  // "\refs\a.dwg"
+  if (isAbsolutePath(path) && !isSamePath(path, file) && equalNoCase(before.right(end.size()), end))
+    moved.emplace(before.left(before.size() - end.size() + 1), folder);
+}
+static MovedFolders movesToldBy(const std::vector<OdDbObjectId>& references) {
+  MovedFolders moved;
+  for (OdDbObjectId id : references) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (!isAbsolutePath(block->pathName()) || fileExists(block->pathName())) continue;
+    if (const OdString file = fileOf(*block, *id.database()); !file.empty()) addMove(*block, file, moved);
+  }
+  return moved;
+}
+// What the others beside it tell counts as well, also when it is loaded anew.
+static MovedFolders movedWith(const OdDbBlockTableRecord& block, const OdString& file,
+                              const MovedFolders& toldByOthers) {
+  const OdDbDatabase& host = *block.database();
+  if (isNamedByOthers(block.objectId()))
+    for (OdDbObjectId id : showersOf(host, block.objectId()))
+      if (const OdDbDatabase* known = fileWithin(id, block.objectId())) return known->state().movedFolders;
+  MovedFolders moved = host.state().movedFolders;
+  addMove(block, file, moved);
+  const OdResBufList note = block.xData(noteOfMoves);
+  for (size_t i = 1; i + 1 < note.size(); i += 2)
+    moved.emplace(note[i].text(), joinPath(folderOf(file), note[i + 1].text()));
+  moved.insert(toldByOthers.begin(), toldByOthers.end());
+  if (const OdDbDatabase* before = block.xrefDatabase())
+    moved.insert(before->state().movedFolders.begin(), before->state().movedFolders.end());
+  return moved;
+}
+}  // namespace references
+
+// A copy in another drawing has another path there.
+static void bringMoves(OdDbObjectId copy, OdDbObjectId source, const MovedFolders& toldByOthers) {
+  const auto block = open<OdDbBlockTableRecord>(source);
+  const OdString file = findReferenceFile(source);
+  OdResBufList note{{1001, noteOfMoves}};
+  if (!file.empty())
+    for (const auto& [before, now] : movedWith(*block, file, toldByOthers))
+      note.insert(note.end(), {{1000, before}, {1000, relativePath(folderOf(file), now)}});
+  setNote(copy, note);
+}
+
+void followMoves(OdDbObjectId id, OdDbDatabase& file) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const bool isLoaded = block->xrefDatabase();
+  file.state().movedFolders = movedWith(*block, file.getFilename(),
+                                        isLoaded ? MovedFolders() : movesToldBy(insertedReferences(*id.database())));
+}
+void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
+
+namespace references {
+static void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
+  kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,
+             fileName(drawing.getFilename()));
+}
+
+// Named layers, styles, linetypes and blocks: users may want them whether the drawing shows them or not.
+std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> symbols;
+  for (OdDbObjectId table : {drawing.getLayerTableId(), drawing.getLinetypeTableId(), drawing.getTextStyleTableId(),
+                             drawing.getDimStyleTableId(), drawing.getBlockTableId()}) {
+    for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) {
+      const auto record = open<OdDbSymbolTableRecord>(id);
+      const auto* block = castTo<OdDbBlockTableRecord>(record.get());
+      const bool isUnnamed = record->getName().empty() || record->getName()[0] == L'*';
+      if (!isUnnamed && !record->isDependent() && !(block && block->isFromExternalReference())) symbols.push_back(id);
+    }
+  }
+  return symbols;
+}
+
+// What one request to load references brings: each file is read once, however many ways lead to it.
+struct Loading {
+  std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
+  IdSet blocks;          // that have their new contents
+  MovedFolders moved{};  // as the references beside the one that is being loaded tell
+  int count = 0, circles = 0;
+};
+
+static OdResult load(OdDbObjectId id, Way way, Loading& loading);
+
+// Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
+// back ends here.
+static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
+  const auto leaveOut = [](OdDbObjectId id) {
+    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) eraseAnyway(insertion);
+  };
+  for (OdDbObjectId id : insertedReferences(drawing))  // before others bring what they show of them
+    if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
+  const std::vector<OdDbObjectId> inserted = insertedReferences(drawing);
+  const MovedFolders around = std::exchange(loading.moved, movesToldBy(inserted));
+  for (OdDbObjectId id : inserted) {
+    if (open<OdDbBlockTableRecord>(id)->isUnloaded() || load(id, way, loading) != eSelfReference) continue;
+    tellLeftOut(nameOfObject(id), drawing), ++loading.circles;
+    leaveOut(id);
+  }
+  loading.moved = around;
+}
+
+// References in the file of another one, behind what stands for them here.
+using Nested = std::vector<std::pair<OdDbObjectId, OdDbObjectId>>;
+
+// What the new contents show, and what shows them, may meet in this drawing only.
+static void breakCircles(OdDbObjectId id, const Nested& nested) {
+  const OdString name = nameOfObject(id);
+  for (const auto& [shown, inner] : nested) {
+    if (!usesBlock(shown, name)) continue;
+    bool isTold = false;
+    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(shown)->getBlockReferenceIds()) {
+      const auto around = blockAround(insertion);
+      if (!around || (around->objectId() != id && !around->getName().upper().starts_with(name.upper() + L"|")))
+        continue;
+      if (!std::exchange(isTold, true)) tellLeftOut(nameOfObject(inner), *inner.database());
+      eraseAnyway(insertion);
+    }
+  }
+}
+
+// Null when it can't be read: then the result says why.
+static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const MovedFolders& moved, const Way& way,
+                                                   Loading& loading, OdResult& result) {
+  const auto known = loading.files.find(path);
+  if (known != loading.files.end()) return known->second;
+  constexpr int most = 5000;
+  if (loading.count == most)
+    kvutPrintf(Text{0, L"\nThe references lead to more than %d drawings: the rest is left out."}, most);
+  if (loading.count++ >= most) return result = eOutOfRange, nullptr;
+  constexpr int deepest = 128;  // as blocks
+  if (int(way.size()) > deepest) {
+    kvutPrintf(Text{0, L"\nMore than %d references show one another in a row: the rest is left out."}, deepest);
+    return result = eOutOfRange, nullptr;
+  }
+  auto file = std::make_shared<OdDbDatabase>(false, true);
+  file->state().seen = SeenFile(path);
+  OdString problem;
+  result = readDrawingFile(*file, path, &problem);
+  if (result) return nullptr;
+  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
+  file->setFilename(path);
+  file->state().movedFolders = moved;
+  const int circles = loading.circles;
+  recallUnloaded(referencesOf(*file));
+  loadNested(*file, way, loading);
+  if (referencesLoaded) referencesLoaded(*file);
+  if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
+  return file;
+}
+
+// Whether what is in this drawing is something else than the file that another one shows.
+static bool isOther(OdDbObjectId id, OdDbObjectId around, const OdString& file) {
+  const auto there = open<OdDbBlockTableRecord>(id);
+  if (!there || there->isLayout()) return false;
+  if (!there->isFromExternalReference() || id == around) return true;
+  if (file.empty()) return false;
+  const OdDbDatabase& host = *id.database();
+  const bool isShownByOthersOnly = std::ranges::all_of(there->getBlockReferenceIds(), [](OdDbObjectId insertion) {
+    const auto outer = blockAround(insertion);
+    return outer && belongsToReference(*outer);
+  });
+  if (isShownByOthersOnly) {  // what the one around and those within it showed until now doesn't count
+    for (OdDbObjectId shower : showersOf(host, id)) {  // in this drawing all mean the same file by it
+      const OdDbDatabase* shown = isShownBeside(around, shower) ? fileWithin(shower, id) : nullptr;
+      if (shown) return !isSamePath(shown->getFilename(), file);
+    }
+    return false;
+  }
+  const OdString path = fileOf(*there, host);
+  return !path.empty() && !isSamePath(path, file);
+}
+
+// What the references in a file are called here: as before, however the user, or that file, calls them by now, else as
+// there. Two drawings may call different files the same: then the one that comes later gets another name.
+static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbDatabase& file) {
+  const auto table = block.database()->getBlockTable();
+  std::vector<OdDbObjectId> left = insertedReferences(file);
+  Noted noted = notedNested(block);
+  Cloner::Names before;
+  const auto recall = [&](OdDbObjectId inner, Noted::iterator known) {
+    if (known != noted.end()) before.emplace(inner, nameOfObject(known->second)), noted.erase(known);
+  };
+  for (OdDbObjectId inner : left) recall(inner, noted.find(nameOfObject(inner)));
+  for (OdDbObjectId inner : left) {
+    const auto hasItsPath = [&](const auto& one) { return storedPath(one.second) == storedPath(inner); };
+    if (!before.contains(inner)) recall(inner, std::ranges::find_if(noted, hasItsPath));
+  }
+  std::ranges::stable_partition(left, [&](OdDbObjectId inner) { return before.contains(inner); });
+  Cloner::Names names;
+  std::set<OdString, LessNoCase> given;
+  for (OdDbObjectId inner : left) {
+    const OdString name = nameOfObject(inner), path = fileOf(*open<OdDbBlockTableRecord>(inner), file);
+    OdString free = before.contains(inner) ? before.at(inner) : name;
+    const auto isTaken = [&] { return given.contains(free) || isOther(table->getAt(free), block.objectId(), path); };
+    for (int i = 0; isTaken(); ++i) free = i ? formatText(L"%s%d", name, i) : name;
+    given.insert(free), names.emplace(inner, free);
+  }
+  return names;
+}
+
+// When its drawing was made, which that keeps through all that is done to it, its base point, what the file holds and
+// when it was saved: the reference notes all four.
+void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
+  setNote(id, {{1001, noteOfFile},
+               {1040, file.tdcreate().days},
+               {1010, file.insbase()},
+               {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
+               {1000, fromUtf8(file.state().seen.contents)},
+               {1040, file.tdupdate().days}});
+}
+OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
+  const OdResBufList before = reference.xData(noteOfFile);
+  return before.size() > 3 && before[2].type == 1010 ? before[2].point() : file.insbase();
+}
+FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
+  const OdResBufList before = reference.xData(noteOfFile);
+  if (before.size() < 3 || before[1].type != 1040 || before.back().type != 1040) return FileChange::kUnknown;
+  const auto isSame = [](const OdResBuf& noted, OdDbDate now) {
+    return now.days && std::abs(noted.real() - now.days) < 1e-8;  // some programs write no date
+  };
+  if (!isSame(before[1], file.tdcreate())) return FileChange::kWrittenAnew;
+  if (!isSame(before.back(), file.tdupdate())) return FileChange::kEdited;
+  if (before.size() < 5) return FileChange::kUnknown;  // by an earlier build
+  // Some programs write the same dates each time.
+  const OdResBuf& noted = before[before.size() - 2];
+  const std::string contents = noted.type == 1071 ? std::to_string(noted.integer()) : utf8(noted.text());
+  return file.state().seen.contents.starts_with(contents) ? FileChange::kNone : FileChange::kWrittenAnew;
+}
+
+// Which file the contents came from, and its objects by theirs.
+class OtherFile final : public LoggedChange {
+ public:
+  OtherFile(OdDbDatabase& host, OdDbObjectId id) : host_(host), id_(id), before_(host.state().references.at(id)) {}
+  void swap() override { std::swap(host_.state().references.at(id_), before_); }
+
+ private:
+  OdDbDatabase& host_;
+  const OdDbObjectId id_;
+  DrawingState::Reference before_;
+};
+
+static void noteAsItCame(OdDbObjectId id) {
+  const auto record = open<OdDbSymbolTableRecord>(id);
+  const auto* block = castTo<OdDbBlockTableRecord>(record.get());
+  if (castTo<OdDbLayerTableRecord>(record.get()) || (block && block->isFromExternalReference()))
+    id.database()->state().asTheyCame[id] = cloneOf(*record);
+}
+
+// Of those that the file showed until now. What the user has unloaded may lie under other names there, or in the file
+// itself.
+static void tellUnloadedGone(const OdDbBlockTableRecord& reference, const Noted& now) {
+  std::vector<OdString> gone;
+  for (const auto& [name, id] : notedNested(reference)) {
+    const auto isIt = [&](const auto& one) { return one.second == id; };
+    if (open<OdDbBlockTableRecord>(id)->isUnloaded() && std::ranges::none_of(now, isIt))
+      gone.push_back(nameOfObject(id));
+  }
+  if (!gone.empty())
+    kvutPrintf(Text{0, L"\n\"%s\" no longer names references that are unloaded here: %s. It may show their contents."},
+               reference.getName(), shortList(gone));
+}
+
+// A reference that came along with the one around it was loaded there.
+static void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copies) {
+  const auto& there = source.database()->state().references;
+  const auto loaded = there.find(source);
+  if (loaded == there.end()) return;
+  DrawingState::Reference& here = id.database()->state().references[id];
+  here = {loaded->second.drawing};
+  for (const auto& [inner, original] : loaded->second.nested)
+    if (const OdDbObjectId copy = copies.find(inner)) here.nested.emplace(copy, original);
+}
+
+// Its path is that in the file around it. Earlier builds didn't note the user's own: it is his that leads to a file,
+// while the other one doesn't, and has been another one since before that file was last seen here.
+static void followPath(OdDbObjectId id, OdDbObjectId source, FileChange around) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const bool isKnown = !block->xData(pathGivenHere).empty(), isOther = storedPath(source) != block->pathName();
+  const bool isGiven = !isKnown && isOther && around == FileChange::kNone && findReferenceFile(source).empty() &&
+                       !findSupportFile(block->pathName(), id.database()).empty();
+  if (!isKnown) notePathGiven(id, isGiven);
+  if (isOther && !isGiven) storePath(id, storedPath(source));
+}
+
+static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
+  auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return block.status();
+  if (!block->isFromExternalReference()) return eNotApplicable;
+  OdDbDatabase& host = *block->database();
+  const OdString path = fileOf(*block, host);
+  if (path.empty()) return eFileNotFound;
+  const OdString real = realPath(path);
+  if (std::ranges::find(way, real) != way.end()) return eSelfReference;
+  way.push_back(real);
+  OdResult readResult = eOk;
+  const std::shared_ptr<OdDbDatabase> file =
+      readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
+  if (!file) return readResult;
+
+  const auto names = namesHere(*block, *file);
+  std::vector<OdDbObjectId> shown = insertedReferences(*file);
+  // Those around others tell where these are.
+  std::ranges::stable_sort(shown, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
+
+  Transaction transaction(&host);
+  for (OdDbObjectId inner : shown)
+    if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
+  const LayersThere layers = layersThere(*block, *file, names);
+  const IdSet lost = hiddenAmong(host, followLayers(*block, *file, layers));
+  eraseContents(*block);
+  eraseDefinitions(host, block->getName());
+  block->setOrigin(file->insbase());
+  block->setUnloaded(false);
+  const LoadedFile last{changeSinceNoted(*block, *file), block->blockInsertUnits(), baseNoted(*block, *file)};
+  block->setBlockInsertUnits(file->insunits());
+  const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
+  OdDbIdMapping mapping;
+  Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+  cloner.setReference(*block), cloner.nameReferences(names);
+  for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
+  renewDefinitions(id, *file, cloner);
+  if (OdResult result = cloner.clone(ids, id)) return result;
+  for (const OdDbIdPair& pair : mapping) followNames(pair);
+  host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
+  std::unordered_set<OdDbObjectId> current;
+  for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
+  std::vector<OdDbObjectId> former = allThatCameWith(*block);  // layers and the like that the file had once
+  std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
+  const IdSet hidden = hiddenAmong(host, former);  // these stay: the next version of the file may have them again
+  std::erase_if(former, [&](OdDbObjectId layer) { return hidden.has(layer); });
+  tellNewLayers(*block, lost, mapping);
+  noteOrigins(*block, layers);
+  block.close();
+  Nested nested;
+  Noted noted;
+  for (OdDbObjectId inner : shown)
+    if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
+      nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
+  tellUnloadedGone(*open<OdDbBlockTableRecord>(id), noted);
+  noteNested(id, noted), noteMoves(id, *file);
+  breakCircles(id, nested);
+  eraseUnused(host, former);
+  transaction.end();
+  if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
+  DrawingState::Reference& loaded = host.state().references[id];
+  const auto before = std::move(loaded.originals);  // its styles have stayed since
+  loaded = {file};
+  loaded.nested.insert(nested.begin(), nested.end());
+  for (const OdDbIdPair& pair : mapping) {
+    if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
+    if (pair.isCloned) noteAsItCame(pair.value);
+  }
+  loaded.last = last;
+  if (last.change <= FileChange::kNone) noteFile(id, *file);
+  loading.blocks.add(id);
+  for (const auto& [inner, source] : nested) {
+    if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
+      notePathGiven(inner, false);
+      takeLoaded(inner, source, mapping);
+      continue;
+    }
+    // Nested ones that are there keep their records, but not what these show.
+    const auto record = open<OdDbBlockTableRecord>(inner);
+    if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
+    if (isNamedByOthers(inner)) followPath(inner, source, last.change);
+    if (!record->isUnloaded()) load(inner, way, loading);
+  }
+  return eOk;
+}
+}  // namespace references
+
+IdSet makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
+  IdSet coming;
+  const auto first = open<OdDbObject>(ids.isEmpty() ? OdDbObjectId() : ids.first());
+  if (!first || first->database() == &drawing) return coming;
+  for (OdDbObjectId id : referencesOf(*first->database()))
+    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds(false))
+      if (open<OdDbObject>(insertion)->ownerId() == first->ownerId()) coming.add(id);
+  for (size_t i = 0; i < coming.all().size(); ++i) {
+    const auto reference = open<OdDbBlockTableRecord>(coming.all()[i]);
+    for (const auto& [name, nested] : notedNested(*reference)) coming.add(nested);
+    const OdString name = nameOfReferenceIn(drawing, *reference);
+    if (!drawing.getBlockTable()->has(name)) makePartsOwn(drawing, name);
+  }
+  return coming;
+}
+
+// What only other references show makes way for a file that the user gives its name.
+static bool makesWay(OdDbObjectId id, const OdString& path) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || !block->isFromExternalReference() || isShownByDrawing(id)) return false;
+  const OdString file = fileOf(*block, *id.database());
+  return !file.empty() && !isSamePath(file, path);
+}
+
+OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
+                         OdDbObjectId& id) {
+  id = {};
+  Transaction transaction(&drawing);
+  OdDbObjectId known = drawing.getBlockTable()->getAt(name);
+  if (makesWay(known, path)) {
+    OdString free;
+    for (int i = 1; OdDbXRefMan::rename(known, free = formatText(L"%s%d", name, i)) == eDuplicateKey;) ++i;
+    kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."}, name, free);
+    known = {};
+  }
+  if (auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite)) {
+    if (!block->isFromExternalReference()) return eDuplicateKey;
+    block->setPathName(path);
+    block->setReference(true, overlay);
+    if (OdResult result = OdDbXRefMan::load(known)) return result;
+    transaction.end();
+    return id = known, eOk;
+  }
+  auto made = std::make_unique<OdDbBlockTableRecord>();
+  if (OdResult result = made->setName(name)) return result;
+  made->setReference(true, overlay);
+  made->setPathName(path);
+  makePartsOwn(drawing, name);  // what the drawing itself has called like some
+  auto block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(made));
+  if (!block) return block.status();
+  const OdDbObjectId added = block->objectId();
+  block.close();
+  Loading loading;
+  if (OdResult result = load(added, wayTo(drawing), loading)) return result;
+  transaction.end();
+  id = added;
+  return eOk;
+}
+
+// Nested ones are found through those that show them, which come first: those that are inserted already.
+void loadReferences(OdDbDatabase& drawing) {
+  recallUnloaded(referencesOf(drawing));
+  Loading loading;
+  std::vector<OdDbObjectId> next = insertedReferences(drawing);
+  loading.moved = movesToldBy(next);
+  for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
+    for (OdDbObjectId id : next) {
+      const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
+      if (isMissing) load(id, wayTo(drawing), loading);
+    }
+  }
+}
+
+OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
+  if (!id) return eNullObjectId;
+  Loading loading;
+  const OdResult result = references::load(id, wayTo(*id.database()), loading);
+  for (OdDbObjectId block : loading.blocks.all())
+    if (loaded && block.database() == id.database()) loaded->append(block);
+  return result;
+}
+
+bool isOutdated(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const DrawingState::Reference* file = block ? loadedFile(*block) : nullptr;
+  return file && file->drawing->state().seen.isReplaced(file->drawing->getFilename());
+}
+
+LoadedFile fileLoadedLast(OdDbObjectId id) {
+  const auto& references = id.database()->state().references;
+  const auto file = references.find(id);
+  return file == references.end() ? LoadedFile() : file->second.last;
+}
+
+void noteFollowed(OdDbObjectId id) {
+  const auto& references = id.database()->state().references;
+  if (const auto file = references.find(id); file != references.end()) noteFile(id, *file->second.drawing);
+}
+
+OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference) {
+  const OdDbDatabase& source = *reference.database();
+  const OdString name = reference.getName(), file = fileOf(reference, source);
+  const auto isOther = [&](const OdString& free) {
+    const auto there = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(free));
+    if (!there || !there->isFromExternalReference()) return bool(there);
+    const OdString path = fileOf(*there, drawing);
+    return path.empty() || file.empty() ? !equalNoCase(there->pathName(), reference.pathName())
+                                        : !isSamePath(path, file);
+  };
+  OdString free = name;
+  for (int i = 1; isOther(free) || (i > 1 && source.getBlockTable()->has(free)); ++i)
+    free = formatText(L"%s%d", name, i);
+  return free;
+}
+
+void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
+  FoundFiles files;
+  std::vector<OdDbObjectId> references;
+  std::map<const OdDbDatabase*, MovedFolders> moved;  // as the references in each source tell
+  for (const OdDbIdPair& pair : mapping) {
+    followNames(pair);
+    if (!pair.isCloned) continue;
+    files.note(pair.value, pair.key);
+    const auto block = open<OdDbBlockTableRecord>(pair.value);
+    if (!block || !block->isFromExternalReference()) continue;
+    references.push_back(pair.value);
+    const auto [told, isNew] = moved.try_emplace(pair.key.database());
+    if (isNew) told->second = movesToldBy(insertedReferences(*pair.key.database()));
+    bringMoves(pair.value, pair.key, told->second);
+  }
+  recallUnloaded(references);
+  files.leadThere(), tellFound(files.missing());
+  std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
+    return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
+  });
+  Loading loading;
+  for (OdDbObjectId id : references) {
+    const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
+    if (isMissing) load(id, wayTo(drawing), loading);
+  }
+}
