@@ -14,6 +14,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "editor/coordinates.h"
@@ -268,6 +269,11 @@ bool ObjectProperty::getValue(const OdDbObject* object, PropertyValue& value) co
 
 OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) const {
   if (!isEditable(object) || !access_.set) return eNotApplicable;
+  const bool isOfRecord =
+      kind_ == PropertyKind::kName || kind_ == PropertyKind::kLayer || kind_ == PropertyKind::kLinetype;
+  const OdString* name = isOfRecord ? std::get_if<OdString>(&value) : nullptr;
+  if (name && object.database() && referenceBehind(*object.database(), *name))
+    return eInvalidInput;  // it changes with the file of that
   if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
     return access_.set(object,
                        kind_ == PropertyKind::kPoint ? kvdbUcs2Wcs(*point) : kvdbUcs2Wcs(point->asVector()).asPoint());

@@ -13,6 +13,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/group.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
@@ -553,6 +554,7 @@ static OdString plainText(const PropertyLine& line, const PropertyValue& held, c
 // Also the plot styles that only the table of the layout knows.
 static std::vector<OdString> choicesOf(const CommonProperty& property, const OdDbDatabase& drawing) {
   std::vector<OdString> choices = property.choices(drawing);
+  std::erase_if(choices, [&](const OdString& name) { return referenceBehind(drawing, name); });
   if (property.line().kind != PropertyKind::kPlotStyle || drawing.plotStyleMode()) return choices;
   for (const OdString& name : collectPlotStyleNames()) {
     const OdString shown = property.shown(name);
