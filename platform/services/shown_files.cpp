@@ -1,5 +1,7 @@
 #include "services/shown_files.h"
 
+#include <sstream>
+
 #include "annotation/followers.h"
 #include "annotation/hatch.h"
 #include "annotation/multileader.h"
@@ -222,6 +224,10 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
     true);
 
 constexpr const wchar_t* farWhenSaved = L"FARWHENSAVED";
+// One of them stays when the drawing moves, with the file or without it.
+std::array<OdString, 2> waysTo(const OdString& file, const OdDbDatabase& drawing) {
+  return {pathFrom(drawing, file), absolutePath(file)};
+}
 
 }  // namespace
 
@@ -230,7 +236,8 @@ void noteFarFiles(OdDbDatabase& drawing) {
   OdResBuf own;
   drawing.headerVar(L"FINGERPRINTGUID", own);
   OdString seals = sealed({}, own.text());
-  for (const OdString& file : farFiles(drawing)) seals += L";" + sealed(pathFrom(drawing, file), own.text());
+  for (const OdString& file : farFiles(drawing))
+    for (const OdString& way : waysTo(file, drawing)) seals += L";" + sealed(way, own.text());
   const Unrecorded noting(&drawing);
   drawing.setHeaderVar(farWhenSaved, {RTSTR, seals});
 }
@@ -238,11 +245,16 @@ void noteFarFiles(OdDbDatabase& drawing) {
 void tellNewFarFiles(OdDbDatabase& drawing) {
   OdResBuf noted;
   if (!drawing.headerVar(farWhenSaved, noted)) return;
-  const OdString seals = noted.text(), own = seals.substr(0, seals.find(L';'));
+  std::wistringstream all(noted.text());
+  std::set<std::wstring> seals;
+  std::wstring own, seal;
+  std::getline(all, own, L';');
   if (own.empty() || !isSealOf(own, {})) return;
+  while (std::getline(all, seal, L';')) seals.insert(seal);
   std::vector<OdString> files;
+  const auto isNoted = [&](const OdString& way) { return seals.contains(sealed(way, placeOfSeal(own))); };
   for (const OdString& file : farFiles(drawing))
-    if (seals.find(sealed(pathFrom(drawing, file), placeOfSeal(own))) == seals.npos) files.push_back(shownPath(file));
+    if (std::ranges::none_of(waysTo(file, drawing), isNoted)) files.push_back(shownPath(file));
   if (!files.empty())
     kvutPrintf(Text{0, L"\nReferences show more from outside of their folders than when the drawing was saved: %s"},
                shortList(files));
