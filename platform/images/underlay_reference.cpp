@@ -166,10 +166,9 @@ std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
   if (!file) return layers;
   for (const PageFile::Layer& layer : file->layers()) layers.push_back({layer.name, layer.isOn});
   const OdResBufList data = xData(layerData);
-  for (size_t i = 1; i + 1 < data.size(); i += 2) {
-    const auto known = std::ranges::find(layers, data[i].text(), &OdUnderlayLayer::name);
-    if (known != layers.end()) known->isOn = data[i + 1].integer() != 0;
-  }
+  for (size_t i = 1; i + 1 < data.size(); i += 2)
+    for (OdUnderlayLayer& layer : layers)  // files put together from several have some names more than once
+      if (layer.name == data[i].text()) layer.isOn = data[i + 1].integer() != 0;
   return layers;
 }
 

@@ -1,5 +1,6 @@
 #include "datalink/update_links.h"
 
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -101,13 +102,19 @@ void DataLinkUpdate::report() const {
 
 static bool hasChanged(DataLinkRecord& link) {
   const OdDbObjectIdArray tables = collectTablesUsingDataLink(link.objectId);
-  if (tables.isEmpty() || !refreshDataLinkRecord(link)) return false;
-  return std::ranges::any_of(tables, [&](OdDbObjectId id) {
+  const NamedFile workbook = workbookOf(link);
+  // Large ones take seconds: what said the same isn't read again until it is written.
+  static std::set<std::string> same;
+  const std::string look = fileVersion(workbook.file) + utf8(curDatabase()->getFilename() + L"|" + link.name);
+  if (tables.isEmpty() || same.contains(look) || !refreshDataLinkRecord(link)) return false;
+  const bool isChanged = std::ranges::any_of(tables, [&](OdDbObjectId id) {
     const auto table = open<OdDbTable>(id);
     return std::ranges::any_of(collectTableDataLinkRanges(*table), [&](const LinkedRange& one) {
       return one.link == link.objectId && hasSourceChanged(link, *table, one.range);
     });
   });
+  if (!isChanged && readWorkbook(workbook)) same.insert(look);
+  return isChanged;
 }
 
 static void tellOld(const Text& text, const std::set<OdString>& sources) {
@@ -117,7 +124,9 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
 [[maybe_unused]] static const bool tellsChanges = [] {
   tellOldTables = [] {
     std::set<OdString> workbooks, plans;
-    for (DataLinkRecord& link : loadDataLinkRecords(true)) {
+    auto links = loadDataLinkRecords(true);
+    std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
+    for (DataLinkRecord& link : links) {
       if (!link.isOfExtraction()) {
         if (hasChanged(link)) workbooks.insert(fileName(link.sourcePath));
         continue;

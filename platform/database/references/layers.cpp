@@ -70,7 +70,8 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
   IdSet shown;
   shown.add(reference.objectId());
   for (const auto& [name, nested] : notedNested(reference)) shown.add(nested);
-  std::vector<OdDbObjectId> layers, followed;
+  std::vector<OdDbObjectId> layers, followed, doubtful;  // the file has a new name for these and another one of theirs
+  std::unordered_map<OdDbObjectId, OdString> newNames;
   IdSet copied;  // others may still show that reference
   for (OdDbObjectId id : host.getLayerTable()->newIterator())
     if (shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
@@ -81,8 +82,12 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
     const OdString before = nameOfObject(id);
     const auto origin = origins.find(id);
     const auto now = namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
-    if (there.contains(before) || now == namesNow.end()) continue;
+    if (now == namesNow.end()) continue;
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
+    if (there.contains(before)) {
+      if (!inPlace) doubtful.push_back(id), newNames.emplace(id, now->second);
+      continue;
+    }
     if (origins.contains(inPlace)) continue;
     if (referenceBehind(host, before) == referenceBehind(host, now->second)) {
       rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
@@ -94,6 +99,12 @@ std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, Od
   if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
     kvutPrintf(Text{0, L"\nLayers of \"%s\" that have other names there now stay hidden: %s"}, reference.getName(),
                shortList(namesOf(hidden.all())));
+  std::vector<OdString> showing;
+  const IdSet hiddenOnes = hiddenAmong(host, doubtful);
+  for (OdDbObjectId id : hiddenOnes.all()) showing.push_back(newNames.at(id));
+  if (!showing.empty())
+    kvutPrintf(Text{0, L"\nWhat was on hidden layers of \"%s\" may be on new ones that show now: %s"},
+               reference.getName(), shortList(showing));
   std::erase_if(layers, [&](OdDbObjectId id) { return copied.has(id) || there.contains(nameOfObject(id)); });
   return layers;
 }
