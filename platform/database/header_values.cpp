@@ -397,6 +397,8 @@ OdResult OdDbDatabase::setHeaderId(std::wstring_view name, OdDbObjectId id) {
   if (i < 0 || !headerVariables()[i].isReference()) return eKeyNotFound;
   if (!id) return eNullObjectId;
   if (id.database() != this) return eInvalidInput;
+  // What is drawn from now on would change with the next version of a reference.
+  if (const auto record = open<OdDbSymbolTableRecord>(id); record && record->isDependent()) return eInvalidInput;
   state_->setHeader(i, id);
   return eOk;
 }
@@ -456,7 +458,7 @@ SETTER(const OdString&, setHyperlinkBase, L"HYPERLINKBASE", OdString)
 OdResult OdDbDatabase::setClayer(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id);
   if (!layer) return layer.status();
-  if (layer->isFrozen() || layer->isHidden() || layer->isDependent()) return eInvalidInput;  // of a reference
+  if (layer->isFrozen() || layer->isHidden()) return eInvalidInput;
   return setHeaderId(L"CLAYER", id);
 }
 
