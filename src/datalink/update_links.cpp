@@ -100,21 +100,31 @@ void DataLinkUpdate::report() const {
   }
 }
 
+// What is compared: the workbook as it was last written, the part that is linked, and what the cells took of it.
+static std::string comparisonOf(const DataLinkRecord& link, const OdDbTable& table, const CellRange& range) {
+  OdString part = formatText(L"%d|%s|%s", link.linkType, link.sheetName, link.rangeText);
+  for (int row = range.top; row <= range.bottom; ++row)
+    for (int column = range.left; column <= range.right; ++column)
+      if (const LinkedText* const text = table.linkedText(row, column))
+        part += formatText(L"|%d|%d|%s", row, column, text->source);
+  return fileVersion(workbookOf(link).file) + utf8(part);
+}
+
 static bool hasChanged(DataLinkRecord& link) {
-  const OdDbObjectIdArray tables = collectTablesUsingDataLink(link.objectId);
-  const NamedFile workbook = workbookOf(link);
-  // Large ones take seconds: what said the same isn't read again until it is written.
-  static std::set<std::string> same;
-  const std::string look = fileVersion(workbook.file) + utf8(curDatabase()->getFilename() + L"|" + link.name);
-  if (tables.isEmpty() || same.contains(look) || !refreshDataLinkRecord(link)) return false;
-  const bool isChanged = std::ranges::any_of(tables, [&](OdDbObjectId id) {
+  static std::set<std::string> same;  // these aren't read again: large ones take seconds
+  const auto isOld = [&](const OdDbTable& table, const CellRange& range) {
+    const std::string comparison = comparisonOf(link, table, range);
+    if (same.contains(comparison) || !refreshDataLinkRecord(link) || !readWorkbook(workbookOf(link))) return false;
+    const bool hasNews = hasSourceChanged(link, table, range);
+    if (!hasNews) same.insert(comparison);
+    return hasNews;
+  };
+  return std::ranges::any_of(collectTablesUsingDataLink(link.objectId), [&](OdDbObjectId id) {
     const auto table = open<OdDbTable>(id);
     return std::ranges::any_of(collectTableDataLinkRanges(*table), [&](const LinkedRange& one) {
-      return one.link == link.objectId && hasSourceChanged(link, *table, one.range);
+      return one.link == link.objectId && isOld(*table, one.range);
     });
   });
-  if (!isChanged && readWorkbook(workbook)) same.insert(look);
-  return isChanged;
 }
 
 static void tellOld(const Text& text, const std::set<OdString>& sources) {
