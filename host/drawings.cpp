@@ -360,12 +360,6 @@ static void tellMissingShapes(const OdDbDatabase& drawing) {
     kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
 }
 
-static void tellChangedLooks(const OdDbDatabase& drawing) {
-  if (const std::vector<OdString> files = changedBroughtFiles(drawing); !files.empty())
-    kvutPrintf(Text{0, L"\nFonts or plot styles that came with the drawing are others than when it was saved: %s"},
-               shortList(files));
-}
-
 static void tellMissingPictures(const OdDbDatabase& drawing) {
   const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
   const auto tell = [](const auto& definition) {
@@ -591,6 +585,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
+  tellChangedLooks(*drawing);  // what is noted now isn't told later
   noteBroughtFiles(*drawing), noteFarFiles(*drawing);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
   // They may show the date and the name of the file. Another file says at once what it will say when it is opened.

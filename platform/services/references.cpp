@@ -14,6 +14,7 @@
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_layers.h"
@@ -228,6 +229,12 @@ void tellOutdated(const OdString& names) {
   if (names.empty()) return;
   kvutPrintf(Text{7113010, L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now."},
              names);
+}
+
+void tellChangedLooks(const OdDbDatabase& drawing) {
+  if (const std::vector<OdString> files = changedBroughtFiles(drawing); !files.empty())
+    kvutPrintf(Text{0, L"\nFonts or plot styles that came with the drawing are others than when it was saved: %s"},
+               shortList(files));
 }
 
 void (*tellOldTables)() = [] {};

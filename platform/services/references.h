@@ -30,5 +30,6 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 OdString outdatedReferences(OdDbDatabase& drawing);
 void tellOutdated(const OdString& names);
 
+void tellChangedLooks(const OdDbDatabase& drawing);  // fonts and plot styles beside it, since it was saved
 // Linked tables of the current drawing whose sources say something else by now. Set by who reads these.
 extern void (*tellOldTables)();
