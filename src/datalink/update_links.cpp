@@ -110,21 +110,24 @@ static std::string comparisonOf(const DataLinkRecord& link, const OdDbTable& tab
   return fileVersion(workbookOf(link).file) + utf8(part);
 }
 
-static bool hasChanged(DataLinkRecord& link) {
+enum class Source { kSame, kNews, kGone };  // the file, or the part of it that is linked
+static Source sourceOf(DataLinkRecord& link) {
   static std::set<std::string> same;  // these aren't read again: large ones take seconds
-  const auto isOld = [&](const OdDbTable& table, const CellRange& range) {
-    const std::string comparison = comparisonOf(link, table, range);
-    if (same.contains(comparison) || !refreshDataLinkRecord(link) || !readWorkbook(workbookOf(link))) return false;
-    const bool hasNews = hasSourceChanged(link, table, range);
-    if (!hasNews) same.insert(comparison);
-    return hasNews;
-  };
-  return std::ranges::any_of(collectTablesUsingDataLink(link.objectId), [&](OdDbObjectId id) {
+  const OdString file = workbookOf(link).file;
+  for (OdDbObjectId id : collectTablesUsingDataLink(link.objectId)) {
     const auto table = open<OdDbTable>(id);
-    return std::ranges::any_of(collectTableDataLinkRanges(*table), [&](const LinkedRange& one) {
-      return one.link == link.objectId && isOld(*table, one.range);
-    });
-  });
+    for (const auto& [own, range] : collectTableDataLinkRanges(*table)) {
+      if (own != link.objectId) continue;
+      const std::string comparison = comparisonOf(link, *table, range);
+      if (same.contains(comparison)) continue;
+      if (!fileExists(file)) return Source::kGone;
+      if (!readWorkbook(workbookOf(link))) continue;  // it may not be read: another line tells that
+      if (!refreshDataLinkRecord(link) || !link.isValid()) return Source::kGone;
+      if (hasSourceChanged(link, *table, range)) return Source::kNews;
+      same.insert(comparison);
+    }
+  }
+  return Source::kSame;
 }
 
 static void tellOld(const Text& text, const std::set<OdString>& sources) {
@@ -133,12 +136,13 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
 
 [[maybe_unused]] static const bool tellsChanges = [] {
   tellOldTables = [] {
-    std::set<OdString> workbooks, plans;
+    std::set<OdString> workbooks, gone, plans;
     auto links = loadDataLinkRecords(true);
     std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
     for (DataLinkRecord& link : links) {
       if (!link.isOfExtraction()) {
-        if (hasChanged(link)) workbooks.insert(fileName(link.sourcePath));
+        const Source source = sourceOf(link);
+        if (source != Source::kSame) (source == Source::kNews ? workbooks : gone).insert(fileName(link.sourcePath));
         continue;
       }
       if (collectTablesUsingDataLink(link.objectId).isEmpty()) continue;
@@ -150,6 +154,7 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
     }
     tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
             workbooks);
+    tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, gone);
     tellOld({0, L"\nExtracted tables are older than these references: %s. DATALINKUPDATE brings them up to date."},
             plans);
   };
