@@ -264,8 +264,8 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
     while (root->parent) root = root->parent;
     const bool isText = file->kind == PackageFile::kOther || file->kind == PackageFile::kDataLink;
     const NamedFile one{.work = file->namedBy, .file = file->path, .isText = isText};
-    // Texts and tables come only where they would be read, too.
-    if (isText ? !mayUse(one) : !belongsTo(root->path, one)) files.push_back(one);
+    // Texts and tables that drawings name come only where they would be read, too.
+    if (isText && file->parent ? !mayUse(one) : !belongsTo(root->path, one)) files.push_back(one);
   }
   if (askToSend(files)) return;
   for (const NamedFile& one : files)

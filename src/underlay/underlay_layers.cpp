@@ -169,9 +169,12 @@ void CKvDgnLayersDlg::takeChecks() {
   if (changed.empty()) return;
   if (auto underlay = open<OdDbUnderlayReference>(reference_, OdDb::kForWrite)) {
     for (const auto& [layer, isOn] : changed) underlay->setUnderlayLayer(layer, {{}, isOn});
-  } else {
-    showLayers();  // on a locked layer
   }
+  // Others of that name are switched along; on a locked layer none is.
+  const std::vector<OdUnderlayLayer> now = open<OdDbUnderlayReference>(reference_)->layers();
+  const Held filling(isFilling_, true);
+  for (int row = 0; row < rows.GetItemCount(); ++row)
+    if (const size_t layer = size_t(rows.GetItemData(row)); layer < now.size()) rows.SetCheck(row, now[layer].isOn);
 }
 
 void CKvDgnLayersDlg::openMenu(Notification& click) {
