@@ -101,7 +101,7 @@ static void tellPicturesWithoutMemory() {
   kvedPostCommandPrompt();
 }
 
-static void tellSizes() {
+static void tellNewVersions() {
   if (!session().isBusy() && !arePagesComing() && tellChangedFiles()) kvedPostCommandPrompt();
 }
 
@@ -195,7 +195,8 @@ static void tellLost(const OdString& work) {
 static OdString work(const OdString& folderForUnsaved, const OdString& warning) {
   askInWindows(true);
   waitsForDisk = tellOfSilentDisk, tellOfLongWork = tellThatItTakesLong;
-  for (const auto tell : {tellChangedReferences, tellPicturesWithoutMemory, tellSizes}) kvedRegisterOnIdleWinMsg(tell);
+  for (const auto tell : {tellChangedReferences, tellPicturesWithoutMemory, tellNewVersions})
+    kvedRegisterOnIdleWinMsg(tell);
   UnsavedWork unsaved(folderForUnsaved);
   try {
     workAtCommands(warning);

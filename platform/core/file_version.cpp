@@ -7,6 +7,7 @@
 #include "core/file_bytes.h"
 #include "core/network_disk.h"
 #include "core/path.h"
+#include "core/thread_lock.h"
 
 #include <glib.h>  // last: it defines TRUE
 
@@ -16,32 +17,46 @@ std::string fileVersion(std::wstring_view path) {
   return diskAnswers(native) && stat(native.c_str(), &file) == 0 ? fileVersion(file) : std::string();
 }
 
-// That of a large file is the sum of those of its halves, which several threads make.
-static std::string sumOf(std::string_view bytes) {
-  constexpr size_t large = 8 << 20;
-  if (bytes.size() > large) {
-    const size_t half = bytes.size() / 2;
-    std::future<std::string> second = std::async(sumOf, bytes.substr(half));
-    const std::string first = sumOf(bytes.substr(0, half));
-    return sumOf(first + second.get());
-  }
+std::string sha256(std::string_view bytes) {
   const std::unique_ptr<char, decltype(&g_free)> sum(
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),
       g_free);
   return sum.get();
 }
 
+// That of a large file is the sum of those of its halves, which several threads make.
+static std::string sumOf(std::string_view bytes) {
+  constexpr size_t large = 8 << 20;
+  if (bytes.size() <= large) return sha256(bytes);
+  const size_t half = bytes.size() / 2;
+  std::future<std::string> second = std::async(sumOf, bytes.substr(half));
+  const std::string first = sumOf(bytes.substr(0, half));
+  return sumOf(first + second.get());
+}
+
+// Empty when there is none. It is read again only when it has changed.
 static std::string contentsOf(const OdString& path) {
+  static ThreadLock guard;
+  static std::map<OdString, std::pair<std::string, std::string>> known;  // by version
+  const std::string version = fileVersion(path);
+  if (version.empty()) return {};
+  std::unique_lock lock(guard);
+  if (const auto& [before, contents] = known[path]; before == version) return contents;
+  lock.unlock();
   const FileBytes file(path);
   const std::string_view bytes = file.all();
   const auto checksum = int32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
-  return std::to_string(checksum) + ' ' + sumOf(bytes);
+  const std::string contents = std::to_string(checksum) + ' ' + sumOf(bytes);
+  lock.lock();
+  known[path] = {version, contents};
+  return contents;
 }
 
-SeenFile::SeenFile(const OdString& path) { isReplaced(path), contents = lastContents_; }
+SeenFile::SeenFile(const OdString& path) {
+  if (const std::string now = contentsOf(path); !now.empty()) contents = now;
+}
 
-bool SeenFile::isReplaced(const OdString& path) {
-  const std::string now = fileVersion(path);
-  if (std::exchange(lastVersion_, now) != now) lastContents_ = contentsOf(path);
-  return !now.empty() && !lastContents_.starts_with(contents);
+bool SeenFile::isReplaced(const OdString& path) const {
+  const std::string now = contentsOf(path);
+  return !now.empty() && !now.starts_with(contents);
 }

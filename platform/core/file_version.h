@@ -19,19 +19,16 @@ inline std::string fileVersion(const struct stat& file) {
   return version;
 }
 std::string fileVersion(std::wstring_view path);  // empty when there is none
+std::string sha256(std::string_view bytes);       // a sum that nobody can make come out the same
 
 // A file as it is now, to tell the user later whether something else lies there.
 class SeenFile {
  public:
   SeenFile() = default;
   explicit SeenFile(const OdString& path);
-  bool isReplaced(const OdString& path);  // not by nothing, nor by the same once more
+  bool isReplaced(const OdString& path) const;  // not by nothing, nor by the same once more
 
   // A checksum and, behind a space, a sum that nobody can make come out the same. What earlier builds noted has only
   // the first, and they go on reading that.
   std::string contents = "0";
-
- private:
-  std::string lastVersion_;  // it is read again only when it has changed
-  std::string lastContents_ = contents;
 };
