@@ -5,11 +5,11 @@
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
-#include "database/block_record.h"
 #include "database/database.h"
-#include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/layout.h"
 #include "datalink/linked_table.h"
+#include "datalink/list_sources.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -145,17 +145,13 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
         if (source != Source::kSame) (source == Source::kNews ? workbooks : gone).insert(fileName(link.sourcePath));
         continue;
       }
-      if (collectTablesUsingDataLink(link.objectId).isEmpty()) continue;
-      const OdDbDate updated = open<OdDbDataLink>(link.objectId)->updated();
-      for (OdDbObjectId id : referencesOf(*curDatabase()))
-        if (const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
-            file && file->tdupdate() > updated)
-          plans.insert(fileName(file->getFilename()));
+      for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId))
+        plans.merge(changedListSources(*open<OdDbTable>(table), fileBehind(link.objectId)));
     }
     tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
             workbooks);
     tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, gone);
-    tellOld({0, L"\nExtracted tables are older than these references: %s. DATALINKUPDATE brings them up to date."},
+    tellOld({0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
             plans);
   };
   return true;

@@ -57,22 +57,23 @@ SourceDrawing::~SourceDrawing() = default;
 
 // ---- What there is ----
 
-void Extraction::begin() {
+void Extraction::begin(const ExtractionSettings& settings) {
   for (const ObjectTypeRecord& type : types) {
     chosen_[type.name] = {type.displayName, type.userSet ? std::optional(type.checked) : std::nullopt};
   }
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
-  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear();
+  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), files.clear();
   elsewhere_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
-  unitsDiffer = false;
+  unitsDiffer = false, withReferences = settings.references;
 }
 
 int Extraction::drawingNumber(const OdString& path) {
   const auto found = std::ranges::find_if(drawings_, [&](const OdString& other) { return isSamePath(other, path); });
   if (found != drawings_.end()) return int(found - drawings_.begin());
   drawings_.push_back(path);
+  files.emplace(absolutePath(path), path);
   return int(drawings_.size()) - 1;
 }
 
@@ -300,7 +301,7 @@ bool Extraction::askAboutOthers() {
 }
 
 bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings) {
-  begin();
+  begin(settings);
   const auto units = curDatabase()->insunits();
   const bool whole = forEachDrawing(drawings, [&](int i) {
     const OdString& path = drawings[size_t(i)];
@@ -317,7 +318,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
 }
 
 void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings) {
-  begin();
+  begin(settings);
   const auto scan = std::make_shared<Scan>(*this, settings, curDatabase()->getFilename());
   scans_.push_back(scan);
   scan->unloaded(*curDatabase());

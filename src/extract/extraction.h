@@ -12,6 +12,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/file_version.h"
 #include "core/translation.h"
 #include "database/external_references.h"
 #include "database/id.h"
@@ -65,6 +66,8 @@ class Extraction {
   std::vector<ObjectTypeRecord> types;  // kinds of objects, then blocks
   bool unitsDiffer = false;             // in one of the drawings
   std::vector<OdString> unreadable;     // drawings that were left out
+  std::map<OdString, SeenFile> files;   // drawings that were looked through, as they were before
+  bool withReferences = false;          // looked through as well
 
   // Both forget what was found before, except the display names. False: the user has stopped it.
   bool scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings);
@@ -93,7 +96,7 @@ class Extraction {
 
  private:
   class Scan;
-  void begin();
+  void begin(const ExtractionSettings& settings);
   void finish();
   bool askAboutOthers();
   int drawingNumber(const OdString& path);

@@ -14,6 +14,7 @@
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
+#include "datalink/list_sources.h"
 #include "datalink/place_table.h"
 #include "datalink/update_links.h"
 #include "editor/command_stack.h"
@@ -78,11 +79,13 @@ OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
 }
 
 // The title stays as it is when the data change.
-void linkToExtraction(OdDbObjectId id, const OdString& file) {
-  const OdDbObjectId link = createDataExtractionLink(file);
-  letUseHere(file);
+void linkToExtraction(OdDbObjectId id, const EattextSheetData& data) {
+  const OdDbObjectId link = createDataExtractionLink(data.dxeFilePath);
+  letUseHere(data.dxeFilePath);
   auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);  // the current one may be
-  if (link && table) table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
+  if (!link || !table) return;
+  table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
+  noteListSources(*table, data.dxeFilePath, data.extraction.files, data.extraction.withReferences);
 }
 
 int CKvEattextCmd::execute() {
@@ -91,7 +94,7 @@ int CKvEattextCmd::execute() {
   if (!runExtractionWizard(data)) return RTCAN;
   if (!data.outputTable) return RTNORM;
   const OdDbObjectId table = insertOutputTable(std::move(data.outputTable));
-  if (table) linkToExtraction(table, data.dxeFilePath);
+  if (table) linkToExtraction(table, data);
   return RTNORM;
 }
 
@@ -203,6 +206,9 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   if (!runExtractionWizard(data, parent)) return false;
   if (data.outputTable) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
+    for (OdDbObjectId table : collectTablesUsingDataLink(id))
+      if (auto filled = open<OdDbTable>(table, OdDb::kForWrite))
+        noteListSources(*filled, data.dxeFilePath, data.extraction.files, data.extraction.withReferences);
     std::vector<OdString> others;
     for (const OdString& file : data.extraction.sources)
       if (!isSamePath(file, currentDrawingFileName())) others.push_back(shownPath(absolutePath(file)));

@@ -1,0 +1,16 @@
+// The drawings that a table was extracted from. The table notes what they held then: another version is told, whenever
+// it was saved and by whose clock.
+#pragma once
+#include <map>
+#include <set>
+
+#include "core/file_version.h"
+#include "database/id.h"
+
+class OdDbTable;
+
+using ListSources = std::map<OdString, SeenFile>;  // by their paths
+// The list is the file of the extraction, which leads to them. Where the drawing of the table is one of them with what
+// it shows, its references count, whichever these are by then.
+void noteListSources(OdDbTable& table, const OdString& list, ListSources sources, bool withReferences);
+std::set<OdString> changedListSources(const OdDbTable& table, const OdString& list);  // their names
