@@ -51,7 +51,7 @@ void CKvUiLineTypeComboBox::OnAddItems() {
   std::vector<std::pair<OdString, OdDbObjectId>> others;
   for (auto at = table->newIterator(); !at.done(); at.step()) {
     const auto record = open<OdDbLinetypeTableRecord>(at.objectId());
-    if (record && !record->isDependent() && !equalNoCase(record->getName(), L"ByLayer") &&
+    if (record && (references_ || !record->isDependent()) && !equalNoCase(record->getName(), L"ByLayer") &&
         !equalNoCase(record->getName(), L"ByBlock"))
       others.emplace_back(record->getName(), at.objectId());
   }

@@ -20,9 +20,11 @@ class CKvUiLineWeightComboBox : public CKvUiMRUComboBox {
 // "ByLayer", "0.25 mm", or inches when LWUNITS says so.
 OdString lineWeightLabel(int weight);
 
-// The linetypes of the drawing; the cargo of an entry is its place in the list of ids.
+// The linetypes of the drawing; the cargo of an entry is its place in the list of ids. Those of references are there
+// only to look for what has them.
 class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
  public:
+  void SetUseReferences(bool use) { references_ = use; }
   void setCurSelByOID(OdDbObjectId id) { SetCurSel(FindItemByOID(id)); }
   OdDbObjectId getOIDCurSel() const { return GetItemOID(GetCurSel()); }
   int FindItemByOID(OdDbObjectId id) const;
@@ -36,6 +38,7 @@ class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
 
  private:
+  bool references_ = false;
   std::vector<OdDbObjectId> ids_;
 };
 // Lets the user load and choose a linetype. The services set it; without it there is no "Other…".

@@ -62,18 +62,28 @@ ShownLayers::ShownLayers(OdDbObjectId id) : viewport_(id) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer->isOff() || layer->isFrozen()) continue;
     all_.insert({id, kSeen});
-    const bool isLikePaper = layer->color().entityColor() == OdCmEntityColor(255, 255, 255);
-    if (layer->isPlottable() && !isLikePaper) all_.insert({id, kPlotted});
+    if (layer->isPlottable()) all_.insert({id, kPlotted});
     if (!layer->VPDFLT()) all_.insert({id, kSeenInNewViewports});
     if (viewport && !viewport->isLayerFrozenInViewport(id)) all_.insert({id, kSeenInViewport});
+    for (OdDbObjectId place : {OdDbObjectId(), viewport_}) {
+      bool isOverride = false;
+      const Look look(layer->color(place, isOverride).entityColor(), layer->linetypeObjectId(place, isOverride),
+                      layer->lineWeight(place, isOverride), layer->transparency(place, isOverride),
+                      layer->plotStyleNameId(place, isOverride));
+      looks_.emplace(std::pair(id, place), look);
+    }
   }
 }
 
 void ShownLayers::tellChanges() const {
   using Names = std::set<OdString, SortsBefore>;
-  Names added;
+  Names added, changed;
   std::map<How, Names> screenOnly;
-  const std::set now = ShownLayers(viewport_).all_;
+  const ShownLayers after(viewport_);
+  const auto& now = after.all_;
+  for (const auto& [place, look] : after.looks_)
+    if (const auto before = looks_.find(place); before != looks_.end() && before->second != look)
+      changed.insert(getSymbolRecordNameChecked(place.first));
   for (const auto& shown : now)
     if (!all_.contains(shown) && shown.second != kSeenInNewViewports)
       added.insert(getSymbolRecordNameChecked(shown.first));
@@ -86,6 +96,7 @@ void ShownLayers::tellChanges() const {
   tell({0, L"\nLayers that show or plot now: %s"}, added);
   tell({0, L"\nLayers that show but no longer plot: %s"}, screenOnly[kPlotted]);
   tell({0, L"\nLayers that new viewports leave out now: %s"}, screenOnly[kSeenInNewViewports]);
+  tell({0, L"\nLayers that look different now: %s"}, changed);
 }
 
 // ---- The old form: extended data of each layer, one record for each state

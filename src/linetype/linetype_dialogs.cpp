@@ -87,7 +87,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   OdString path_;
 };
 
-// ---- Those of the drawing
+// ---- Those of the drawing, without what changes with the files of references
 
 constexpr Text badScale{8800153, L"A scale is a number above 0."};
 constexpr Text badName{7120006, L"No linetype can have this name, or another one has it."};
@@ -137,6 +137,7 @@ class LinetypeManager final : public CKvUiDialog {
     auto linetypes = getLinetypeNameList();
     std::ranges::sort(linetypes, SortsBefore(), &NamedItem::name);
     for (const NamedItem& linetype : linetypes) {
+      if (referenceBehind(*curDatabase(), linetype.name)) continue;
       if (!byLayerAndBlock_ && (symbol::isByLayerName(linetype.name) || symbol::isByBlockName(linetype.name))) continue;
       const int row = table.InsertItem(int(ids_.size()), linetype.name);
       ids_.append(linetype.id);
@@ -156,8 +157,7 @@ class LinetypeManager final : public CKvUiDialog {
 
   static bool isFixed(OdDbObjectId id) {
     const OdString name = getSymbolRecordNameChecked(id);
-    return name.empty() || symbol::isByLayerName(name) || symbol::isByBlockName(name) ||
-           symbol::isContinuousName(name) || referenceBehind(*curDatabase(), name);
+    return name.empty() || symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
   }
 
   void showDetails() {

@@ -69,6 +69,7 @@ struct LastChoices {
 
 CKvUiQSelectDialog::CKvUiQSelectDialog(CWnd* parent) : CKvUiDialog(200, parent) {
   linetypes_.SetUseOther(false);
+  linetypes_.SetUseReferences(true);
   lineweights_.SetUseDefault(true);
   on(CBN_SELCHANGE, kApplyTo, &CKvUiQSelectDialog::sourceChanged);
   on(CBN_SELCHANGE, {kDrawingKinds, kSelectionKinds}, [this](int) { kindChanged(); });

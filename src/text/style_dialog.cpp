@@ -285,11 +285,12 @@ OdDbObjectIdArray CKvdlgStyle::usedStyles() const {
   return used;
 }
 
+// Those of references change with their files.
 void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
   std::vector<std::pair<OdString, bool>> styles;  // by name, and whether they are annotative
   for (OdDbObjectId id : ids) {
     auto style = open<OdDbTextStyleTableRecord>(id);
-    if (!style || style->getName().empty() || style->isShapeFile()) continue;
+    if (!style || style->getName().empty() || style->isShapeFile() || style->isDependent()) continue;
     styles.emplace_back(style->getName(), isAnnotativeStyle(*style));
   }
   std::ranges::sort(styles, SortsBefore(), &std::pair<OdString, bool>::first);
