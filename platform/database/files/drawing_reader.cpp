@@ -572,7 +572,8 @@ void DrawingReader::record(OdDbSymbolTable& table) {
       arrows_.push_back({added->objectId(), item.group, filer_.decoded(textOf(item))});
     }
   }
-  if (added && added->handle() != head.handle && !head.handle.isNull()) filer_.redirect(head.handle, added->objectId());
+  if (!added || added->handle() == head.handle || head.handle.isNull()) return;
+  filer_.redirect(head.handle, handle.isNull() ? OdDbObjectId() : added->objectId());  // names tell two of one handle
 }
 
 // ---- Blocks and entities ----
