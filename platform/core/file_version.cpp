@@ -17,6 +17,11 @@ std::string fileVersion(std::wstring_view path) {
   return diskAnswers(native) && stat(native.c_str(), &file) == 0 ? fileVersion(file) : std::string();
 }
 
+bool OpenedFile::isReplaced() const {
+  const std::string now = path.empty() ? std::string() : fileVersion(path);
+  return !now.empty() && now != version;
+}
+
 std::string sha256(std::string_view bytes) {
   const std::unique_ptr<char, decltype(&g_free)> sum(
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),

@@ -19,7 +19,17 @@ inline std::string fileVersion(const struct stat& file) {
   return version;
 }
 std::string fileVersion(std::wstring_view path);  // empty when there is none
-std::string sha256(std::string_view bytes);       // a sum that nobody can make come out the same
+
+// A file that is read now, to notice when others put a new version in its place.
+struct OpenedFile {
+  OpenedFile() = default;
+  explicit OpenedFile(const OdString& path) : path(path), version(fileVersion(path)) {}
+  bool isReplaced() const;  // not by nothing
+  OdString path;
+  std::string version;
+};
+
+std::string sha256(std::string_view bytes);  // a sum that nobody can make come out the same
 
 // A file as it is now, to tell the user later whether something else lies there.
 class SeenFile {

@@ -73,19 +73,23 @@ void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, c
   units_ = hasSize ? kInch : kNone;
 }
 
+const OdString& OdDbRasterImageDef::openFile() const {
+  opened_ = OpenedFile(foundFile());
+  return opened_.path;
+}
+
 std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
   if (!loaded_) return nullptr;
   if (const int before = std::exchange(triedIn_, searchRound()); !before || (!pixels_ && before != triedIn_)) {
     const auto coming = std::exchange(coming_, nullptr);
-    take(coming && coming->isDone() ? coming->picture() : readPicture(foundFile()));
+    take(coming && coming->isDone() ? coming->picture() : readPicture(openFile()));
   }
   return pixels_;
 }
 
 void OdDbRasterImageDef::take(const ReadPicture& picture) const {
-  if (!picture.pixels) return;
   pixels_ = picture.pixels, isBitonal_ = picture.isBitonal;
-  if (size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
+  if (!pixels_ || size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
   const OdString found = foundFile();
   int width, height;
   ImageInfo info;  // what is too large for the memory comes smaller
@@ -93,12 +97,13 @@ void OdDbRasterImageDef::take(const ReadPicture& picture) const {
 }
 
 ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
+  const bool isComing = coming_ && !coming_->isDone();
+  if (!isComing && opened_.isReplaced()) triedIn_ = 0, coming_ = nullptr;
   const bool isKnown = triedIn_ && (pixels_ || triedIn_ == searchRound());
   if (!loaded_ || isKnown || !doPagesComeLater()) return {pixels()};
   if (!coming_) {
-    const OdString found = foundFile();
-    if (found.empty()) return triedIn_ = searchRound(), ShownPage();
-    coming_ = readAside(found);
+    if (openFile().empty()) return triedIn_ = searchRound(), ShownPage();
+    coming_ = readAside(opened_.path);
   }
   if (!coming_->isDone()) return coming_->askedBy.insert(asks), ShownPage{pixels_, true};
   return {pixels()};

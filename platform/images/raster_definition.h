@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 
+#include "core/file_version.h"
 #include "database/file_definition.h"
 #include "database/object.h"
 #include "geometry/point.h"
@@ -50,6 +51,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
   void forgetPixels() const;
+  const OdString& openFile() const;
   void take(const ReadPicture& picture) const;
   void takeSize(const OdString& file, int width, int height, const ImageInfo& info) const;
 
@@ -59,6 +61,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
   mutable std::shared_ptr<PictureBeingRead> coming_;
+  mutable OpenedFile opened_;
   mutable bool isBitonal_ = false;  // known with the pixels
   mutable int triedIn_ = 0;         // the round of search; 0: it is to be read anew
 };
