@@ -1,6 +1,5 @@
 #include "images/underlay_definition.h"
 
-#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -66,13 +65,12 @@ void OdDbUnderlayDefinition::unload() {
 }
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
-  opened_ = {path, fileVersion(path)};
+  opened_ = OpenedFile(path);
   return openPages(reader(), path, password);
 }
 
 void OdDbUnderlayDefinition::followFile() const {
-  const std::string now = opened_.first.empty() ? std::string() : fileVersion(opened_.first);
-  if (!now.empty() && now != opened_.second) file_ = nullptr, triedIn_ = 0;
+  if (opened_.isReplaced()) file_ = nullptr, triedIn_ = 0;
 }
 
 static constexpr int notAgain = -1;  // it is there, but damaged, or the user doesn't know its password
@@ -137,10 +135,14 @@ OdString OdDbUnderlayDefinition::measureOf(const OdGePoint3d& seen) const {
 
 void OdDbUnderlayDefinition::noteLostLayers() const {
   if (!file_ || !database()) return;
+  std::set<OdString> lost;
   for (OdDbObjectId id : objectsOfClass(*database(), OdDbUnderlayReference::desc()))
     if (const auto shown = open<OdDbUnderlayReference>(id); shown && shown->definitionId() == objectId())
       for (const OdString& layer : shown->layersOff())
-        if (!std::ranges::count(file_->layers(), layer, &PageFile::Layer::name)) noteLostLayer(sourceName_, layer);
+        if (!std::ranges::count(file_->layers(), layer, &PageFile::Layer::name)) lost.insert(layer);
+  for (const OdString& layer : lost)
+    if (!lostLayers_.contains(layer)) noteLostLayer(sourceName_, layer);
+  if (mayUse({workNaming(*this), foundFile()})) lostLayers_ = lost;
 }
 
 void OdDbUnderlayDefinition::followNews() const {
@@ -153,7 +155,7 @@ void OdDbUnderlayDefinition::followNews() const {
   if (mayUse({workNaming(*this), foundFile()})) seen_ = now;
 }
 
-// Its size with its unit, and a 1 behind it when it is unloaded.
+// Its size with its unit, a 1 behind it when it is unloaded, and the layers that were off and gone when it was saved.
 constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
@@ -169,6 +171,7 @@ OdResBufList OdDbUnderlayDefinition::xData(const OdString& application) const {
   if ((isSeen() || !loaded_) && (application.empty() || equalNoCase(application, sizeData))) {
     data.insert(data.end(), {{1001, sizeData}, OdResBuf(1010, seen_)});
     if (!loaded_) data.push_back({1070, 1});
+    for (const OdString& layer : lostLayers_) data.push_back({1000, layer});
   }
   return data;
 }
@@ -178,7 +181,9 @@ OdResult OdDbUnderlayDefinition::setXData(const OdResBufList& data) {
   OdResBufList others = data;
   const OdResBufList own = takeApplication(others, sizeData);
   if (!own.empty()) seen_ = own.size() > 1 ? own[1].point() : OdGePoint3d();
-  if (!own.empty()) loaded_ = own.size() < 3;
+  if (!own.empty()) loaded_ = !std::ranges::count(own, 1070, &OdResBuf::type), lostLayers_.clear();
+  for (const OdResBuf& item : own)
+    if (item.type == 1000) lostLayers_.insert(item.text());
   return OdDbObject::setXData(others);
 }
 

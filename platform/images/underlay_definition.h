@@ -3,7 +3,9 @@
 // them.
 #pragma once
 #include <memory>
+#include <set>
 
+#include "core/file_version.h"
 #include "database/file_definition.h"
 #include "database/object.h"
 #include "graphics/page_file.h"
@@ -54,12 +56,13 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   void noteLostLayers() const;
   void followNews() const;  // of the file that was opened
   OdString sourceName_, activeName_, itemName_;
-  mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
+  mutable std::set<OdString> lostLayers_;  // those that are off and gone: users were told
+  mutable OdGePoint3d seen_;               // the size of the page, and the code of its unit; none yet: 0
   bool loaded_ = true;
   std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password = {}) const;
   mutable std::shared_ptr<const PageFile> file_;
-  mutable std::pair<OdString, std::string> opened_;  // where it lay, and which version it was
-  mutable int triedIn_ = 0;                          // the round of search
+  mutable OpenedFile opened_;
+  mutable int triedIn_ = 0;  // the round of search
 };
 
 class OdDbPdfDefinition : public OdDbUnderlayDefinition {
