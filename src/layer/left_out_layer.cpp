@@ -1,16 +1,18 @@
-// Whoever makes a layer the current one, a command, a restored state, or the file that was opened: it is said once that
-// pages, or viewports made from now on, leave out what is drawn.
+// Whoever makes a layer the current one, a command, a restored state, or the file that was opened: it is said once, as
+// long as that is so, that pages, or viewports made from now on, leave out what is drawn.
 #include "app/module_part.h"
 #include "app/variable_store.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/id_set.h"
 #include "database/reactors.h"
 #include "database/styles/layer_record.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 
 namespace {
 struct LeftOut {
-  OdDbObjectId byPages, byNewViewports;
+  IdSet byPages, byNewViewports;
 };
 
 class LeftOutLayer final : public ModulePart, public OdEditorReactor {
@@ -24,12 +26,15 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     if (!layer) return;
     auto& told =
         KvGlobalVarManager::instance().getOrCreateObject<LeftOut>(KvGlobalVarManager::kPerDocument, L"LeftOutLayer");
-    const auto tell = [&](OdDbObjectId& last, bool isLeftOut, const Text& text) {
-      const OdDbObjectId now = isLeftOut ? layer->objectId() : OdDbObjectId();
-      if (std::exchange(last, now) != now && now) kvutPrintf(text, layer->getName());
+    const auto tell = [&](IdSet& known, bool isLeftOut, const Text& text) {
+      if (!isLeftOut)
+        known.remove(layer->objectId());
+      else if (known.add(layer->objectId()))
+        kvutPrintf(text, layer->getName());
     };
     tell(told.byPages, !layer->isPlottable(),
          {0, L"\nPages leave out what is drawn now: the layer \"%s\" doesn't plot."});
+    if (!lmutads::isModelSpace()) return;
     tell(told.byNewViewports, layer->VPDFLT(),
          {0, L"\nNew viewports leave out what is drawn now: the layer \"%s\" is frozen in them."});
   }
