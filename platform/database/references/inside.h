@@ -65,9 +65,8 @@ using LayersThere =
     std::map<OdString, OdDbObjectId, LessNoCase>;  // of its file and what that shows, by their names here
 LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
 void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
-std::vector<OdDbObjectId> followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
-                                       const LayersThere& there);
-void tellNewLayers(const OdDbBlockTableRecord& reference, const IdSet& lost, const OdDbIdMapping& copies);
+void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there);
+std::vector<OdString> shownByNew(const OdDbDatabase& drawing, const OdDbIdMapping& copies);  // layers and references
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
 OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name);

@@ -302,20 +302,6 @@ static void noteAsItCame(OdDbObjectId id) {
     id.database()->state().asTheyCame[id] = cloneOf(*record);
 }
 
-// Of those that the file showed until now. What the user has unloaded may lie under other names there, or in the file
-// itself.
-static void tellUnloadedGone(const OdDbBlockTableRecord& reference, const Noted& now) {
-  std::vector<OdString> gone;
-  for (const auto& [name, id] : notedNested(reference)) {
-    const auto isIt = [&](const auto& one) { return one.second == id; };
-    if (open<OdDbBlockTableRecord>(id)->isUnloaded() && std::ranges::none_of(now, isIt))
-      gone.push_back(nameOfObject(id));
-  }
-  if (!gone.empty())
-    kvutPrintf(Text{0, L"\n\"%s\" no longer names references that are unloaded here: %s. It may show their contents."},
-               reference.getName(), shortList(gone));
-}
-
 // A reference that came along with the one around it was loaded there.
 static void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copies) {
   const auto& there = source.database()->state().references;
@@ -362,12 +348,12 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId inner : shown)
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
-  const IdSet lost = hiddenAmong(host, followLayers(*block, *file, layers));
+  followLayers(*block, *file, layers);
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
-  const LoadedFile last{changeSinceNoted(*block, *file), block->blockInsertUnits(), baseNoted(*block, *file)};
+  LoadedFile last{changeSinceNoted(*block, *file), block->blockInsertUnits(), baseNoted(*block, *file)};
   block->setBlockInsertUnits(file->insunits());
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
@@ -384,7 +370,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
   const IdSet hidden = hiddenAmong(host, former);  // these stay: the next version of the file may have them again
   std::erase_if(former, [&](OdDbObjectId layer) { return hidden.has(layer); });
-  tellNewLayers(*block, lost, mapping);
+  if (last.change > FileChange::kNone) last.newlyShown = shownByNew(host, mapping);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
@@ -392,7 +378,6 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId inner : shown)
     if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
       nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
-  tellUnloadedGone(*open<OdDbBlockTableRecord>(id), noted);
   noteNested(id, noted), noteMoves(id, *file);
   breakCircles(id, nested);
   eraseUnused(host, former);
