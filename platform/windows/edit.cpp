@@ -238,6 +238,16 @@ const std::vector<EditWindow::Line>& EditWindow::lines() const {
   return lines_;
 }
 
+int EditWindow::heightFor(int width) const {
+  const int count = int(wrapText(font, text_, width - 2 * padding).size());
+  return count * lineHeight() + (count > 1 ? 2 * padding : 2);
+}
+
+int EditWindow::textTop() const {
+  const int middle = (frame.Height() - lineHeight()) / 2;
+  return isMultiline() ? std::min(padding, middle) : middle;
+}
+
 int EditWindow::lineOf(int character) const {
   int line = 0;
   for (int i = 0; i < int(lines().size()); ++i)
@@ -247,9 +257,8 @@ int EditWindow::lineOf(int character) const {
 
 CPoint EditWindow::placeOf(int character) const {
   const int line = lineOf(character);
-  const int top = isMultiline() ? padding : (frame.Height() - lineHeight()) / 2;
   return {padding - scrolled_ + textWidth(lines()[size_t(line)].start, character),
-          top + (line - firstLine_) * lineHeight()};
+          textTop() + (line - firstLine_) * lineHeight()};
 }
 
 int EditWindow::characterAt(CPoint p) const {

@@ -32,6 +32,8 @@ class EditWindow : public Window {
     int start, length;
   };
   const std::vector<Line>& lines() const;
+  int heightFor(int width) const;  // of the whole text
+  int textTop() const;
   int lineOf(int character) const;
   int characterAt(CPoint point) const;
   CPoint placeOf(int character) const;

@@ -188,9 +188,10 @@ void deliver(MSG m) {
     Window* w = Window::of(handle);
     if (w && w->object && w->object->PreTranslateMessage(&m)) return;
   }
+  const bool isKey = m.message == WM_KEYDOWN || m.message == WM_SYSKEYDOWN;
+  const wchar_t c = isKey ? characterOf(m) : 0;  // by what is held now: the key may open a dialog
   SendMessage(m.hwnd, m.message, m.wParam, m.lParam);
-  if (m.message != WM_KEYDOWN && m.message != WM_SYSKEYDOWN) return;
-  if (wchar_t c = characterOf(m)) {
+  if (c) {
     MSG typed = m;
     typed.message = m.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR, typed.wParam = WPARAM(c), typed.lParam = 0;
     loop().queue.push_front({typed});

@@ -43,6 +43,9 @@ xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key
 # Copied lines don't run as commands when they are pasted over the drawing.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
 xdotool key Return Return ctrl+a ctrl+x ctrl+Return; settle; xdotool key ctrl+v
+# In the command line they wait for Enter.
+settle; click 600 780; xdotool key ctrl+v; settle; xdotool key Escape; settle; xdotool key ctrl+v Return; settle
+xdotool key ctrl+z
 # Tab leads from cell to cell and to a new row, however fast one types, Enter to the one below. Copied cells go into cells.
 settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Tab; type "Width"; xdotool key Tab
 type "Height"; xdotool key Return; settle; type "2.1 m"; xdotool key Tab; settle; xdotool key ctrl+v

@@ -1,6 +1,7 @@
 // What single controls do with keys and mouse.
 #include <gtest/gtest.h>
 
+#include "windows/clipboard.h"
 #include "windows/controls.h"
 #include "windows/dialog.h"
 #include "windows/dialog_template.h"
@@ -164,6 +165,18 @@ TEST(Keys, AreReleasedWhereTheNextWindowAsks) {
     inner.DoModal();
   });
   outer.answer({L"{ctrl} press 5", L"enter 6 banana", L"ok", L"ok"});
+  EXPECT_EQ(typed, L"banana");
+}
+
+TEST(Keys, TypeNothingWhereTheyHaveOpenedAWindow) {
+  ControlDialog outer("edit 5");
+  setClipboardText(L"banana");
+  outer.on(EN_CHANGE, 5, [asked = false]() mutable {
+    if (!std::exchange(asked, true)) ControlDialog("edit 6").DoModal();
+  });
+  OdString typed;
+  outer.atTheEnd = [&](CDialog& d) { typed = d.GetDlgItemText(5); };
+  outer.answer({L"key Ctrl+V", L"enter 6 apple", L"ok", L"ok"});
   EXPECT_EQ(typed, L"banana");
 }
 
