@@ -202,9 +202,9 @@ bool RecordWriter::addAttribute(const ExtractField& field, const OdDbBlockRefere
     const auto definition = open<OdDbAttributeDefinition>(id);
     if (definition && definition->isConstant() && tries(*definition)) return true;
   }
-  for (const OdDbAttribute* attribute : reference.attributes()) {
-    if (tries(*attribute)) return true;
-  }
+  for (const bool isHidden : {false, true})  // of two with one tag the one that shows counts
+    for (const OdDbAttribute* attribute : reference.attributes())
+      if (attribute->isInvisible() == isHidden && tries(*attribute)) return true;
   if (field.isNumber) {
     addNumber(field, 0);
   } else {

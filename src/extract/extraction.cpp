@@ -63,7 +63,7 @@ void Extraction::begin(const ExtractionSettings& settings) {
   }
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
-  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), files.clear();
+  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), files.clear(), countedOnce.clear();
   elsewhere_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false, withReferences = settings.references;
@@ -151,7 +151,10 @@ class Extraction::Scan {
     // Values stay when a block is defined anew without what asks for them.
     type.hasAttributes |= shown->hasAttributeDefinitions() || !reference->attributes().isEmpty();
     type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
-    if (castTo<OdDbMInsertBlock>(object.get())) return void(record(kindNameOf(object->isA()), false, *object));
+    if (castTo<OdDbMInsertBlock>(object.get())) {
+      data_.countedOnce.insert(name);
+      return void(record(kindNameOf(object->isA()), false, *object));
+    }
     if (isXref) {
       if (!isUnloaded(*shown)) external(shown->objectId());
     } else if (settings_.nested && !shown->isFromExternalReference()) {

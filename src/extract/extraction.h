@@ -66,8 +66,9 @@ class Extraction {
   std::vector<ObjectTypeRecord> types;  // kinds of objects, then blocks
   bool unitsDiffer = false;             // in one of the drawings
   std::vector<OdString> unreadable;     // drawings that were left out
-  std::map<OdString, SeenFile> files;   // drawings that were looked through, as they were before
-  bool withReferences = false;          // looked through as well
+  std::set<OdString> countedOnce;      // blocks that are inserted in rows and columns: without these and what they hold
+  std::map<OdString, SeenFile> files;  // drawings that were looked through, as they were before
+  bool withReferences = false;         // looked through as well
 
   // Both forget what was found before, except the display names. False: the user has stopped it.
   bool scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings);

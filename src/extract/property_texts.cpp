@@ -118,10 +118,13 @@ OdString textOf(const OdDbAttributeDefinition& definition) {
   return withoutControlCodes(lines ? plainText(lines->contents()) : definition.textString());
 }
 
-// The tags of a reference with what they say: its own attributes, then the constant ones of its block.
+// The tags of a reference with what they say: its own attributes, then the constant ones of its block. Of several with
+// one tag the first counts: one that shows.
 template <class F>
 void forEachAttribute(const OdDbBlockReference& reference, F&& take) {
-  for (const OdDbAttribute* attribute : reference.attributes()) take(attribute->tag(), textOf(*attribute));
+  for (const bool isHidden : {false, true})
+    for (const OdDbAttribute* attribute : reference.attributes())
+      if (attribute->isInvisible() == isHidden) take(attribute->tag(), textOf(*attribute));
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
   if (!block || !block->hasAttributeDefinitions()) return;
   for (OdDbObjectId id : block->newIterator()) {

@@ -176,6 +176,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (const auto& layers = data.extraction.hiddenLayers; !layers.empty())
       kvutPrintf(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"},
                  shortList({layers.begin(), layers.end()}));
+    if (const auto& blocks = data.extraction.countedOnce; !blocks.empty())
+      kvutPrintf(Text{0, L"\nBlocks in rows and columns (MINSERT) count once, without what they hold: %s"},
+                 shortList({blocks.begin(), blocks.end()}));
     if (const auto& names = data.extraction.measuredApart; !names.empty())
       kvutPrintf(
           Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
