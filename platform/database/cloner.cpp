@@ -588,15 +588,6 @@ void Cloner::link(const Job& job) {
   OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!opened.object()) return;
   OdDbObject& copy = *opened.object();
-  // What a layer of a reference was before the user set it otherwise is known here, too.
-  const auto& came = from_->state().asTheyCame;
-  if (const auto layer = came.find(job.source);
-      from_ != &to_ && layer != came.end() && objectAs<OdDbLayerTableRecord>(job.source)) {
-    std::unique_ptr<OdDbObject> before =
-        CopyFiler(&to_, [&](OdDbObjectId id) { return mapping_.find(id); }).copyOf(*layer->second);
-    before->setXData(translated(layer->second->xData()));  // its description
-    to_.state().asTheyCame[job.place] = castOwned<OdDbSymbolTableRecord>(before);
-  }
   if (OdResBufList data = dataOf(source, copy); !data.empty() && data != copy.xData()) copy.setXData(data);
   if (!ObjectAccess::extrasIfAny(source)) return;
   if (OdDbObjectId dictionary = mapping_.find(source.extensionDictionary())) {

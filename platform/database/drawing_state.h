@@ -69,8 +69,8 @@ class DrawingState {
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
   bool hasFollowedSince = false;                           // what hangs on them, since the drawing was opened
-  // Layers and nested references that loading has brought since the drawing was opened, as they were then.
-  std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbSymbolTableRecord>> asTheyCame;
+  // What nested references were called when loading brought them, since the drawing was opened.
+  std::unordered_map<OdDbObjectId, OdString> cameAs;
 
   OdString filename, originalName;
   std::vector<OdString> formerFolders;  // where it lay since it was opened

@@ -610,7 +610,9 @@ std::string valuesLine(OdDbObjectId id) {
   for (const OdResBuf& item : object->xData()) {
     const bool isStart = item.type == 1001;
     if (isStart) isMark = !scales.empty() && item.text() == L"AcadAnnotative";
-    if (isStart) isMark |= item.text() == L"TARN_SOLIDHIST";  // every drawn solid has it
+    if (isStart)
+      isMark |= item.text() == L"TARN_SOLIDHIST" ||  // every drawn solid has it
+                item.text() == L"TARN_LAYER_CAME";   // and this each layer of a reference
     if (!isMark) line += " " + dataText(item);
   }
   line += scales;

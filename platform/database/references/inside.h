@@ -69,6 +69,10 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
 std::vector<OdString> shownByNew(const OdDbDatabase& drawing, const OdDbIdMapping& copies);  // layers and references
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
+void noteLayersAsTheyCame(const OdDbIdMapping& copies);
+OdString descriptionThatCame(const OdDbLayerTableRecord& layer);
+bool isSetHere(const OdDbLayerTableRecord& layer);  // otherwise than in its file, or in single viewports
+void forgetItCame(OdDbSymbolTableRecord& record);
 OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name);
 void forgetErasedLayers(const OdDbDatabase& drawing);
 }  // namespace references

@@ -18,20 +18,6 @@ static std::vector<OdDbObjectId> refusedWith(OdDbObjectId id) {
   return refused;
 }
 
-template <class T>
-static const T* asItCame(const T& record) {  // null: the drawing had it before
-  const auto& all = record.database()->state().asTheyCame;
-  const auto found = all.find(record.objectId());
-  return found == all.end() ? nullptr : static_cast<const T*>(found->second.get());
-}
-
-// What users change about a layer for all viewports.
-static auto settingsOf(const OdDbLayerTableRecord& layer) {
-  return std::tuple(layer.isOff(), layer.isFrozen(), layer.isLocked(), layer.isPlottable(), layer.VPDFLT(),
-                    layer.color(), layer.linetypeObjectId(), layer.lineWeight(), layer.transparency(),
-                    layer.materialId(), layer.plotStyleNameId(), layer.description());
-}
-
 // All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has
 // attached to them would let go. So do the layers that he has switched, frozen or coloured, with their linetypes, and
 // those that the drawing had before.
@@ -50,13 +36,10 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
     for (OdDbObjectId symbol : allThatCameWith(*block)) {
       if (const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite)) {
+        const bool stays = isSetHere(*layer) || frozen.has(symbol);
+        if (layer->description() == descriptionThatCame(*layer)) layer->setDescription({});
         layer->forgetOthersData();
-        const auto* before = asItCame(*layer);
-        if (!before) continue;
-        const bool isChanged =
-            settingsOf(*layer) != settingsOf(*before) || layer->hasAnyOverrides() || frozen.has(symbol);
-        if (layer->description() == before->description()) layer->setDescription({});
-        if (isChanged) continue;
+        if (stays) continue;
       }
       came.push_back(symbol);
     }
@@ -80,8 +63,9 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
   for (OdDbObjectId id : inner) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
     if (!block->getBlockReferenceIds().isEmpty()) continue;
-    const auto* before = asItCame(*block);
-    const bool isChanged = !before || block->getName() != before->getName() || block->isUnloaded();
+    const auto before = drawing.state().cameAs.find(id);
+    const bool isChanged =
+        before == drawing.state().cameAs.end() || block->getName() != before->second || block->isUnloaded();
     if (isChanged || !dependents(drawing, block->getName()).empty()) {
       came.push_back(id);
     } else {

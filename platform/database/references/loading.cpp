@@ -295,13 +295,6 @@ class OtherFile final : public LoggedChange {
   DrawingState::Reference before_;
 };
 
-static void noteAsItCame(OdDbObjectId id) {
-  const auto record = open<OdDbSymbolTableRecord>(id);
-  const auto* block = castTo<OdDbBlockTableRecord>(record.get());
-  if (castTo<OdDbLayerTableRecord>(record.get()) || (block && block->isFromExternalReference()))
-    id.database()->state().asTheyCame[id] = cloneOf(*record);
-}
-
 // A reference that came along with the one around it was loaded there.
 static void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copies) {
   const auto& there = source.database()->state().references;
@@ -368,8 +361,11 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
   std::vector<OdDbObjectId> former = allThatCameWith(*block);  // layers and the like that the file had once
   std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
-  const IdSet hidden = hiddenAmong(host, former);  // these stay: the next version of the file may have them again
-  std::erase_if(former, [&](OdDbObjectId layer) { return hidden.has(layer); });
+  const IdSet hidden = hiddenAmong(host, former);
+  std::erase_if(former, [&](OdDbObjectId id) {  // what the user has set stays: the next version may have it again
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    return layer && (hidden.has(id) || isSetHere(*layer));
+  });
   if (last.change > FileChange::kNone) last.newlyShown = shownByNew(host, mapping);
   noteOrigins(*block, layers);
   block.close();
@@ -389,8 +385,10 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.nested.insert(nested.begin(), nested.end());
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
-    if (pair.isCloned) noteAsItCame(pair.value);
+    const auto inner = open<OdDbBlockTableRecord>(pair.isCloned ? pair.value : OdDbObjectId());
+    if (inner && inner->isFromExternalReference()) host.state().cameAs[pair.value] = inner->getName();
   }
+  noteLayersAsTheyCame(mapping);
   loaded.last = last;
   if (last.change <= FileChange::kNone) noteFile(id, *file);
   loading.blocks.add(id);

@@ -188,6 +188,7 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool isPlain = false) {
     return;
   }
   record->setName(ownName(*record, isPlain));
+  forgetItCame(*record);
 }
 
 // Those that are used stay, and in the list.
@@ -239,7 +240,8 @@ static void takePlainNames(std::vector<OdDbObjectId>& records) {
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     const PlaceAtReference place(id);
     if (place.reference) return !takeIntoDrawing(id, place, place.names.back());
-    return record && !castTo<OdDbBlockTableRecord>(record.get()) && !record->setName(plainName(*record));
+    if (!record || castTo<OdDbBlockTableRecord>(record.get()) || record->setName(plainName(*record))) return false;
+    return forgetItCame(*record), true;
   });
 }
 
