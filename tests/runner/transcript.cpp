@@ -313,6 +313,7 @@ class Transcript {
       std::erase(text, '\r');  // ends of lines are alike
       return text;
     }
+    if (what == "unsaid") return said_.find(expected) == said_.npos ? expected : "it was";
     if (what == "nofile") return fs::exists(expected) ? "there is one" : expected;
     if (what == "selected") return std::to_string(kvedSSGetFirst().length());
     if (what == "count") return count(expected);
