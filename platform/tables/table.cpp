@@ -5,6 +5,7 @@
 
 #include "core/held.h"
 #include "core/translation.h"
+#include "core/value_format.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -730,9 +731,18 @@ static OdString formatOfResult(double value) {
   return formatText(L"%%lu2%%pr%d%%zs8", decimals);
 }
 
-static OdString formatFor(const OdValue& result, const CellFormat& look) {
+// What was worked out from what cells show is such a number itself: a factor was in it already.
+static OdString formatOfCell(const FieldPart& part, const CellFormat& look) {
+  ValueFormat format(look.format);
+  if (format.factor == 1 || part.code.find(asShown) == part.code.npos) return look.format;
+  format.factor = 1;
+  return format.format();
+}
+
+static OdString formatFor(const FieldPart& part, const CellFormat& look) {
+  const OdValue& result = part.value;
   const bool isPlain = look.format.empty() && result.dataType() == OdValue::kDouble && std::abs(result.real()) < 1e11;
-  return isPlain ? formatOfResult(result.real()) : look.format;
+  return isPlain ? formatOfResult(result.real()) : formatOfCell(part, look);
 }
 
 // Numbers among letters and their formats, such as bold ones. The value keeps all digits for other formulas.
@@ -740,7 +750,7 @@ static void formatNumbers(FieldResult& result, const CellFormat& look) {
   result.text.clear();
   for (FieldPart& part : result.parts) {
     if (part.value.dataType() == OdValue::kDouble && part.value.getFormat().empty()) {
-      part.value.setFormat(formatFor(part.value, look));
+      part.value.setFormat(formatFor(part, look));
       part.text = part.value.format();
     }
     result.text += part.text;
@@ -790,7 +800,7 @@ class OdDbTable::Formulas final : public FieldCells {
       if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);
-        result.value.setFormat(formatFor(result.value, look));
+        result.value.setFormat(formatFor(result.parts.front(), look));
         if (look.dataType == OdValue::kDouble) result.value.setUnitType(look.unitType);
         if (result.value.format() != result.text && content.field.code.starts_with(L"%<"))
           result.text = result.value.format();
@@ -901,7 +911,7 @@ void OdDbTable::changeFields(const std::function<OdString(const FieldPart&)>& ch
       const CellFormat look = format(int(i) / numColumns(), int(i) % numColumns());
       OdString code;
       for (FieldPart& part : evaluateField(content.field, &formulas, database(), ownerId()).parts) {
-        if (part.value.getFormat().empty()) part.value.setFormat(look.format);
+        if (part.value.getFormat().empty()) part.value.setFormat(formatOfCell(part, look));
         code += part.code.empty() ? part.text : change(part);
       }
       content.field.code = code;

@@ -2,6 +2,7 @@
 
 #include "core/held.h"
 #include "core/translation.h"
+#include "core/value_format.h"
 #include "database/database.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
@@ -119,6 +120,9 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   if (!isField && !isAsTyped && index == 0 && contents.size() <= 1) {
     setCellValueFromText(table, row, column, text);
     const OdValue value = table.value(row, column);
+    if (const double factor = ValueFormat(value.getFormat()).factor; value.isNumber() && factor != 1)
+      kvutPrintf(Text{0, L"\nThe format of this cell multiplies by %g: %s shows as %s."}, factor, value.editText(),
+                 value.format());
     const bool isRecognised = look.dataType == OdValue::kGeneral && value.dataType() != OdValue::kString;
     if (isRecognised && !value.isEmpty()) placeAtRight(table, row, column);
     return;

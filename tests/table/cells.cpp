@@ -196,6 +196,11 @@ TEST(Tables, SumsTakeWhatShows) {
   EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.64");
   open<OdDbTable>(id, OdDb::kForWrite)->setValue(1, 0, OdValue(5.5));
   EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.14");
+  // The format of its own cell has the factor, too.
+  open<OdDbTable>(id, OdDb::kForWrite)
+      ->setDataFormat(3, 0, OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr2%ct8[1e-06]");
+  open<OdDbTable>(id, OdDb::kForWrite)->setField(3, 0, {L"%<\\AcExpr (Sum(A1:A3)) \\f \"%ct8[1]\">%", {}});
+  EXPECT_EQ(open<OdDbTable>(id)->textString(3, 0), L"20.14");
 }
 
 TEST(Tables, RunningTotalsMayBeLong) {
