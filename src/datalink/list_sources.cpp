@@ -38,10 +38,11 @@ void noteListSources(OdDbTable& table, const OdString& list, ListSources sources
   open<OdDbDictionary>(table.extensionDictionary(), OdDb::kForWrite)->setAt(noteOfSources, std::move(record));
 }
 
-std::set<OdString> changedListSources(const OdDbTable& table, const OdString& list) {
+std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, const OdString& list) {
   const auto hung = open<OdDbDictionary>(table.extensionDictionary());
   const auto record = hung ? hung->getAt<OdDbXrecord>(noteOfSources, OdDb::kForRead) : Opened<OdDbXrecord>();
-  const OdResBufList note = record ? record->rbChain() : OdResBufList();
+  if (!record) return {};
+  const OdResBufList note = record->rbChain();
   const bool withReferences = !note.empty() && idOf(note[0]) == table.database()->getModelSpaceId();
   std::set<OdString> files = withReferences ? filesOfReferences(*table.database()) : std::set<OdString>(), changed;
   std::set<std::string> known{SeenFile().contents};  // that of a missing file

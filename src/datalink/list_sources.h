@@ -2,6 +2,7 @@
 // it was saved and by whose clock.
 #pragma once
 #include <map>
+#include <optional>
 #include <set>
 
 #include "core/file_version.h"
@@ -13,4 +14,5 @@ using ListSources = std::map<OdString, SeenFile>;  // by their paths
 // The list is the file of the extraction, which leads to them. Where the drawing of the table is one of them with what
 // it shows, its references count, whichever these are by then.
 void noteListSources(OdDbTable& table, const OdString& list, ListSources sources, bool withReferences);
-std::set<OdString> changedListSources(const OdDbTable& table, const OdString& list);  // their names
+// Their names. Nothing: the table was extracted by an earlier build, which noted nothing.
+std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, const OdString& list);

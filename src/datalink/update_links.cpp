@@ -136,7 +136,7 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
 
 [[maybe_unused]] static const bool tellsChanges = [] {
   tellOldTables = [] {
-    std::set<OdString> workbooks, gone, plans;
+    std::set<OdString> workbooks, gone, plans, unknown;
     auto links = loadDataLinkRecords(true);
     std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
     for (DataLinkRecord& link : links) {
@@ -145,14 +145,19 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
         if (source != Source::kSame) (source == Source::kNews ? workbooks : gone).insert(fileName(link.sourcePath));
         continue;
       }
-      for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId))
-        plans.merge(changedListSources(*open<OdDbTable>(table), fileBehind(link.objectId)));
+      for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
+        auto changed = changedListSources(*open<OdDbTable>(table), fileBehind(link.objectId));
+        changed ? plans.merge(*changed) : void(unknown.insert(fileName(link.sourcePath)));
+      }
     }
     tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
             workbooks);
     tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, gone);
     tellOld({0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
             plans);
+    tellOld(
+        {0, L"\nExtracted tables that may be older than their drawings: %s. DATALINKUPDATE brings them up to date."},
+        unknown);
   };
   return true;
 }();
