@@ -18,4 +18,4 @@ void tellMissingParts(std::wstring_view path);
 
 class OdDbLayout;
 OdGeExtents2d paperOf(const OdDbLayout& sheet);           // what lies below it, in its coordinates
-OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);  // as far as a printer reaches
+OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);  // what of it is printed

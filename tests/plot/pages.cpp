@@ -67,14 +67,16 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
               s.plotType = 4, s.windowMin = {-5, -5}, s.windowMax = {20, 20};
             }),
             (Box{15, 25, 25, 35}));
-  EXPECT_EQ(printablePaperOf(*open<OdDbLayout>(drawing.currentLayoutId())).minPoint, OdGePoint2d(-5, -5));
+  const OdGeExtents2d printed = printablePaperOf(*open<OdDbLayout>(drawing.currentLayoutId()));
+  EXPECT_EQ(printed.minPoint, OdGePoint2d(-5, -5));
+  EXPECT_EQ(printed.maxPoint, OdGePoint2d(20, 20));
   EXPECT_EQ(boxWith([](Settings& s) {
               s.plotType = 4, s.windowMax = {20, 10}, s.standardScale = 0;
             }),
             (Box{10, 20, 200, 210}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 1; }), (Box{20, 30, 30, 40}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 2; }), (Box{30, 40, 40, 50}));
-  // What the screen shows, and a saved view.
+  // A saved view. What somebody looked at when he saved is no part of a sheet.
   const OdGePoint2d corner(5, 0), other(15, 10);
   auto view = std::make_unique<OdDbViewTableRecord>();
   view->setName(L"Half");
@@ -87,8 +89,7 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   ViewState shown = currentView();
   shown.center = {10, 10}, shown.height = 20;
   setCurrentView(shown);
-  const double left = 10 - 10 * currentAspect();
-  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; })[0], int(std::round(10 - left)));
+  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; }), (Box{10, 20, 20, 30}));
 }
 
 TEST_F(Pages, LeaveOutWhatIsFrozenOnTheirSheet) {
