@@ -215,6 +215,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
   textPosition_ = picture().textPosition;
   if (database()) storeParts(picture().parts);
   if (!misread_.empty()) tellReadBefore(objectId(), std::exchange(misread_, {}));
+  if (!text_.empty() && database()) tellWhenMisread();
   isStale_ = styleChanged_ = textMoved_ = isAsRead_ = false;
   return eOk;
 }

@@ -99,6 +99,33 @@ void tellReadings() {
 
 }  // namespace
 
+// ---- Numbers that somebody wrote in place of the measured ones ----
+
+static OdString measuredOf(const OdDbDimension& dimension) {
+  OdString contents;
+  dimension.formatMeasurement(contents, dimension.measurement(), {});
+  return plainText(contents);
+}
+
+static void tellWrittenNumbers() {
+  std::vector<OdString> names;
+  const OdDbDatabase* drawing = workingDatabase();
+  for (OdDbObjectId id : drawing ? changedInCommand(*drawing) : OdDbObjectIdArray()) {
+    const auto now = open<OdDbDimension>(id);
+    const auto* then = castTo<OdDbDimension>(objectBeforeCommand(id));
+    if (!now || !then || now->dimensionText() != then->dimensionText()) continue;
+    if (now->measurement() == then->measurement()) continue;  // it has another style
+    const OdString read = readingOf(*now), measured = measuredOf(*now);
+    if (comparedText(readingOf(*then)) == comparedText(measuredOf(*then)) &&
+        comparedText(read) != comparedText(measured))
+      names.push_back(read + L" ≠ " + measured + placeOf(id));
+  }
+  if (!names.empty())
+    kvutPrintf(Text{0, L"\nDimensions whose written number is no longer what they measure: %s."}, listed(names));
+}
+
+void tellWhenMisread() { whenFollowed(tellWrittenNumbers); }
+
 void tellChangedReadings() { readings.areAllTold = true, whenFollowed(tellReadings); }
 void tellReadBefore(OdDbObjectId id, const OdString& text) { readings.pictures[id] = text, whenFollowed(tellReadings); }
 void tellReadsOtherwise(const OdString& cell) { readings.cells.push_back(cell), whenFollowed(tellReadings); }

@@ -15,5 +15,7 @@ void tellChangedReadings();  // of all that it changes
 // The picture of a file, which is made anew, read otherwise than what the dimension measures, or the cell holds.
 void tellReadBefore(OdDbObjectId dimension, const OdString& text);
 void tellReadsOtherwise(const OdString& cell);
+// A number that was written as a text, and was what the dimension measured, and no longer is.
+void tellWhenMisread();
 
 OdString comparedText(const OdString& text);  // blanks, line ends and codes of signs are up to each program
