@@ -44,11 +44,11 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
 
 namespace {
 // References go by name, so that they lead to what has come along.
-// Parts of a drawing lie in the world: the coordinate system that it was worked in doesn't go with them, nor does the
-// name of its project.
+// Parts of a drawing lie in the world: the coordinate system that it was worked in doesn't go with them, nor do the
+// names of its project and its plot style table.
 void copyHeader(const OdDbDatabase& from, OdDbDatabase& to, bool isWhole) {
-  constexpr std::wstring_view ofWhole[] = {L"UCSBASE", L"UCSNAME", L"UCSORG",     L"UCSXDIR",
-                                           L"UCSYDIR", L"MENU",    L"PROJECTNAME"};
+  constexpr std::wstring_view ofWhole[] = {L"UCSBASE", L"UCSNAME", L"UCSORG",      L"UCSXDIR",
+                                           L"UCSYDIR", L"MENU",    L"PROJECTNAME", L"STYLESHEET"};
   const bool hasLinks = to.getSymbolTable(to.getRegAppTableId())->has(L"PE_URL");
   const auto copy = [&](const wchar_t* name) {
     OdResBuf value;
