@@ -61,5 +61,5 @@ SeenLayers::Through::Through(OdDbObjectId viewport) : before_(std::exchange(look
 SeenLayers::Through::~Through() { lookedThrough = before_; }
 
 int howItShows(const OdDbLayerTableRecord& layer) {
-  return layer.isOff() || layer.isFrozen() ? 0 : layer.isPlottable() ? 2 : 1;
+  return layer.isOff() || layer.isFrozen() ? 0 : layer.isOnPages() ? 2 : 1;
 }

@@ -78,7 +78,7 @@ const LayerLook& OdGiContextForDbDatabase::findLayer(OdDbObjectId id) const {
   auto record = open<OdDbLayerTableRecord>(id);
   if (!record) return look;
   look.isOff = record->isOff(), look.isFrozen = record->isFrozen(), look.isLocked = record->isLocked();
-  look.isOff |= isPlotted && (!record->isPlottable() || equalNoCase(record->getName(), L"Defpoints"));
+  look.isOff |= isPlotted && !record->isOnPages();
   look.isFrozen |= std::find(frozenThere_.begin(), frozenThere_.end(), id) != frozenThere_.end();
   if (look.isZero && showsLayerZero) look.isOff = look.isFrozen = false;
   look.color = record->color(), look.transparency = record->transparency();

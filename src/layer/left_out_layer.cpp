@@ -1,5 +1,6 @@
 // Whoever makes a layer the current one, a command, a restored state, or the file that was opened: it is said once, as
-// long as that is so, that pages, or viewports made from now on, leave out what is drawn.
+// long as that is so, that pages, or viewports made from now on, leave out what is drawn, or show it in the colour of
+// the paper.
 #include "app/module_part.h"
 #include "app/variable_store.h"
 #include "core/translation.h"
@@ -12,7 +13,7 @@
 
 namespace {
 struct LeftOut {
-  IdSet byPages, byNewViewports;
+  IdSet byPages, byPaper, byNewViewports;
 };
 
 class LeftOutLayer final : public ModulePart, public OdEditorReactor {
@@ -32,8 +33,14 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
       else if (known.add(layer->objectId()))
         kvutPrintf(text, layer->getName());
     };
-    tell(told.byPages, !layer->isPlottable(),
+    tell(told.byPages, !layer->isOnPages(),
          {0, L"\nPages leave out what is drawn now: the layer \"%s\" doesn't plot."});
+    const OdCmEntityColor own = curDatabase()->cecolor().entityColor(), turns = OdCmEntityColor::fromIndex(7);
+    const OdCmEntityColor color = own.isByLayer() ? layer->color().entityColor() : own;
+    tell(told.byPaper, color != turns && color.rgb() == turns.rgb(),
+         {0,
+          L"\nWhat is drawn now on the layer \"%s\" is as white as paper: pages show it only where a plot style gives "
+          L"it another color."});
     if (!lmutads::isModelSpace()) return;
     tell(told.byNewViewports, layer->VPDFLT(),
          {0, L"\nNew viewports leave out what is drawn now: the layer \"%s\" is frozen in them."});

@@ -133,7 +133,7 @@ IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& 
   IdSet hidden;
   for (OdDbObjectId id : records) {
     const auto layer = open<OdDbLayerTableRecord>(id);
-    if (layer && (layer->isOff() || layer->isFrozen() || !layer->isPlottable() || layer->VPDFLT() || frozen.has(id)))
+    if (layer && (layer->isOff() || layer->isFrozen() || !layer->isOnPages() || layer->VPDFLT() || frozen.has(id)))
       hidden.add(id);
   }
   return hidden;

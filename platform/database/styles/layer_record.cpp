@@ -9,6 +9,7 @@ ODRX_DEFINE(OdDbLayerTableRecord, OdDbSymbolTableRecord, L"LAYER")
 void OdDbLayerTableRecord::setIsOff(bool off) { change(off_, off); }
 void OdDbLayerTableRecord::setIsLocked(bool locked) { change(locked_, locked); }
 void OdDbLayerTableRecord::setIsPlottable(bool plottable) { change(plottable_, plottable); }
+bool OdDbLayerTableRecord::isOnPages() const { return plottable_ && !equalNoCase(getName(), L"Defpoints"); }
 void OdDbLayerTableRecord::setVPDFLT(bool frozen) { change(frozenInNewViewports_, frozen); }
 void OdDbLayerTableRecord::setIsReconciled(bool reconciled) { change(reconciled_, reconciled); }
 void OdDbLayerTableRecord::setColor(const OdCmColor& color) { change(color_, color); }

@@ -14,6 +14,7 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void setIsLocked(bool locked);
   bool isPlottable() const { return plottable_; }
   void setIsPlottable(bool plottable);
+  bool isOnPages() const;  // "Defpoints" never is, whatever it is set to
   bool VPDFLT() const { return frozenInNewViewports_; }  // frozen in new viewports
   void setVPDFLT(bool frozen);
   // Hidden layers carry a name that starts with "*"; lights live there. Layer tools refuse them.
