@@ -261,6 +261,10 @@ OdResult OdDbEllipse::dxfInFields(OdDbDxfFiler& filer) {
         break;
     }
   }
+  if (radiusRatio_ < 0) {  // mirrored by some programs
+    radiusRatio_ = -radiusRatio_;
+    start = -std::exchange(end, -start);
+  }
   if (!(radiusRatio_ > 0) || !(majorAxis_.length() > 0)) return eInvalidInput;
   setParams(start, end);
   return eOk;

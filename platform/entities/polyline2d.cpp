@@ -84,8 +84,11 @@ std::unique_ptr<OdDbObject> OdDb2dPolyline::keptState() const {
 
 OdGiPolyline OdDb2dPolyline::shape() const {
   OdGiPolyline shape;
-  for (const OdDb2dVertex* vertex : vertices()) {
-    if (isSplineFit() && vertex->vertexType() != OdDb::k2dSplineVertex) continue;
+  const OdArray<OdDb2dVertex*> all = vertices();
+  const auto isOfCurve = [](const OdDb2dVertex* vertex) { return vertex->vertexType() == OdDb::k2dSplineVertex; };
+  const bool hasCurve = isSplineFit() && std::ranges::any_of(all, isOfCurve);  // some files hold the frame alone
+  for (const OdDb2dVertex* vertex : all) {
+    if (hasCurve && !isOfCurve(vertex)) continue;
     shape.vertices.push_back(
         {vertex->position().convert2d(), vertex->bulge(), vertex->startWidth(), vertex->endWidth()});
   }

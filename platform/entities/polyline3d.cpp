@@ -55,12 +55,10 @@ OdArray<OdDb3dPolylineVertex*> OdDb3dPolyline::ownVertices() const {
 }
 
 OdGePoint3dArray OdDb3dPolyline::drawnPoints() const {
-  OdGePoint3dArray points;
-  for (const OdDb3dPolylineVertex* vertex : vertices()) {
-    if (type_ == OdDb::k3dSimplePoly || vertex->vertexType() == OdDb::k3dSplineVertex)
-      points.append(vertex->position());
-  }
-  return points;
+  OdGePoint3dArray frame, curve;
+  for (const OdDb3dPolylineVertex* vertex : vertices())
+    (type_ && vertex->vertexType() == OdDb::k3dSplineVertex ? curve : frame).append(vertex->position());
+  return curve.isEmpty() ? frame : curve;  // some files call it fitted and hold the frame alone
 }
 
 std::unique_ptr<OdDbObject> OdDb3dPolyline::keptState() const {

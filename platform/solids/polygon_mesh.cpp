@@ -96,12 +96,13 @@ OdResult OdDbPolygonMesh::convertToPolyMeshType(OdDb::PolyMeshType type) {
 
 FacetList OdDbPolygonMesh::facets() const {
   FacetList list;
-  for (const OdDbPolygonMeshVertex* vertex : vertices()) {
-    if (type_ == OdDb::kSimpleMesh || vertex->vertexType() == OdDb::k3dSplineVertex)
-      list.points.append(vertex->position());
-  }
-  const int rows = type_ == OdDb::kSimpleMesh ? size_[0] : fittedSize_[0];
-  const int columns = type_ == OdDb::kSimpleMesh ? size_[1] : fittedSize_[1];
+  OdGePoint3dArray frame;
+  for (const OdDbPolygonMeshVertex* vertex : vertices())
+    (type_ && vertex->vertexType() == OdDb::k3dSplineVertex ? list.points : frame).append(vertex->position());
+  const bool isFrame = list.points.isEmpty();  // also where a file calls the mesh smooth and holds no more
+  if (isFrame) list.points = frame;
+  const int rows = isFrame ? size_[0] : fittedSize_[0];
+  const int columns = isFrame ? size_[1] : fittedSize_[1];
   if (rows < 2 || columns < 2 || list.points.size() < size_t(rows) * columns) return list;
   for (int row = 0; row < rows - !closed_[0]; ++row) {
     for (int i = 0; i < columns - !closed_[1]; ++i) {
