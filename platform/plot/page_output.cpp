@@ -341,15 +341,23 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     onPaper.pixelsPerMillimetre /= page.unitsInMillimetre * (layout->plotPaperUnits() == 0 ? 25.4 : 1);
   onPaper.thinnestLine = 0.1 * pointsPerMillimetre;
   onPaper.pens = &pens;
+  constexpr double border = 1;  // lines on the edge keep their width
+  const auto onPage = [&](const OdGePoint2d& point) {
+    const OdGeVector2d place = (point - page.corner) * pointsPerMillimetre / page.unitsInMillimetre;
+    return OdGePoint2d(place.x, height - place.y);
+  };
+  double left = -border, right = width + border, top = -border, bottom = height + border;
   if (page.part.isValid()) {
-    constexpr double border = 1;  // lines on the edge keep their width
-    const double scale = pointsPerMillimetre / page.unitsInMillimetre;
-    const OdGeVector2d from = (page.part.minPoint - page.corner) * scale,
-                       to = (page.part.maxPoint - page.corner) * scale;
-    const double left = from.x - border, right = to.x + border, top = height - to.y - border,
-                 bottom = height - from.y + border;
+    const OdGePoint2d from = onPage(page.part.minPoint), to = onPage(page.part.maxPoint);
+    left = std::max(left, from.x - border), right = std::min(right, to.x + border);
+    top = std::max(top, to.y - border), bottom = std::min(bottom, from.y + border);
     const OdGePoint2dArray frame{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
     canvas->pushClip({&frame, 1});
+  }
+  if (const OdGeExtents2d all = thawedIn(look, *layout); own && layout->modelType() && all.isValid()) {
+    const OdGePoint2d from = onPage(all.minPoint), to = onPage(all.maxPoint);
+    if (from.x < left || to.x > right || to.y < top || from.y > bottom)  // sheets show it by their dashes
+      kvutPrintf(Text{0, L"\nThe page setup prints only a part of the drawing."});
   }
   drawBlock(*canvas, view, space, onPaper);
   if (page.part.isValid()) canvas->popClip();

@@ -286,6 +286,21 @@ TEST_F(Pages, TellWhereASheetIsNotPrintedInFullSize) {
   EXPECT_TRUE(wasShown(L"Layout1 is printed at 98 % of its size."));
 }
 
+TEST_F(Pages, OfTheModelTellWhereTheirSetupLeavesSomethingOut) {
+  lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(100, 50, 0)));
+  const auto printTo = [&](double right) {
+    const auto model = open<OdDbLayout>(document->database()->currentLayoutId(), OdDb::kForWrite);
+    OdDbPlotSettings::Settings settings = model->settings();
+    settings.paperWidth = 420, settings.paperHeight = 297, settings.plotType = 4, settings.windowMax = {right, 50};
+    model->setSettings(settings);
+    boxOnPage();
+  };
+  printTo(100);
+  EXPECT_FALSE(wasShown(L"only a part"));
+  printTo(60);
+  EXPECT_TRUE(wasShown(L"only a part"));
+}
+
 TEST_F(Pages, HaveTheSizeOfTheirPaper) {
   const OdString path = joinPath(temporaryFolder(), L"page.pdf");
   std::string page;
