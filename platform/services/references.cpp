@@ -175,8 +175,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
     if (!first) first = result;
     left.erase(next);
   }
-  const std::vector<ChangedFile> changed = followReferences(loaded);
-  if (!quiet) tellFollowed(changed);
+  tellFollowed(followReferences(loaded));
   tellStandIns(loaded);
   if (!loaded.isEmpty()) tellNewFarFiles(*loaded[0].database());
   return first;
