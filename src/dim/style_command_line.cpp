@@ -3,7 +3,6 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
-#include "annotation/named_dimensions.h"
 #include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -301,7 +300,6 @@ HostStatus CKvSubDimstyleCmd::apply() {
       extension->setAnnotative(entity.get(), isAnnotative);
   }
   if (others) kvutPrintf(withoutStyle, others);
-  tellChangedReadings();
   return RTNORM;
 }
 

@@ -1,7 +1,6 @@
 // MATCHPROP gives objects the properties of another one; PAINTPROP goes on with the object that was matched last.
 #include "entities/match_properties.h"
 #include "annotation/annotative.h"
-#include "annotation/named_dimensions.h"
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/translation.h"
@@ -120,7 +119,6 @@ void CKvMatchPropCmd::matchTo(OdDbObjectId source) {
   const CKvMatchpropSelTargetDocReactor elsewhere(L"_paintprop ");
   SelectionSet targets;
   while (askObjects(source, targets) == RTNORM) match(source, targets);
-  tellChangedReadings();
 }
 
 // RTNONE or RTCAN at the end.
