@@ -18,6 +18,7 @@
 #include "database/draw_order.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -27,6 +28,7 @@
 #include "entities/curve.h"
 #include "entities/light.h"
 #include "entities/solid.h"
+#include "graphics/draw.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
@@ -462,6 +464,19 @@ static bool holdsTexts(const OdDbBlockTableRecord& block) {
   });
 }
 
+static std::set<OdString> clippedBlocks(const OdDbDatabase& drawing) {
+  std::set<OdString> names;
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    if (block->isFromExternalReference()) continue;  // its file stays where it is
+    OdGiClipBoundary clip;
+    for (OdDbObjectId insertion : block->getBlockReferenceIds())
+      if (const auto shown = open<OdDbBlockReference>(insertion); shown && shown->clipBoundary(clip))
+        names.insert(nameOfObject(insertedBlock(*shown)));
+  }
+  return names;
+}
+
 void tellUnseen(const OdDbDatabase& part, bool isFile) {
   const IdSet seen = shownBlocks(part, true);
   std::optional<IdSet> seenBefore;
@@ -479,6 +494,8 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
       names.push_back(name);
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, shortList(names));
+  if (const auto clipped = clippedBlocks(part); !clipped.empty())
+    kvutPrintf(Text{0, L"\nClipped blocks go along whole: %s"}, shortList({clipped.begin(), clipped.end()}));
   if (const std::vector<OdString> shown = shownOfOthers(part); !shown.empty())
     kvutPrintf(Text{0, L"\nTexts go on showing what isn't copied along: %s"}, shortList(shown));
   if (isFile) tellHiddenLayers(part, {});

@@ -66,9 +66,10 @@ class Extraction {
   std::vector<ObjectTypeRecord> types;  // kinds of objects, then blocks
   bool unitsDiffer = false;             // in one of the drawings
   std::vector<OdString> unreadable;     // drawings that were left out
-  std::set<OdString> countedOnce;      // blocks that are inserted in rows and columns: without these and what they hold
-  std::map<OdString, SeenFile> files;  // drawings that were looked through, as they were before
-  bool withReferences = false;         // looked through as well
+  std::set<OdString> countedOnce;       // blocks in rows and columns: without these and what they hold
+  std::set<OdString> clipped;           // blocks and references
+  std::map<OdString, SeenFile> files;   // drawings that were looked through, as they were before
+  bool withReferences = false;          // looked through as well
 
   // Both forget what was found before, except the display names. False: the user has stopped it.
   bool scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings);
@@ -93,6 +94,7 @@ class Extraction {
   std::set<OdString> sources;            // the drawings of the rows
   std::set<OdString> hiddenLayers;       // off or frozen, with some of these objects
   std::set<OdString> measuredApart;      // drawings and blocks whose numbers aren't those of this drawing
+  std::set<OdString> doubled;            // blocks that lie exactly on others of their kind
   int textNumber(const OdString& text);  // its place there
 
  private:

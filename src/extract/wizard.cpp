@@ -173,16 +173,16 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     }
     data.written.reset();
     writeOutputFile(data);
-    if (const auto& layers = data.extraction.hiddenLayers; !layers.empty())
-      kvutPrintf(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"},
-                 shortList({layers.begin(), layers.end()}));
-    if (const auto& blocks = data.extraction.countedOnce; !blocks.empty())
-      kvutPrintf(Text{0, L"\nBlocks in rows and columns (MINSERT) count once, without what they hold: %s"},
-                 shortList({blocks.begin(), blocks.end()}));
-    if (const auto& names = data.extraction.measuredApart; !names.empty())
-      kvutPrintf(
-          Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
-          shortList({names.begin(), names.end()}));
+    const auto tell = [](const Text& text, const std::set<OdString>& names) {
+      if (!names.empty()) kvutPrintf(text, shortList({names.begin(), names.end()}));
+    };
+    const Extraction& found = data.extraction;
+    tell({0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, found.hiddenLayers);
+    tell({0, L"\nBlocks in rows and columns (MINSERT) count once, without what they hold: %s"}, found.countedOnce);
+    tell({0, L"\nClipped, but extracted whole: %s"}, found.clipped);
+    tell({0, L"\nBlocks that lie exactly on others count, too: %s"}, found.doubled);
+    tell({0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
+         found.measuredApart);
     if (data.isAlone && !lost.empty()) kvutPrintf(Text{0, L"\nNothing for the list any more in: %s"}, shortList(lost));
     data.dataGrid = {};  // its lines come from a page
     return true;
