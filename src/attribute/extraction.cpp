@@ -3,6 +3,7 @@
 #include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/minsert_block.h"
+#include "core/short_list.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -10,6 +11,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -131,6 +133,7 @@ class RecordWriter {
   OdString outerLayer;  // told in place of each reference's own; empty: not
   OdString text;
   int records = 0;
+  std::set<OdString> hiddenLayers;  // with references that were written all the same
 
  private:
   OdString record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level);
@@ -281,7 +284,10 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
     const OdGeVector3d step(array ? i % columns * array->columnSpacing() : 0,
                             array ? i / columns * array->rowSpacing() : 0, 0);
     const OdString line = record(reference, reference.position() + turn * step + offset, level);
-    if (!line.empty()) text += line + L"\n";
+    if (line.empty()) continue;
+    text += line + L"\n";
+    if (const auto on = open<OdDbLayerTableRecord>(reference.layerId()); on->isOff() || on->isFrozen())
+      hiddenLayers.insert(on->getName());
   }
   for (OdDbObjectId id : block->newIterator()) {
     if (const auto inner = open<OdDbBlockReference>(id))
@@ -381,6 +387,9 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
   }
   if (!writeTextFile(path, writer.text)) return false;
   kvutPrintf(recordCount, writer.records);
+  if (const auto& layers = writer.hiddenLayers; !layers.empty())
+    kvutPrintf(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"},
+               shortList({layers.begin(), layers.end()}));
   return true;
 }
 

@@ -87,7 +87,7 @@ void CFilePLT::readInstruction() {
     if (v.size() == 4) scale((v[1] - v[0]) / 100, (v[3] - v[2]) / 100);
     if (v.size() == 2) scale((v[1] - v[0]) / 100, (v[1] - v[0]) / 100);
   } else if (is("SC")) {
-    if (const auto v = numbers(); v.size() == 4) range_ = {v[1] - v[0], v[3] - v[2]}, fitUserUnits();
+    setUserUnits(numbers());
   } else if (is("RO")) {
     for (double degrees : numbers()) rotate(degrees);
   } else if (is("LB")) {
@@ -228,9 +228,21 @@ void CFilePLT::scale(double x, double y) {
   matrix_[1] *= y, matrix_[3] *= y;
 }
 
+void CFilePLT::setUserUnits(const std::vector<double>& values) {
+  if (values.size() < 4) return;
+  way_ = values.size() == 4 || !values[4] ? kFill : values[4] == 1 ? kFillEvenly : kFactors;
+  range_ = {values[1] - values[0], values[3] - values[2]};
+  if (way_ == kFactors) range_ = {values[1], values[3]};
+  fitUserUnits();
+}
+
 void CFilePLT::fitUserUnits() {
   if (!range_.x || !range_.y || !frame_.x || !frame_.y) return;
-  const OdGePoint2d fit(frame_.x / range_.x, frame_.y / range_.y);
+  OdGePoint2d fit = way_ == kFactors ? range_ : OdGePoint2d(frame_.x / range_.x, frame_.y / range_.y);
+  if (way_ == kFillEvenly) {
+    const double least = std::min(std::abs(fit.x), std::abs(fit.y));
+    fit = {std::copysign(least, fit.x), std::copysign(least, fit.y)};
+  }
   scale(fit.x / fitted_.x, fit.y / fitted_.y);
   fitted_ = fit;
 }
