@@ -1,11 +1,14 @@
 #include "boundary/loop_finder.h"
 
+#include <set>
+
 #include "annotation/hatch.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
 #include "blocks/seen_layers.h"
+#include "boundary/loop_geometry.h"
 #include "core/variables.h"
 #include "database/styles/layer_record.h"
 #include "editor/coordinates.h"
@@ -103,7 +106,7 @@ CKvBoundLoopBuilder::~CKvBoundLoopBuilder() = default;
 void CKvBoundLoopBuilder::prepare(const OdGeVector3d& normal) {
   createHatchBuilder();
   setPlaneNormal(normal);
-  edgeCount_ = 0, isWhole_ = true;
+  edgeCount_ = 0, isWhole_ = true, rising_.clear();
 }
 void CKvBoundLoopBuilder::createHatchBuilder() { setHatchBuilder(realVariable(L"HPGAPTOL"), 1 / pixelsPerUnit()); }
 void CKvBoundLoopBuilder::setHatchBuilder(double gapTolerance, double pixelSize) {
@@ -227,10 +230,20 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
     addShape(*shape, tag);
   } else if (OdGePlane plane; castTo<OdDb3dPolyline>(&curve) && !shape->isPlanar(plane)) {
     const auto& segments = static_cast<const OdGeCompositeCurve3d&>(*shape);
-    for (int i = 0; i < segments.numPieces(); ++i) {
-      if (isLevel(normal_, segments.piece(i))) addShape(segments.piece(i), tag);
-    }
+    for (int i = 0; i < segments.numPieces(); ++i)
+      isLevel(normal_, segments.piece(i)) ? addShape(segments.piece(i), tag) : noteRising(segments.piece(i), tag);
+  } else {
+    noteRising(*shape, tag);
   }
+}
+void CKvBoundLoopBuilder::noteRising(const OdGeCurve3d& shape, OdDbObjectId tag) {
+  for (OdGeCurve2dPtr& edge : asSeen(shape)) rising_.emplace(tag, std::move(edge));
+}
+int CKvBoundLoopBuilder::countRising(const HatchLoopInfo::Curves& loop) const {
+  std::set<OdDbObjectId> there;
+  for (const auto& [id, edge] : rising_)
+    if (!there.contains(id) && isInLoop(*edge, loop)) there.insert(id);
+  return int(there.size());
 }
 
 // The frame of what has no curves of its own.
@@ -243,14 +256,17 @@ void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   if (!planar_ || isLevel(normal_, frame)) addShape(frame, tag);
 }
 
-void CKvBoundLoopBuilder::addShape(const OdGeCurve3d& shape, OdDbObjectId tag) {
+OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::asSeen(const OdGeCurve3d& shape) const {
   OdArray<OdGeCurve2dPtr> edges;
   if (const OdGeCurve3dPtr turned = isTurned_ ? shape.transformed(toPlane_) : nullptr) {
     flatten(*turned, edges);
   } else if (!isTurned_) {  // what has no length can't be turned
     flatten(shape, edges);
   }
-  hatchBuilder_->addChain(std::move(edges), tag);
+  return edges;
+}
+void CKvBoundLoopBuilder::addShape(const OdGeCurve3d& shape, OdDbObjectId tag) {
+  hatchBuilder_->addChain(asSeen(shape), tag);
   ++edgeCount_;
 }
 

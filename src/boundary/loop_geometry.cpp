@@ -175,14 +175,15 @@ OdGePoint2dArray textBoundaryEdges(const KeptTextBox& text, const OdGeVector3d& 
   return corners;
 }
 
+bool isInLoop(const OdGeCurve2d& curve, const Curves& loop) {
+  return OdGeHatchBuilder::pointOnFace(startOf(curve), loop) == OdGeLocation::inside ||
+         std::any_of(loop.begin(), loop.end(),
+                     [&](const auto& edge) { return OdGeCurveCurveInt2d(curve, *edge).numIntPoints() > 0; });
+}
 bool textInsideLoop(const KeptTextBox& text, const OdGeVector3d& normal, const Curves& loop) {
   const Curves box = entityBoundaryEdges(*text.clone, normal);
   if (box.isEmpty() || curvesBoundBlock(box).isDisjoint(curvesBoundBlock(loop))) return false;
-  return std::any_of(box.begin(), box.end(), [&](const auto& side) {
-    return OdGeHatchBuilder::pointOnFace(startOf(*side), loop) == OdGeLocation::inside ||
-           std::any_of(loop.begin(), loop.end(),
-                       [&](const auto& edge) { return OdGeCurveCurveInt2d(*side, *edge).numIntPoints() > 0; });
-  });
+  return std::any_of(box.begin(), box.end(), [&](const auto& side) { return isInLoop(*side, loop); });
 }
 
 // ---- Entities ----

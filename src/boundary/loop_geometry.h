@@ -19,6 +19,7 @@ OdGeBooleanLoop booleanLoopFromLoop(const HatchLoopInfo& loop, const OdGeVector3
 
 // The outline that hatches leave free around a text, solid or trace.
 HatchLoopInfo::Curves entityBoundaryEdges(const OdDbEntity& entity, const OdGeVector3d& normal);
+bool isInLoop(const OdGeCurve2d& curve, const HatchLoopInfo::Curves& loop);               // any part of it
 OdGePoint2dArray textBoundaryEdges(const KeptTextBox& text, const OdGeVector3d& normal);  // its corners
 bool textInsideLoop(const KeptTextBox& text, const OdGeVector3d& normal,
                     const HatchLoopInfo::Curves& loop);  // any part of it

@@ -140,6 +140,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   bool holdsCellAround(const OdGePoint3d& point) const;
   bool viewChanged();
   HatchPick tellOutside(bool report) const;
+  void tellUnbounding(const HatchLoopInfo::Curves& loop) const;
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
   using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // the x of their first point
   bool isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew);
@@ -165,10 +166,11 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
     bool hasSpoken_ = true;
   } patience_;
   bool needsEvaluation_ = true;
-  bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave
-  double heldGap_ = -1;       // and closes gaps up to this; -1: they aren't all there
-  View view_;                 // when the screen was looked through
-  OdGeExtents2d gathered_;    // the part of it whose objects are there, display coordinates
+  bool holdsScreen_ = false;   // the hatch builder has the objects of the screen, else those that a command gave
+  double heldGap_ = -1;        // and closes gaps up to this; -1: they aren't all there
+  View view_;                  // when the screen was looked through
+  OdGeExtents2d gathered_;     // the part of it whose objects are there, display coordinates
+  OdDbObjectIdArray clipped_;  // blocks in it, which don't count
 };
 
 OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity);  // stored as PLINETYPE wants it

@@ -7,6 +7,7 @@
 #include "blocks/block_reference.h"
 #include "boundary/loop_geometry.h"
 #include "boundary/picked_loops.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -25,6 +26,7 @@
 #include "geometry/linear2d.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
+#include "prompts/name_lists.h"
 #include "prompts/number_text.h"
 
 namespace {
@@ -252,8 +254,12 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
       kvutPrintf(tooMany);
       shown = objectsShownIn(screenBox()), gathered_ = everywhere;
     }
+    clipped_.clear();
     for (OdDbObjectId id : shown) {
-      if (!isClippedBlock(id) && (withTexts || !isAnnotation(id))) ids.append(id);
+      if (isClippedBlock(id))
+        clipped_.append(id);
+      else if (withTexts || !isAnnotation(id))
+        ids.append(id);
     }
     std::optional<OdGeHatchBuilder> narrower;
     if (half > first) narrower = std::move(*hatchBuilder());
@@ -422,6 +428,25 @@ HatchPick CKvHatchLoopBuilder::tellOutside(bool report) const {
   return choice_ == LoopChoice::kNearestEdge ? HatchPick::kOutsideNearest : HatchPick::kOutside;
 }
 
+// What shows in the area and doesn't divide it.
+void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop) const {
+  std::set<OdString, SortsBefore> clipped;
+  for (OdDbObjectId id : clipped_) {
+    const auto reference = open<OdDbBlockReference>(id);
+    OdGeExtents3d box;
+    if (!reference || reference->getGeomExtents(box)) continue;
+    box.transformBy(OdGeMatrix3d::worldToPlane(planeNormal()));
+    const OdGeBoundBlock2d seen(box.minPoint.convert2d(), box.maxPoint.convert2d());
+    if (!seen.isDisjoint(curvesBoundBlock(loop)))
+      clipped.insert(getSymbolRecordNameChecked(reference->blockTableRecord()));
+  }
+  if (!clipped.empty())
+    kvutPrintf(Text{0, L"\nClipped blocks and references there bound nothing: %s"},
+               shortList({clipped.begin(), clipped.end()}));
+  if (const int rising = countRising(loop))
+    kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing: %d. FLATTEN makes them level."}, rising);
+}
+
 HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const OdGeVector3d& normal, double elevation,
                                                 OdDbObjectIdArray& outlines, bool islandsOnly, bool report) {
   if (needsEvaluation_) {
@@ -454,6 +479,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     kvutPrintf(pointOutside);
     return HatchPick::kOutsideNearest;
   }
+  tellUnbounding(found[reference]->curves);
 
   LoopsByStart shown;
   for (const auto& loop : loops_) {
