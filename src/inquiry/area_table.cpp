@@ -30,6 +30,7 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "entities/text.h"
+#include "inquiry/area.h"
 #include "inquiry/area_table_rows.h"
 #include "inquiry/measured_shapes.h"
 #include "inquiry/picked_regions.h"
@@ -230,6 +231,7 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
   const HostStatus status =
       addText(measured, showsArea ? record.area : record.number, showsArea ? liveArea : FieldText(), text);
   if (status != RTNORM) return undoBack();  // or the next Undo would take the area before this one
+  if (id) tellOverlaps(measured, area);
   records_.push_back(record);
   places_.push_back(place);
   ++measured_;
