@@ -53,7 +53,12 @@ bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
   const CellFormat look = table.format(row, column);
   OdValue value(text);
   value.setFormat(look.format);
-  return value.convertTo(look.dataType, look.unitType) && table.setValue(row, column, value) == eOk;
+  if (!value.convertTo(look.dataType, look.unitType)) return false;
+  if (const double factor = ValueFormat(look.format).factor; value.isNumber() && factor != 1) {
+    value = OdValue(value.real() / factor);  // the text is what shows
+    value.setFormat(look.format), value.setUnitType(look.unitType);
+  }
+  return table.setValue(row, column, value) == eOk;
 }
 
 [[maybe_unused]] const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});

@@ -25,8 +25,11 @@ struct Frames {
   void add(const OdGeMatrix3d& toWorld, OdGePoint2d start, double width, double height) {
     const double low = start.y - 0.35 * height, high = start.y + 1.25 * height;
     OdGePoint3dArray outline;
-    for (const OdGePoint2d& corner : {OdGePoint2d(start.x, low), {start.x + width, low}, {start.x + width, high},
-                                      {start.x, high}, {start.x, low}}) {
+    for (const OdGePoint2d& corner : {OdGePoint2d(start.x, low),
+                                      {start.x + width, low},
+                                      {start.x + width, high},
+                                      {start.x, high},
+                                      {start.x, low}}) {
       outline.append(toWorld * OdGePoint3d(corner));
     }
     outlines.push_back(std::move(outline));
@@ -126,6 +129,17 @@ Frames framesOf(const FindResult& result) {
                      : definition ? definition->getMTextAttributeDefinition()
                                   : nullptr;
   const auto* leader = castTo<OdDbMLeader>(entity.get());
+  if (leader && leader->look().content == MLeaderLook::kBlock) {
+    const OdDbMLeader::Frame frame = leader->contentFrame();
+    OdGePoint3d origin;
+    OdGeVector3d x, y;
+    leader->plane().getCoordSystem(origin, x, y);
+    const OdGePoint3d top = found.toWorld * frame.topLeft;
+    const OdGeVector3d across = found.toWorld * (x.normal() * frame.width),
+                       down = found.toWorld * (y.normal() * -frame.height);
+    frames.outlines.push_back({top, top + across, top + across + down, top + down, top});
+    return frames;
+  }
   const auto part = shownPart(*entity, found, begin, end);
   const OdDbMText* paragraph = lines    ? lines.get()
                                : part   ? part.get()

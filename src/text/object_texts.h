@@ -12,7 +12,7 @@ class OdDbEntity;
 class OdRxClass;
 
 struct TextHolder {
-  enum Kind { kText, kDimension, kTable, kOther };  // the last are converted, but not searched
+  enum Kind { kText, kDimension, kTable };
   Kind kind = kText;
   bool hasCodes = false;  // \P, \H and the like are formats, no letters
   std::function<std::vector<OdString>(const OdDbEntity&)> read;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
 #include "annotation/hyperlink.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -27,11 +28,11 @@ constexpr Text tableType{26529, L"Table"}, modelTab{26530, L"Model"};
 OdString typeOf(const OdDbEntity& entity) {
   if (castTo<OdDbMText>(&entity)) return linesType;
   if (castTo<OdDbText>(&entity)) return textType;
-  if (castTo<OdDbDimension>(&entity)) return dimensionType;
+  if (castTo<OdDbDimension>(&entity) || castTo<OdDbFcf>(&entity)) return dimensionType;
   const TextHolder* holder = textHolderOf(entity);
   if (holder && holder->kind == TextHolder::kTable) return tableType;
   if (castTo<OdDbBlockReference>(&entity)) return blockType;
-  return holder && holder->kind == TextHolder::kDimension ? OdString(leaderType) : OdString(L"unknown");
+  return !holder ? OdString(L"unknown") : holder->kind == TextHolder::kDimension ? leaderType : textType;
 }
 
 bool isOnHiddenLayer(const OdDbEntity& entity) {
@@ -101,8 +102,7 @@ void TextFinder::searchTexts(const OdDbEntity& entity, const FoundText& found) {
   if (!holder) return;
   const bool wanted = holder->kind == TextHolder::kText        ? settings_.texts
                       : holder->kind == TextHolder::kDimension ? settings_.dimensions
-                      : holder->kind == TextHolder::kTable     ? settings_.tables
-                                                               : false;
+                                                               : settings_.tables;
   if (!wanted) return;
   const std::vector<OdString> texts = holder->read(entity);
   for (size_t i = 0; i < texts.size(); ++i) {
