@@ -25,6 +25,7 @@ using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
 void noteNested(OdDbObjectId id, const Noted& nested);
 Noted notedNested(const OdDbBlockTableRecord& block);
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file);
+void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead);  // for what hangs on it
 
 // ---- Who shows a reference ----
 
@@ -66,7 +67,9 @@ using LayersThere =
 LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
 void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
 void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there);
-std::vector<OdString> shownByNew(const OdDbDatabase& drawing, const OdDbIdMapping& copies);  // layers and references
+IdSet layersAndBlocks(const OdDbDatabase& drawing);
+// Layers and references that came with the others, and weren't known before.
+std::vector<OdString> shownByNew(const OdDbDatabase& drawing, const OdDbIdMapping& copies, const IdSet& known);
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
 void noteLayersAsTheyCame(const OdDbIdMapping& copies);

@@ -48,11 +48,7 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     const FileChange change = std::max(nested, fileLoadedLast(id).change);
     if (loaded != drawing.state().references.end() && loaded->second.last.change == FileChange::kUnknown)
       block->setXData({{1001, noteOfFile}});  // it has noted the file only now
-    OdResBufList note = block->xData(noteOfFile);
-    if (note.size() < 3 || change <= FileChange::kNone) continue;
-    note.back() = {1040, 0.0};
-    if (change == FileChange::kWrittenAnew) note[1] = {1040, 0.0};
-    block->setXData(note);
+    if (change > FileChange::kNone) noteAhead(*block, change);
   }
   const auto scales = open<OdDbDictionary>(drawing.getScaleListDictionaryId(false));
   for (const auto& [name, id] : scales ? scales->entries() : std::vector<OdDbDictionary::Entry>())

@@ -255,14 +255,26 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
 }
 
 // When its drawing was made, which that keeps through all that is done to it, its base point, what the file holds and
-// when it was saved: the reference notes all four.
-void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
+// when it was saved: the reference notes all four, and what has changed in it that nothing here has followed so far.
+static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead = FileChange::kNone) {
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1010, file.insbase()},
+               {1070, int(ahead)},
                {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
                {1000, fromUtf8(file.state().seen.contents)},
                {1040, file.tdupdate().days}});
+}
+void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead) {
+  OdResBufList note = reference.xData(noteOfFile);
+  std::erase_if(note, [](const OdResBuf& item) { return item.type == 1070; });
+  if (note.size() < 5) return;  // by an earlier build
+  note.insert(note.begin() + 3, OdResBuf(1070, int(ahead)));
+  reference.setXData(note);
+}
+static FileChange aheadOf(const OdDbBlockTableRecord& reference) {
+  const OdResBufList note = reference.xData(noteOfFile);
+  return note.size() > 3 && note[3].type == 1070 ? FileChange(note[3].integer()) : FileChange::kUnknown;
 }
 OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList before = reference.xData(noteOfFile);
@@ -271,16 +283,16 @@ OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase&
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList before = reference.xData(noteOfFile);
   if (before.size() < 3 || before[1].type != 1040 || before.back().type != 1040) return FileChange::kUnknown;
+  const bool isEarly = before.size() < 5;  // by an earlier build
+  const OdResBuf& noted = before[before.size() - 2];
+  const std::string contents = noted.type == 1071 ? std::to_string(noted.integer()) : utf8(noted.text());
+  if (!isEarly && file.state().seen.contents.starts_with(contents)) return FileChange::kNone;
   const auto isSame = [](const OdResBuf& noted, OdDbDate now) {
-    return now.days && std::abs(noted.real() - now.days) < 1e-8;  // some programs write no date
+    return now.days && std::abs(noted.real() - now.days) < 1e-8;  // some programs write no date, or always the same
   };
   if (!isSame(before[1], file.tdcreate())) return FileChange::kWrittenAnew;
   if (!isSame(before.back(), file.tdupdate())) return FileChange::kEdited;
-  if (before.size() < 5) return FileChange::kUnknown;  // by an earlier build
-  // Some programs write the same dates each time.
-  const OdResBuf& noted = before[before.size() - 2];
-  const std::string contents = noted.type == 1071 ? std::to_string(noted.integer()) : utf8(noted.text());
-  return file.state().seen.contents.starts_with(contents) ? FileChange::kNone : FileChange::kWrittenAnew;
+  return isEarly ? FileChange::kUnknown : FileChange::kWrittenAnew;
 }
 
 // Which file the contents came from, and its objects by theirs.
@@ -338,6 +350,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   std::ranges::stable_sort(shown, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
 
   Transaction transaction(&host);
+  const IdSet known = layersAndBlocks(host);
   for (OdDbObjectId inner : shown)
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
@@ -346,7 +359,9 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
-  LoadedFile last{changeSinceNoted(*block, *file), block->blockInsertUnits(), baseNoted(*block, *file)};
+  const FileChange change = changeSinceNoted(*block, *file);
+  LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone, block->blockInsertUnits(),
+                  baseNoted(*block, *file)};
   block->setBlockInsertUnits(file->insunits());
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
@@ -366,7 +381,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     return layer && (hidden.has(id) || isSetHere(*layer));
   });
-  if (last.change > FileChange::kNone) last.newlyShown = shownByNew(host, mapping);
+  if (last.isOther) last.newlyShown = shownByNew(host, mapping, known);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
@@ -390,7 +405,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   }
   noteLayersAsTheyCame(mapping);
   loaded.last = last;
-  if (last.change <= FileChange::kNone) noteFile(id, *file);
+  noteFile(id, *file, last.change);
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {
     if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
