@@ -1,20 +1,46 @@
-// Whoever makes a layer the current one, a command, a restored state, or the file that was opened: it is said once, as
-// long as that is so, that pages, or viewports made from now on, leave out what is drawn, or show it in the colour of
-// the paper.
+// Whatever makes a layer the current one, draws on it or brings something onto it, a command, a restored state, or the
+// file that was opened: it is said once, as long as that is so, that pages, or viewports made from now on, leave out
+// what lies there, or show it in the colour of the paper. What was elsewhere before is told each time.
 #include "app/module_part.h"
 #include "app/variable_store.h"
 #include "core/translation.h"
+#include "database/block_record.h"
 #include "database/database.h"
+#include "database/follow_up.h"
 #include "database/id_set.h"
 #include "database/reactors.h"
 #include "database/styles/layer_record.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "entities/entity.h"
 
 namespace {
 struct LeftOut {
   IdSet byPages, byPaper, byNewViewports;
 };
+
+LeftOut& told() {
+  return KvGlobalVarManager::instance().getOrCreateObject<LeftOut>(KvGlobalVarManager::kPerDocument, L"LeftOutLayer");
+}
+
+// Where objects of the model and the sheets have come to lie.
+IdSet filledInCommand(const OdDbDatabase& drawing) {
+  IdSet filled;
+  OdDbObjectId block;
+  bool isShown = false;
+  for (OdDbObjectId id : changedInCommand(drawing)) {
+    const auto entity = open<OdDbEntity>(id);
+    const auto* before = entity ? castTo<OdDbEntity>(objectBeforeCommand(id)) : nullptr;
+    if (!entity || (before && before->layerId() == entity->layerId())) continue;
+    if (std::exchange(block, entity->blockId()) != entity->blockId())
+      isShown = block && open<OdDbBlockTableRecord>(block)->isLayout();
+    if (!isShown) continue;
+    filled.add(entity->layerId());
+    if (!before) continue;
+    for (IdSet* known : {&told().byPages, &told().byPaper, &told().byNewViewports}) known->remove(entity->layerId());
+  }
+  return filled;
+}
 
 class LeftOutLayer final : public ModulePart, public OdEditorReactor {
  public:
@@ -22,28 +48,37 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
   ~LeftOutLayer() override { odedEditor()->removeReactor(this); }
 
  private:
-  void commandEnded(const OdString&) override {
-    const auto layer = open<OdDbLayerTableRecord>(curDatabase() ? curDatabase()->clayer() : OdDbObjectId());
-    if (!layer) return;
-    auto& told =
-        KvGlobalVarManager::instance().getOrCreateObject<LeftOut>(KvGlobalVarManager::kPerDocument, L"LeftOutLayer");
-    const auto tell = [&](IdSet& known, bool isLeftOut, const Text& text) {
-      if (!isLeftOut)
-        known.remove(layer->objectId());
-      else if (known.add(layer->objectId()))
-        kvutPrintf(text, layer->getName());
-    };
-    tell(told.byPages, !layer->isOnPages(),
-         {0, L"\nPages leave out what is drawn now: the layer \"%s\" doesn't plot."});
-    const OdCmEntityColor own = curDatabase()->cecolor().entityColor(), turns = OdCmEntityColor::fromIndex(7);
-    const OdCmEntityColor color = own.isByLayer() ? layer->color().entityColor() : own;
-    tell(told.byPaper, color != turns && color.rgb() == turns.rgb(),
-         {0,
-          L"\nWhat is drawn now on the layer \"%s\" is as white as paper: pages show it only where a plot style gives "
-          L"it another color."});
-    if (!lmutads::isModelSpace()) return;
-    tell(told.byNewViewports, layer->VPDFLT(),
-         {0, L"\nNew viewports leave out what is drawn now: the layer \"%s\" is frozen in them."});
+  void commandEnded(const OdString&) override { tell(); }
+  void modelessOperationEnded(const OdString&) override { tell(); }
+
+  static void tell() {
+    OdDbDatabase* drawing = curDatabase();
+    if (!drawing) return;
+    const OdCmEntityColor own = drawing->cecolor().entityColor(), turns = OdCmEntityColor::fromIndex(7);
+    IdSet layers = filledInCommand(*drawing);
+    layers.add(drawing->clayer());
+    for (OdDbObjectId id : layers.all()) {
+      const auto layer = open<OdDbLayerTableRecord>(id);
+      if (!layer) continue;
+      const bool hasOwnColor = id == drawing->clayer() && !own.isByLayer();
+      const OdCmEntityColor color = hasOwnColor ? own : layer->color().entityColor();
+      const auto tellOnce = [&](IdSet& known, bool isLeftOut, const Text& text) {
+        if (!isLeftOut)
+          known.remove(id);
+        else if (known.add(id))
+          kvutPrintf(text, layer->getName());
+      };
+      tellOnce(told().byPages, !layer->isOnPages(),
+               {0, L"\nPages leave out what lies on the layer \"%s\": it doesn't plot."});
+      tellOnce(
+          told().byPaper, color != turns && color.rgb() == turns.rgb(),
+          {0,
+           L"\nWhat is drawn now on the layer \"%s\" is as white as paper: pages show it only where a plot style gives "
+           L"it another color."});
+      if (lmutads::isModelSpace())
+        tellOnce(told().byNewViewports, layer->VPDFLT(),
+                 {0, L"\nNew viewports leave out what lies on the layer \"%s\": it is frozen in them."});
+    }
   }
 };
 ANNOUNCE_PART(LeftOutLayer);
