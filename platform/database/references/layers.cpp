@@ -154,8 +154,7 @@ static OdResBufList settingsOf(const OdDbLayerTableRecord& layer) {
   const OdString linetype = nameOfObject(layer.linetypeObjectId());
   return {{1001, noteOfLayer},
           {1070, flags},
-          {1071, int32_t(layer.color().color())},
-          {1000, layer.color().getDictionaryKey()},
+          {1070, layer.color().colorIndex()},                 // older files hold no more
           {1000, linetype.substr(linetype.rfind(L'|') + 1)},  // there without the name of the reference
           {1070, int(layer.lineWeight())},
           {1071, int32_t(layer.transparency().serializeOut())},
