@@ -91,7 +91,7 @@ void tellReadings() {
     const auto* then = areAllTold ? castTo<OdDbDimension>(objectBeforeCommand(id)) : nullptr;
     if (picture == pictures.end() && !then) continue;
     const OdString read = picture != pictures.end() ? picture->second : readingOf(*then), now = readingOf(id);
-    if (read != now && !now.empty() && !changed.contains(id)) changed.append(id), before.push_back(read);
+    if (read != now && !now.empty()) changed.append(id), before.push_back(read);
   }
   if (!changed.isEmpty()) kvutPrintf(Text{0, L"\nDimensions that read otherwise now: %s."}, namesOf(changed, before));
   if (!cells.empty()) kvutPrintf(Text{0, L"\nTable cells that were drawn otherwise: %s."}, listed(cells));

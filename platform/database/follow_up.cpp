@@ -75,8 +75,8 @@ bool isNewInCommand(OdDbObjectId id) {
 }
 
 OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing) {
-  OdDbObjectIdArray changed;
+  IdSet changed;
   for (OdDbStub* slot : drawing.state().log.changedInStep())
-    if (OdDbObjectId(slot).isResident()) changed.append(OdDbObjectId(slot));
-  return changed;
+    if (OdDbObjectId(slot).isResident()) changed.add(OdDbObjectId(slot));
+  return OdDbObjectIdArray(changed.all().begin(), changed.all().end());
 }

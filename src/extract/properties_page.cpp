@@ -112,6 +112,13 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     return ExtractionPage::OnSetActive();
   }
 
+  // Columns of one name become one: an attribute must not take the place of what the program knows by that name.
+  OdString columnOf(const PropertyName& one) const {
+    const auto isAlso = [&](const PropertyName& other) { return !isTag(other) && other.shown == one.shown; };
+    const bool isTaken = isTag(one) && std::ranges::any_of(properties_, isAlso);
+    return isTaken ? formatText(L"%s (%s)", one.shown, one.shownCategory) : one.shown;
+  }
+
   // A name stands once, under the first category that has it, beside an attribute of that name.
   void fillProperties() {
     for (int i = 0; i < categories_.GetCount(); ++i)
@@ -123,7 +130,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       const PropertyName& one = properties_[i];
       auto& names = isTag(one) ? listedTags : listed;
       if (!categoryChecks_[one.category] || !names.insert(one.name).second) continue;
-      const Choice& choice = choices_.emplace(one, Choice{one.shown, takesNewOnes_}).first->second;
+      const Choice& choice = choices_.emplace(one, Choice{columnOf(one), takesNewOnes_}).first->second;
       const int row = list_.InsertItem(list_.GetItemCount(), one.shown, -1, LPARAM(i));
       list_.SetItemText(row, 1, choice.displayName);
       list_.SetItemText(row, 2, one.shownCategory);

@@ -279,6 +279,7 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
 
 // A drawing notes what those held that it shows or lists: in the package it is to know them.
 bool Packer::renewNotes(OdDbDatabase& drawing) const {
+  if (renewed_.empty()) return false;
   bool isChanged = false;
   const auto renew = [&](OdResBufList note) {
     for (OdResBuf& item : note)
