@@ -178,14 +178,24 @@ void CKvUiNavDialog::offerFolders() {
     if (!isOutOfReach(folder) && folderExists(folder)) list.AddString(shownPath(folder));
 }
 
-// Several files stand behind one another.
-void CKvUiNavDialog::entryChosen() {
-  OdString names;
+std::vector<OdString> CKvUiNavDialog::selectedNames() const {
+  std::vector<OdString> names;
   for (int row : item<CListCtrl>(kFiles).GetSelectedItems()) {
     const Entry& entry = entries_[size_t(row)];
-    if (folderOnly_ || !entry.status.isFolder) names += (names.empty() ? L"" : L"; ") + entry.name;
+    if (folderOnly_ || !entry.status.isFolder) names.push_back(entry.name);
   }
-  if (!names.empty()) SetDlgItemText(kName, names);
+  return names;
+}
+
+// Several files stand behind one another.
+static OdString inOneLine(const std::vector<OdString>& names) {
+  OdString line;
+  for (const OdString& name : names) line += (line.empty() ? L"" : L"; ") + name;
+  return line;
+}
+
+void CKvUiNavDialog::entryChosen() {
+  if (const auto names = selectedNames(); !names.empty()) SetDlgItemText(kName, inOneLine(names));
   showPreview();
 }
 
@@ -372,8 +382,11 @@ void CKvUiNavDialog::OnOK() {
   if (opensEntry) typed = entry->name;
   if (typed.empty() && !folderOnly_) return;
   followExtension(typed);
-  std::vector<OdString> paths;
-  for (const OdString& name : several_ ? split(typed) : std::vector<OdString>{typed}) paths.push_back(completed(name));
+  // A name may hold what parts names: while the field shows what was selected, that is meant.
+  std::vector<OdString> names = selectedNames(), paths;
+  if (opensEntry || names.empty() || inOneLine(names) != GetDlgItemText(kName))
+    names = several_ && !opensEntry ? split(typed) : std::vector{typed};
+  for (const OdString& name : names) paths.push_back(completed(name));
   if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // it is opened here
     showFolder(paths[0]);
     if (!creating_ || !opensEntry) SetDlgItemText(kName, L"");  // a new file keeps its name on the way to its folder

@@ -55,6 +55,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   void showFolder(const OdString& folder);
   void showEntries();
   const Entry* selectedEntry() const;
+  std::vector<OdString> selectedNames() const;  // of files; of folders where these are chosen
   void offerFolders();
   bool takeTypedFolder();
   void typeChanged();

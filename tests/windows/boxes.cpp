@@ -46,6 +46,8 @@ TEST(FileDialog, GivesWholeNames) {
   EXPECT_EQ(choose({L"click 11 column Name", L"click 11 1", L"ok"}, 0), L".\\plan.dxf ") << "folders stay first";
   ASSERT_TRUE(writeFile(folder + L"\\sub\\far10.dxf", "x") && writeFile(folder + L"\\sub\\far9.dxf", "x"));
   EXPECT_EQ(choose({L"enter 15 sub", L"ok", L"click 11 1", L"ok"}, 0), L".\\sub\\far9.dxf ") << "9 before 10";
+  ASSERT_TRUE(writeFile(folder + L"\\far; old.dxf", "x"));
+  EXPECT_EQ(choose({L"click 11 \"far; old.dxf\"", L"ok"}, kSeveralFiles), L".\\far; old.dxf ") << "one file";
 }
 
 struct Step : CPropertyPage {
