@@ -368,6 +368,10 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
   cloner.setReference(*block), cloner.nameReferences(names);
   for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
+  for (OdDbObjectId inner : shown) {  // those that are here already bring theirs themselves
+    if (host.getBlockTable()->has(names.at(inner)) || open<OdDbBlockTableRecord>(inner)->isUnloaded()) continue;
+    for (OdDbObjectId symbol : dependents(*file, nameOfObject(inner))) cloner.counterpart(symbol);
+  }
   renewDefinitions(id, *file, cloner);
   if (OdResult result = cloner.clone(ids, id)) return result;
   for (const OdDbIdPair& pair : mapping) followNames(pair);
