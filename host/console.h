@@ -1,5 +1,6 @@
 // The person at the keyboard: text goes out, lines come in, with editing and the history of earlier ones.
 #pragma once
+#include <deque>
 #include <string>
 
 class Console {
@@ -13,6 +14,8 @@ class Console {
   bool readLine(std::string& line);
 
  private:
+  bool askToRun(std::string& line);  // several that were pasted
   std::string historyFile_;
-  std::string prompt_;  // what stands on the last line, so that editing can draw it again
+  std::deque<std::string> lines_;  // that were pasted and are still to be typed
+  std::string prompt_;             // what stands on the last line, so that editing can draw it again
 };

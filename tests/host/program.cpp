@@ -324,6 +324,19 @@ TEST(Program, KnowsEscAndTheLettersOfAllLanguages) {
                 {"command \"W\xC3\xA4nde\xE4\xB8\xAD\". HELP lists the commands.\r\nCommand: ", "\x04"}});
 }
 
+TEST(Program, ShowsSeveralPastedLinesBeforeTheyRun) {
+  const Folder folder;
+  const std::string lines = "\x1b[200~LINE\r0,0\r5,5\r\r\x1b[201~";
+  talk(folder, {{"Command:", lines},
+                {"Pasted lines: 4", "\x1b"},
+                {"Command:", "\x1b[200~OSMODE\r\x1b[201~\r"},  // a single one is typed
+                {"New value for OSMODE", "\r"},
+                {"Command:", lines},
+                {"Pasted lines: 4", "\r"},
+                {"next point or [Angle/Length/Undo]: \r\nCommand: ", "\x04"},
+                {"Save changes", "no\r"}});
+}
+
 TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
   for (bool ignoresHangUps : {false, true}) {
     const Folder folder;
