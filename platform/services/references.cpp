@@ -237,3 +237,7 @@ void tellChangedLooks(const OdDbDatabase& drawing) {
 }
 
 void (*tellOldTables)() = [] {};
+
+void tellWhatIsOld(OdDbDatabase& drawing) {
+  tellOutdated(outdatedReferences(drawing)), tellOldTables(), tellChangedLooks(drawing);
+}

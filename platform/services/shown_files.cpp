@@ -414,7 +414,7 @@ static bool isUnseenReference(const ShownFile& one) {
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
-  tellOutdated(outdatedReferences(drawing)), tellOldTables(), tellChangedLooks(drawing);
+  tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
   std::erase_if(shown, isUnseenReference);

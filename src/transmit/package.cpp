@@ -558,7 +558,7 @@ const Text ontoSources{8800184,
 
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
   loadReferences(drawing);
-  followReferences(drawing);
+  tellFollowed(followReferences(drawing));
   OdDbObjectIdArray references;
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);

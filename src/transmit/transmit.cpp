@@ -15,6 +15,7 @@
 #include "exchange/output_file.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
+#include "services/references.h"
 #include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -30,6 +31,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
   const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
   const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0; };
+  tellWhatIsOld(*curDatabase());
   while (!hasFile()) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !letUserNameDrawing()) return false;
   }
