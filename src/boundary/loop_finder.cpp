@@ -1,7 +1,5 @@
 #include "boundary/loop_finder.h"
 
-#include <set>
-
 #include "annotation/hatch.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
@@ -231,19 +229,18 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
   } else if (OdGePlane plane; castTo<OdDb3dPolyline>(&curve) && !shape->isPlanar(plane)) {
     const auto& segments = static_cast<const OdGeCompositeCurve3d&>(*shape);
     for (int i = 0; i < segments.numPieces(); ++i)
-      isLevel(normal_, segments.piece(i)) ? addShape(segments.piece(i), tag) : noteRising(segments.piece(i), tag);
+      isLevel(normal_, segments.piece(i)) ? addShape(segments.piece(i), tag) : noteRising(segments.piece(i));
   } else {
-    noteRising(*shape, tag);
+    noteRising(*shape);
   }
 }
-void CKvBoundLoopBuilder::noteRising(const OdGeCurve3d& shape, OdDbObjectId tag) {
-  for (OdGeCurve2dPtr& edge : asSeen(shape)) rising_.emplace(tag, std::move(edge));
+void CKvBoundLoopBuilder::noteRising(const OdGeCurve3d& shape) {
+  OdGeBoundBlock2d box;
+  for (const OdGeCurve2dPtr& edge : asSeen(shape)) box.addExt(edge->orthoBoundBlock());
+  if (box.isValid() && !box.minPoint.isEqualTo(box.maxPoint)) rising_.push_back(box);  // upright ones divide nothing
 }
-int CKvBoundLoopBuilder::countRising(const HatchLoopInfo::Curves& loop) const {
-  std::set<OdDbObjectId> there;
-  for (const auto& [id, edge] : rising_)
-    if (!there.contains(id) && isInLoop(*edge, loop)) there.insert(id);
-  return int(there.size());
+bool CKvBoundLoopBuilder::hasRising(const OdGeBoundBlock2d& where) const {
+  return std::ranges::any_of(rising_, [&](const OdGeBoundBlock2d& box) { return overlap(box, where); });
 }
 
 // The frame of what has no curves of its own.

@@ -144,6 +144,11 @@ OdGeBoundBlock2d curvesBoundBlock(const Curves& curves) {
   return box;
 }
 
+bool overlap(const OdGeBoundBlock2d& a, const OdGeBoundBlock2d& b) {
+  return a.minPoint.x < b.maxPoint.x && b.minPoint.x < a.maxPoint.x && a.minPoint.y < b.maxPoint.y &&
+         b.minPoint.y < a.maxPoint.y;
+}
+
 Curves loopEdgeCurves(const HatchLoopInfo& loop, const OdGeVector3d& normal) {
   if (!loop.curves.isEmpty()) return copiesOf(loop.curves);
   if (loop.text) return entityBoundaryEdges(*loop.text->clone, normal);
@@ -175,15 +180,14 @@ OdGePoint2dArray textBoundaryEdges(const KeptTextBox& text, const OdGeVector3d& 
   return corners;
 }
 
-bool isInLoop(const OdGeCurve2d& curve, const Curves& loop) {
-  return OdGeHatchBuilder::pointOnFace(startOf(curve), loop) == OdGeLocation::inside ||
-         std::any_of(loop.begin(), loop.end(),
-                     [&](const auto& edge) { return OdGeCurveCurveInt2d(curve, *edge).numIntPoints() > 0; });
-}
 bool textInsideLoop(const KeptTextBox& text, const OdGeVector3d& normal, const Curves& loop) {
   const Curves box = entityBoundaryEdges(*text.clone, normal);
   if (box.isEmpty() || curvesBoundBlock(box).isDisjoint(curvesBoundBlock(loop))) return false;
-  return std::any_of(box.begin(), box.end(), [&](const auto& side) { return isInLoop(*side, loop); });
+  return std::any_of(box.begin(), box.end(), [&](const auto& side) {
+    return OdGeHatchBuilder::pointOnFace(startOf(*side), loop) == OdGeLocation::inside ||
+           std::any_of(loop.begin(), loop.end(),
+                       [&](const auto& edge) { return OdGeCurveCurveInt2d(*side, *edge).numIntPoints() > 0; });
+  });
 }
 
 // ---- Entities ----

@@ -13,13 +13,13 @@ class OdDbPolyline;
 // and nothing, for others than lines and arcs.
 bool curvesToPolyline(const HatchLoopInfo::Curves& curves, OdGePoint2dArray& vertices, OdGeDoubleArray& bulges);
 OdGeBoundBlock2d curvesBoundBlock(const HatchLoopInfo::Curves& curves);
+bool overlap(const OdGeBoundBlock2d& a, const OdGeBoundBlock2d& b);  // not when they only touch
 // Copies of its curves, the segments of its polyline or the box of its text.
 HatchLoopInfo::Curves loopEdgeCurves(const HatchLoopInfo& loop, const OdGeVector3d& normal);
 OdGeBooleanLoop booleanLoopFromLoop(const HatchLoopInfo& loop, const OdGeVector3d& normal);
 
 // The outline that hatches leave free around a text, solid or trace.
 HatchLoopInfo::Curves entityBoundaryEdges(const OdDbEntity& entity, const OdGeVector3d& normal);
-bool isInLoop(const OdGeCurve2d& curve, const HatchLoopInfo::Curves& loop);               // any part of it
 OdGePoint2dArray textBoundaryEdges(const KeptTextBox& text, const OdGeVector3d& normal);  // its corners
 bool textInsideLoop(const KeptTextBox& text, const OdGeVector3d& normal,
                     const HatchLoopInfo::Curves& loop);  // any part of it

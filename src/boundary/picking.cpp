@@ -430,21 +430,21 @@ HatchPick CKvHatchLoopBuilder::tellOutside(bool report) const {
 
 // What shows in the area and doesn't divide it.
 void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop) const {
+  const OdGeBoundBlock2d area = curvesBoundBlock(loop);
   std::set<OdString, SortsBefore> clipped;
   for (OdDbObjectId id : clipped_) {
     const auto reference = open<OdDbBlockReference>(id);
     OdGeExtents3d box;
     if (!reference || reference->getGeomExtents(box)) continue;
     box.transformBy(OdGeMatrix3d::worldToPlane(planeNormal()));
-    const OdGeBoundBlock2d seen(box.minPoint.convert2d(), box.maxPoint.convert2d());
-    if (!seen.isDisjoint(curvesBoundBlock(loop)))
+    if (overlap({box.minPoint.convert2d(), box.maxPoint.convert2d()}, area))
       clipped.insert(getSymbolRecordNameChecked(reference->blockTableRecord()));
   }
   if (!clipped.empty())
     kvutPrintf(Text{0, L"\nClipped blocks and references there bound nothing: %s"},
                shortList({clipped.begin(), clipped.end()}));
-  if (const int rising = countRising(loop))
-    kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing: %d. FLATTEN makes them level."}, rising);
+  if (hasRising(area))
+    kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing. FLATTEN makes them level."});
 }
 
 HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const OdGeVector3d& normal, double elevation,

@@ -156,7 +156,9 @@ void layerOptionDelete(const LayerOptions& how) {
   curDatabase()->purge(ids);
   ids.remove(curDatabase()->clayer());
   ids.remove(curDatabase()->getLayerZeroId());
-  std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbLayerTableRecord>(id)->isDependent(); });
+  // Those of references may be some that the user has set and their files no longer have: who means them says so.
+  if (answer.find(L'|') == answer.npos)
+    std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbLayerTableRecord>(id)->isDependent(); });
   // Those that always stay are meant only by their names.
   const auto isLeft = [&](const ListedLayer& layer) {
     const bool alwaysStays = layer.id == curDatabase()->clayer() || layer.id == curDatabase()->getLayerZeroId();
