@@ -9,6 +9,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/proxy_entity.h"
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -237,9 +238,10 @@ std::array<OdString, 2> waysTo(const OdString& file, const OdDbDatabase& drawing
 void noteFarFiles(OdDbDatabase& drawing) {
   OdResBuf own;
   drawing.headerVar(L"FINGERPRINTGUID", own);
-  OdString seals = sealed({}, own.text());
+  const OdString place = fromUtf8(sha256(utf8(own.text())));  // whatever a file calls itself
+  OdString seals = sealed({}, place);
   for (const OdString& file : farFiles(drawing))
-    for (const OdString& way : waysTo(file, drawing)) seals += L";" + sealed(way, own.text());
+    for (const OdString& way : waysTo(file, drawing)) seals += L";" + sealed(way, place);
   const Unrecorded noting(&drawing);
   drawing.setHeaderVar(farWhenSaved, {RTSTR, seals});
 }
