@@ -130,15 +130,17 @@ std::string contentsOf(const fs::path& work) {
 // several threads.
 class Agreements {
  public:
-  // Asked for each object that is drawn or follows another: the disk is looked at once in a round.
+  // Asked for each object that is drawn or follows another: where the file really lies is looked at once in a round, or
+  // when another one has come in its place.
   bool recall(const NamedFile& named, bool (*find)(const NamedFile&)) {
+    const std::string version = fileVersion(named.file);
     std::unique_lock lock(mutex_);
     if (std::exchange(round_, searchRound()) != searchRound()) {
       lock.unlock();
       readKept();
       lock.lock();
     }
-    const std::pair now(searchRound(), changes_);
+    const std::tuple now(searchRound(), changes_, version);
     Known& known = known_[{find, named.work, absolutePath(named.file)}];
     if (known.since == now) return known.isUsable;
     lock.unlock();
@@ -250,7 +252,7 @@ class Agreements {
     return fromUtf8(work.native() + '|' + file.native());
   }
   struct Known {
-    std::pair<int, int> since;  // the round, and how many agreements there were
+    std::tuple<int, int, std::string> since;  // the round, how many agreements there were, and which file
     bool isUsable = false;
   };
 

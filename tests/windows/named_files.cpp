@@ -53,6 +53,11 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                  passwords = make(L"Downloads\\passwords.csv");
   std::filesystem::create_symlink(nativePath(pay), nativePath(link));
   EXPECT_TRUE(mayUse({plan, beside}) && mayUse({hidden, hidden}));
+  const OdString swapped = make(L"house\\plans\\ground\\swapped.txt");
+  EXPECT_TRUE(mayUse({plan, swapped}));
+  std::filesystem::remove(nativePath(swapped));  // a partner's next delivery
+  std::filesystem::create_symlink(nativePath(pay), nativePath(swapped));
+  EXPECT_FALSE(mayUse({plan, swapped}));
   for (const NamedFile& one : {NamedFile{plan, table},
                                {plan, hidden},
                                {plan, pay},
