@@ -328,10 +328,21 @@ std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {
   return files;
 }
 
-OdString listOf(const std::vector<NamedFile>& files) {
+// Where works and files really lie. Looked up once: whoever agrees has agreed to what the question showed him.
+struct Place {
+  fs::path work, file;
+  bool isFolder = false;
+};
+std::vector<Place> placesOf(const std::vector<NamedFile>& files) {
+  std::vector<Place> places;
+  for (const NamedFile& one : files) places.push_back({pathOfWork(one.work), pathOf(one.file), one.isFolder});
+  return places;
+}
+
+OdString listOf(const std::vector<Place>& files) {
   OdString text;
-  for (const NamedFile& one : files | std::views::take(mostShown)) {
-    const OdString path = inOneLine(fromUtf8(pathOf(one.file).native()));
+  for (const Place& one : files | std::views::take(mostShown)) {
+    const OdString path = inOneLine(fromUtf8(one.file.native()));
     text += L"\n" + (one.isFolder ? formatText(wholeFolder, path) : path);
   }
   return files.size() > mostShown ? text + L"\n" + formatText(more, int(files.size() - mostShown)) : text;
@@ -348,18 +359,19 @@ void letRead(const fs::path& work, const fs::path& file) {
   agreements().addPlace(withoutOthers(place), file);  // what came along may do, the drawings there may, too
 }
 
-void ask(const Question& asked, std::vector<NamedFile> files) {
+void ask(const Question& asked, const std::vector<NamedFile>& named) {
+  std::vector<Place> files = placesOf(named);
   OdString question = OdString(asked.text) + listOf(files);
-  if (std::ranges::any_of(files, [](const NamedFile& one) { return one.work.starts_with(L"**"); }))
-    question += OdString(byOthers);
   files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
+  if (std::ranges::any_of(files, [](const Place& one) { return *one.work.begin() == othersPlace; }))
+    question += OdString(byOthers);
   std::set<fs::path> folders, places;
-  for (const NamedFile& one : files) {
-    const fs::path work = pathOfWork(one.work), around = folderAround(work, pathOf(one.file));
+  for (const Place& one : files) {
+    const fs::path around = folderAround(one.work, one.file);
     if (!holdsAllKinds(around))
       folders.insert(around);
-    else if (placeOf(work) != work)
-      places.insert(withoutOthers(placeOf(work)));
+    else if (placeOf(one.work) != one.work)
+      places.insert(withoutOthers(placeOf(one.work)));
   }
   std::erase_if(folders, [&](const fs::path& inner) {
     return std::ranges::any_of(folders, [&](const fs::path& outer) { return outer != inner && liesIn(outer, inner); });
@@ -368,15 +380,15 @@ void ask(const Question& asked, std::vector<NamedFile> files) {
   for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(folder.native())));
   if (!isAnsweredYes(asked, question)) return;
   for (const fs::path& folder : folders) agreements().addPlace(folder, folder);
-  for (const NamedFile& one : files)
-    if (!mayUse(one)) letRead(pathOfWork(one.work), pathOf(one.file));
+  for (size_t i = 0; i < files.size(); ++i)
+    if (!mayUse(named[i])) letRead(files[i].work, files[i].file);
   saveProfile();
 }
 
 bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files = unusable(named);
   if (!files.empty() && isPersonAsked()) ask(asked, files), files = unusable(named);
-  if (!files.empty()) reportFailure(OdString(asked.refused) + listOf(files));
+  if (!files.empty()) reportFailure(OdString(asked.refused) + listOf(placesOf(files)));
   return files.empty();
 }
 
@@ -449,6 +461,6 @@ bool mayWrite(const NamedFile& named) {
 }
 bool askToWrite(const NamedFile& named) {
   if (mayWrite(named)) return true;
-  if (isPersonAsked()) return isAnsweredYes(writing, OdString(writing.text) + listOf({named}));
-  return reportFailure(OdString(writing.refused) + listOf({named})), false;
+  if (isPersonAsked()) return isAnsweredYes(writing, OdString(writing.text) + listOf(placesOf({named})));
+  return reportFailure(OdString(writing.refused) + listOf(placesOf({named}))), false;
 }
