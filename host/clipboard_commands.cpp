@@ -273,7 +273,7 @@ void paste() {
   brought.askToUse();
   tellHidden(mapping.primaryClones());
   const bool isSameWork = from.work == nameOfWork(*curDatabase()) || copiedFrom().get().database() == curDatabase();
-  if (!isSameWork) tellShown(leftOut, mapping.primaryClones());
+  if (!isSameWork) tellClipped(*drawing), tellShown(leftOut, mapping.primaryClones());
   showScaleAtWork(*curDatabase());
 }
 

@@ -479,6 +479,11 @@ static std::set<OdString> clippedBlocks(const OdDbDatabase& drawing) {
   return names;
 }
 
+void tellClipped(const OdDbDatabase& part) {
+  if (const auto clipped = clippedBlocks(part); !clipped.empty())
+    kvutPrintf(Text{0, L"\nClipped blocks go along whole: %s"}, shortList({clipped.begin(), clipped.end()}));
+}
+
 void tellUnseen(const OdDbDatabase& part, bool isFile) {
   const IdSet seen = shownBlocks(part, true);
   std::optional<IdSet> seenBefore;
@@ -496,8 +501,7 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
       names.push_back(name);
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, shortList(names));
-  if (const auto clipped = clippedBlocks(part); !clipped.empty())
-    kvutPrintf(Text{0, L"\nClipped blocks go along whole: %s"}, shortList({clipped.begin(), clipped.end()}));
+  if (isFile) tellClipped(part);
   if (const std::vector<OdString> shown = shownOfOthers(part); !shown.empty())
     kvutPrintf(Text{0, L"\nTexts go on showing what isn't copied along: %s"}, shortList(shown));
   if (isFile) tellHiddenLayers(part, {});

@@ -59,3 +59,5 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse
 // go along unseen, and so do those whose insertions there are all invisible, layers that show nothing, and the
 // tables that table styles begin with. Of copied objects the drawing into which they come tells the layers.
 void tellUnseen(const OdDbDatabase& part, bool isFile = false);
+// Clips hide parts of blocks, which come along. Copied objects may stay in their own drawing.
+void tellClipped(const OdDbDatabase& part);
