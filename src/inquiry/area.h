@@ -6,5 +6,5 @@ class OdDbEntity;
 enum class AreaTask { kArea, kAreaAsOption, kVolume };
 // All of AREA, also for commands that offer it as an option. The status that ended it.
 HostStatus measureAreas(AreaTask task);
-// Parts of an outline that runs over itself count several times, or against one another: then a line says so.
+// Where an outline runs over itself parts count several times: then a line says so.
 void tellOverlaps(const OdDbEntity& outline, double area);
