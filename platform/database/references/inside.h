@@ -25,6 +25,7 @@ using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
 void noteNested(OdDbObjectId id, const Noted& nested);
 Noted notedNested(const OdDbBlockTableRecord& block);
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file);
+std::string sumOfDrawn(const OdDbDatabase& file);                   // as it was read, before what it shows was loaded
 void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead);  // for what hangs on it
 
 // ---- Who shows a reference ----

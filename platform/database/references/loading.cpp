@@ -130,8 +130,9 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // What one request to load references brings: each file is read once, however many ways lead to it.
 struct Loading {
   std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
-  IdSet blocks;          // that have their new contents
-  MovedFolders moved{};  // as the references beside the one that is being loaded tell
+  IdSet blocks;                                     // that have their new contents
+  std::map<const OdDbDatabase*, OdString> drawn{};  // sums of what files show that aren't as they were noted
+  MovedFolders moved{};                             // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
 
@@ -175,8 +176,9 @@ static void breakCircles(OdDbObjectId id, const Nested& nested) {
 }
 
 // Null when it can't be read: then the result says why.
-static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const MovedFolders& moved, const Way& way,
-                                                   Loading& loading, OdResult& result) {
+static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& block, const OdString& path,
+                                                   const MovedFolders& moved, const Way& way, Loading& loading,
+                                                   OdResult& result) {
   const auto known = loading.files.find(path);
   if (known != loading.files.end()) return known->second;
   constexpr int most = 5000;
@@ -195,6 +197,7 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
+  if (changeSinceNoted(block, *file) != FileChange::kNone) loading.drawn[file.get()] = fromUtf8(sumOfDrawn(*file));
   file->state().movedFolders = moved;
   const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
@@ -255,12 +258,14 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
 }
 
 // When its drawing was made, which that keeps through all that is done to it, its base point, what the file holds and
-// when it was saved: the reference notes all four, and what has changed in it that nothing here has followed so far.
-static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead = FileChange::kNone) {
+// when it was saved: the reference notes all four, what has changed in it that nothing here has followed so far, and a
+// sum of what it shows.
+static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead, const OdString& drawn) {
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1010, file.insbase()},
                {1070, int(ahead)},
+               {1000, drawn},
                {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
                {1000, fromUtf8(file.state().seen.contents)},
                {1040, file.tdupdate().days}});
@@ -275,6 +280,10 @@ void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead) {
 static FileChange aheadOf(const OdDbBlockTableRecord& reference) {
   const OdResBufList note = reference.xData(noteOfFile);
   return note.size() > 3 && note[3].type == 1070 ? FileChange(note[3].integer()) : FileChange::kUnknown;
+}
+static OdString drawnNoted(const OdDbBlockTableRecord& reference) {
+  const OdResBufList note = reference.xData(noteOfFile);
+  return note.size() > 7 ? note[4].text() : OdString();
 }
 OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList before = reference.xData(noteOfFile);
@@ -341,7 +350,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   way.push_back(real);
   OdResult readResult = eOk;
   const std::shared_ptr<OdDbDatabase> file =
-      readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
+      readReference(*block, path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
 
   const auto names = namesHere(*block, *file);
@@ -360,7 +369,11 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
   const FileChange change = changeSinceNoted(*block, *file);
-  LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone, block->blockInsertUnits(),
+  const OdString drawnBefore = drawnNoted(*block);
+  const auto sum = loading.drawn.find(file.get());
+  const OdString drawn = sum != loading.drawn.end() ? sum->second : change == FileChange::kNone ? drawnBefore : L"";
+  LoadedFile last{std::max(change, aheadOf(*block)),
+                  change > FileChange::kNone && (drawn.empty() || drawn != drawnBefore), block->blockInsertUnits(),
                   baseNoted(*block, *file)};
   block->setBlockInsertUnits(file->insunits());
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
@@ -409,7 +422,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   }
   noteLayersAsTheyCame(mapping);
   loaded.last = last;
-  noteFile(id, *file, last.change);
+  noteFile(id, *file, last.change, drawn);
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {
     if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
@@ -521,10 +534,7 @@ LoadedFile fileLoadedLast(OdDbObjectId id) {
   return file == references.end() ? LoadedFile() : file->second.last;
 }
 
-void noteFollowed(OdDbObjectId id) {
-  const auto& references = id.database()->state().references;
-  if (const auto file = references.find(id); file != references.end()) noteFile(id, *file->second.drawing);
-}
+void noteFollowed(OdDbObjectId id) { noteAhead(*open<OdDbBlockTableRecord>(id, OdDb::kForWrite), FileChange::kNone); }
 
 OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference) {
   const OdDbDatabase& source = *reference.database();

@@ -1,0 +1,83 @@
+#include "core/file_version.h"
+#include "database/dictionary.h"
+#include "database/draw_order.h"
+#include "database/filer.h"
+#include "database/id_set.h"
+#include "database/references/inside.h"
+
+namespace {
+// What objects tell of themselves and of what they need. Names stand for what has one: handles are others after each
+// saving.
+class Telling final : public OdDbDxfFiler {
+ public:
+  void add(OdDbObjectId id) {
+    tell(id);
+    for (; told_ < needed_.all().size(); ++told_) tell(needed_.all()[told_]);
+  }
+  std::string sum() const { return sha256(text_); }
+
+ private:
+  OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // whatever form a file gave it
+  void tell(OdDbObjectId id) {
+    if (const auto object = open<OdDbObject>(id)) tell(*object);
+  }
+  void tell(const OdDbObject& object) {
+    writeString(0, object.isA()->name());
+    object.dxfOutFields(*this);
+    const auto* block = castTo<OdDbBlockTableRecord>(&object);
+    for (OdDbObjectId id : block ? entitiesInDrawOrder(block->objectId()) : OdDbObjectIdArray()) tell(id);
+    if (!castTo<OdDbSymbolTableRecord>(&object)) wrResBufs(object.xData());  // there are the notes of this program
+  }
+  void put(int group, const void* bytes, size_t size) {
+    const size_t head[] = {size_t(group), size};  // a text can't pass for what follows it
+    text_.append(reinterpret_cast<const char*>(head), sizeof head).append(static_cast<const char*>(bytes), size);
+    constexpr size_t much = 1 << 20;
+    if (text_.size() > much) text_ = sha256(text_);
+  }
+  void writeString(int group, std::wstring_view value) override {
+    put(group, value.data(), value.size() * sizeof(wchar_t));
+  }
+  void writeInteger(int group, int64_t value) override { put(group, &value, sizeof value); }
+  void writeDouble(int group, double value) override { put(group, &value, sizeof value); }
+  void writePoint3d(int group, const OdGePoint3d& value) override {
+    for (double one : {value.x, value.y, value.z}) put(group, &one, sizeof one);
+  }
+  void writeBytes(int group, std::span<const uint8_t> value) override { put(group, value.data(), value.size()); }
+  void writeHandle(int, OdDbHandle) override {}
+  void writeName(int group, OdDbObjectId id) override {
+    const OdString name = nameOfObject(id);
+    name.starts_with(L'*') ? void(needed_.add(id)) : writeString(group, name);
+  }
+  void writeObjectId(int group, OdDbObjectId id) override {
+    const Reference kind = referenceOfGroup(group);
+    if (!id || kind == Reference::kNone || kind == Reference::kSoftPointer) return;
+    const auto record = open<OdDbSymbolTableRecord>(id);
+    record ? writeName(group, id) : void(needed_.add(id));
+  }
+  void writePart(const OdDbObject& part) override { tell(part); }
+
+  std::string text_;
+  IdSet needed_;     // each once, however many need it
+  size_t told_ = 0;  // of these
+};
+}  // namespace
+
+// Of what the file shows, by itself: what it was read from is another one after each saving.
+std::string references::sumOfDrawn(const OdDbDatabase& file) {
+  std::map<std::pair<OdString, OdString>, OdDbObjectId> records;  // tables have them in any order
+  const auto note = [&](OdDbObjectId id) {
+    records.emplace(std::pair(id.objectClass()->name(), nameOfObject(id)), id);
+  };
+  for (OdDbObjectId id : file.getLayerTable()->newIterator()) note(id);
+  for (OdDbObjectId id : ownSymbols(file)) note(id);
+  Telling all;
+  for (const auto& [name, id] : records) all.add(id);
+  for (OdDbObjectId id : referencesOf(file)) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    all.wrString(2, block->getName()), all.wrString(1, block->pathName());
+    all.wrBool(70, block->isUnloaded()), all.wrBool(71, block->isFromOverlayReference());
+  }
+  all.wrPoint3d(10, file.insbase()), all.wrInt32(70, int32_t(file.insunits()));
+  all.add(file.getModelSpaceId());
+  return all.sum();
+}
