@@ -432,7 +432,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase());
   tellOldTables();
-  tellStandIns(*curDatabase());
+  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase()));
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }

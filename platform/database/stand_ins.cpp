@@ -25,14 +25,14 @@ static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& 
   }
 }
 
-static void tell(const std::set<OdString>& standIns) {
+void tellStandIns(const std::set<OdString>& standIns) {
   std::vector<OdString> shown;
   for (const OdString& file : standIns) shown.push_back(shownPath(file));
   if (!shown.empty())
     kvutPrintf(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, shortList(shown));
 }
 
-static void tell(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {
+static std::set<OdString> withFiles(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {
   for (const wchar_t* type : {L"AcDbRasterImageDef", L"AcDbUnderlayDefinition", L"RText"}) {
     for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
       const OdDbDatabase* namer = drawingBehind(*open<OdDbObject>(id));
@@ -44,27 +44,27 @@ static void tell(const OdDbDatabase& drawing, const Drawings& naming, std::set<O
       if (!file.empty() && !isOfAll) standIns.insert(file);
     }
   }
-  tell(standIns);
+  return standIns;
 }
 
-void tellStandIns(const OdDbDatabase& drawing) {
+std::set<OdString> standInsIn(const OdDbDatabase& drawing) {
   Drawings all;
   std::set<OdString> standIns;
   add(drawing, all, standIns);
-  tell(drawing, all, standIns);
+  return withFiles(drawing, all, standIns);
 }
 
-void tellStandIns(const OdDbObjectIdArray& references) {
+std::set<OdString> standInsIn(const OdDbObjectIdArray& references) {
   Drawings all;
   std::set<OdString> standIns;
   for (OdDbObjectId id : references)
     if (const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase()) add(*file, all, standIns);
-  if (!all.empty()) tell(*references.first().database(), all, standIns);
+  return all.empty() ? standIns : withFiles(*references.first().database(), all, standIns);
 }
 
 void tellFound(const std::vector<PathIn>& missing) {
   std::set<OdString> files;
   for (const PathIn& place : missing)
     if (const OdString file = fileBehind(place); !file.empty()) files.insert(file);
-  tell(files);
+  tellStandIns(files);
 }

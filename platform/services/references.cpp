@@ -55,7 +55,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellOtherFonts(*drawing, *reference->xrefDatabase());
-    tellMissingReferences(*drawing, known), tellStandIns({block});
+    tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
   brought.askToUse();
   return result;
@@ -176,8 +176,9 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
     left.erase(next);
   }
   tellFollowed(followReferences(loaded));
-  tellStandIns(loaded);
-  if (!loaded.isEmpty()) tellNewFarFiles(*loaded[0].database());
+  if (loaded.isEmpty()) return first;
+  OdDbDatabase& drawing = *loaded[0].database();
+  tellNewStandIns(drawing, standInsIn(loaded)), tellNewFarFiles(drawing);
   return first;
 }
 

@@ -24,6 +24,7 @@
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
+#include "database/stand_ins.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "entities/curve.h"
@@ -232,6 +233,30 @@ std::array<OdString, 2> waysTo(const OdString& file, const OdDbDatabase& drawing
   return {pathFrom(drawing, file), absolutePath(file)};
 }
 
+// What users were told of a drawing before they saved it.
+class NotedFiles {
+ public:
+  explicit NotedFiles(const OdDbDatabase& drawing) : drawing_(drawing) {
+    OdResBuf noted;
+    if (!drawing.headerVar(farWhenSaved, noted)) return;
+    std::wistringstream all(noted.text());
+    std::getline(all, own_, L';');
+    for (std::wstring seal; std::getline(all, seal, L';');) seals_.insert(seal);
+  }
+  bool areThere() const { return !own_.empty() && isSealOf(own_, {}); }
+  std::set<OdString> without(std::set<OdString> files) const {
+    const auto isNoted = [&](const OdString& way) { return seals_.contains(sealed(way, placeOfSeal(own_))); };
+    if (areThere())
+      std::erase_if(files, [&](const OdString& file) { return std::ranges::any_of(waysTo(file, drawing_), isNoted); });
+    return files;
+  }
+
+ private:
+  const OdDbDatabase& drawing_;
+  std::set<std::wstring> seals_;
+  std::wstring own_;
+};
+
 }  // namespace
 
 // Sealed: who gets the drawing doesn't learn what there is here. The first one tells whose seals these are.
@@ -240,28 +265,26 @@ void noteFarFiles(OdDbDatabase& drawing) {
   drawing.headerVar(L"FINGERPRINTGUID", own);
   const OdString place = fromUtf8(sha256(utf8(own.text())));  // whatever a file calls itself
   OdString seals = sealed({}, place);
-  for (const OdString& file : farFiles(drawing))
+  std::set<OdString> files = farFiles(drawing);
+  files.merge(standInsIn(drawing));
+  for (const OdString& file : files)
     for (const OdString& way : waysTo(file, drawing)) seals += L";" + sealed(way, place);
   const Unrecorded noting(&drawing);
   drawing.setHeaderVar(farWhenSaved, {RTSTR, seals});
 }
 
 void tellNewFarFiles(OdDbDatabase& drawing) {
-  OdResBuf noted;
-  if (!drawing.headerVar(farWhenSaved, noted)) return;
-  std::wistringstream all(noted.text());
-  std::set<std::wstring> seals;
-  std::wstring own, seal;
-  std::getline(all, own, L';');
-  if (own.empty() || !isSealOf(own, {})) return;
-  while (std::getline(all, seal, L';')) seals.insert(seal);
+  const NotedFiles noted(drawing);
   std::vector<OdString> files;
-  const auto isNoted = [&](const OdString& way) { return seals.contains(sealed(way, placeOfSeal(own))); };
-  for (const OdString& file : farFiles(drawing))
-    if (std::ranges::none_of(waysTo(file, drawing), isNoted)) files.push_back(shownPath(file));
+  if (noted.areThere())
+    for (const OdString& file : noted.without(farFiles(drawing))) files.push_back(shownPath(file));
   if (!files.empty())
     kvutPrintf(Text{0, L"\nReferences show more from outside of their folders than when the drawing was saved: %s"},
                shortList(files));
+}
+
+void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files) {
+  tellStandIns(NotedFiles(drawing).without(files));
 }
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }

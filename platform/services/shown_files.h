@@ -42,6 +42,8 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& ori
 // name more of the user's own files there.
 void noteFarFiles(OdDbDatabase& drawing);
 void tellNewFarFiles(OdDbDatabase& drawing);
+// Files that stand in for others (database/stand_ins.h) are noted, too: who has saved the drawing since knows them.
+void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest.
