@@ -203,8 +203,9 @@ OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
 
 void bringFile(OdDbDatabase& drawing, const OdString& file) {
   if (file.empty() || !findBroughtFile(fileName(file), drawing).empty()) return;
-  const OdString others = rememberedFiles(drawing);
-  setRemembered(drawing, pathFrom(drawing, file) + (others.empty() ? L"" : L"|") + others);
+  const OdString others = rememberedFiles(drawing), path = pathFrom(drawing, file);
+  if (path.find(L'|') != path.npos) return;  // it would be read as several
+  setRemembered(drawing, path + (others.empty() ? L"" : L"|") + others);
 }
 
 // The font that a mere name means, if it came with the drawing.
@@ -233,11 +234,15 @@ static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
 }
 
 static constexpr const wchar_t* broughtWhenSaved = L"BROUGHTWHENSAVED";
+static OdString nameNoted(const OdString& file) {  // "|name*": the signs in names themselves tell nothing
+  OdString name = fileName(file);
+  name.replace(L"|", L"/"), name.replace(L"*", L"/");
+  return L"|" + name + L"*";
+}
 static std::map<OdString, OdString> contentsOfBrought(const OdDbDatabase& drawing) {  // as "|name*contents|"
   std::map<OdString, OdString> all;
   for (const OdString& file : broughtFilesOf(drawing))
-    if (!file.empty() && !all.contains(file))
-      all[file] = L"|" + fileName(file) + L"*" + fromUtf8(SeenFile(file).contents) + L"|";
+    if (!file.empty() && !all.contains(file)) all[file] = nameNoted(file) + fromUtf8(SeenFile(file).contents) + L"|";
   return all;
 }
 void noteBroughtFiles(OdDbDatabase& drawing) {
@@ -251,7 +256,7 @@ std::vector<OdString> changedBroughtFiles(const OdDbDatabase& drawing) {
   std::vector<OdString> changed;
   if (!drawing.headerVar(broughtWhenSaved, before) || before.text().empty()) return changed;
   for (const auto& [file, contents] : contentsOfBrought(drawing)) {
-    const bool isKnown = before.text().find(L"|" + fileName(file) + L"*") != OdString::npos;
+    const bool isKnown = before.text().find(nameNoted(file)) != OdString::npos;
     if (isKnown && before.text().find(contents) == OdString::npos) changed.push_back(fileName(file));
   }
   return changed;
