@@ -11,9 +11,11 @@
 #include "core/user_break.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/draw_order.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/styles/annotation_scale.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/shown_view.h"
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
@@ -354,11 +356,20 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     const OdGePoint2dArray frame{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
     canvas->pushClip({&frame, 1});
   }
-  if (const OdGeExtents2d all = thawedIn(look, *layout); own && layout->modelType() && all.isValid()) {
-    const OdGePoint2d from = onPage(all.minPoint), to = onPage(all.maxPoint);
-    if (from.x < left || to.x > right || to.y < top || from.y > bottom)  // sheets show it by their dashes
-      kvutPrintf(Text{0, L"\nThe page setup prints only a part of the drawing."});
-  }
+  const auto isBeside = [&](const OdGeExtents2d& box) {
+    const OdGePoint2d from = onPage(box.minPoint), to = onPage(box.maxPoint);
+    return box.isValid() && (from.x < left || to.x > right || to.y < top || from.y > bottom);
+  };
+  const auto isLeftOut = [&](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
+    const bool isPrinted =
+        entity->visibility() == OdDb::kVisible && !layer->isOff() && !layer->isFrozen() && layer->isPlottable();
+    return isPrinted && isBeside(boxIn(look, extentsOf(OdDbObjectIdArray{id})));
+  };
+  if (own && layout->modelType() && isBeside(thawedIn(look, *layout)) &&  // the dashes on a sheet show it
+      std::ranges::any_of(entitiesInDrawOrder(space), isLeftOut))
+    kvutPrintf(Text{0, L"\nThe page setup prints only a part of the drawing."});
   drawBlock(*canvas, view, space, onPaper);
   if (page.part.isValid()) canvas->popClip();
 }

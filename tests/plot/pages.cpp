@@ -295,6 +295,13 @@ TEST_F(Pages, OfTheModelTellWhereTheirSetupLeavesSomethingOut) {
     model->setSettings(settings);
     boxOnPage();
   };
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(L"Helpers");
+  layer->setIsPlottable(false);
+  document->database()->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
+  auto unseen = std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(900, 0, 0));
+  unseen->setLayer(L"Helpers");
+  lmutads::postToDb(std::move(unseen));
   printTo(100);
   EXPECT_FALSE(wasShown(L"only a part"));
   printTo(60);
