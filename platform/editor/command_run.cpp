@@ -359,4 +359,5 @@ ModelessOperation::ModelessOperation(const OdString& context) : context_(context
 ModelessOperation::~ModelessOperation() {
   runSafely([&] { odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context_); }); });
   if (OdDbDatabase* database = curDatabase()) database->endStep(), endMeanwhile(*database);
+  showPromptAgain();
 }

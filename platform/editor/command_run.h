@@ -16,6 +16,7 @@ void echoClicks(bool on);
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
 const OdString& shownPrompt();  // the last one
+void showPromptAgain();         // where something was said below it
 // What is said while `act` runs; it isn't shown.
 OdString saidDuring(const std::function<void()>& act);
 // For who asks to put into words of his own; said above the next question if he doesn't.

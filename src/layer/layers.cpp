@@ -3,7 +3,6 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
-#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -166,16 +165,12 @@ HiddenObjects::HiddenObjects() {
   });
 }
 
-void HiddenObjects::tellShown() const {
-  std::set<OdString, SortsBefore> names;
+void HiddenObjects::noteShown() const {
   for (const auto& [object, before] : objects_) {
     const auto entity = open<OdDbEntity>(object, OdDb::kForRead, kOpenErased);  // others may have taken its place
     const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
-    if (layer && howItShows(*layer) > layers_.at(before).shows) names.insert(layers_.at(before).name);
+    if (layer && howItShows(*layer) > layers_.at(before).shows) noteShownNow(layers_.at(before).name);
   }
-  if (!names.empty())
-    kvutPrintf(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s\n"},
-               shortList({names.begin(), names.end()}));
 }
 
 // ---- Erasing

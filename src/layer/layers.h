@@ -37,11 +37,15 @@ OdDbObjectIdArray viewportsOfSheets();
 enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };
 void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
 
-// Layers that hide or don't plot what lies on them, before their objects come to others: these may show it.
+// What lay on this layer shows or plots now, and didn't before: told at the end of the command. Who only moves objects
+// to other layers needn't say so.
+void noteShownNow(const OdString& layer);
+// Layers that hide or don't plot what lies on them, before they change themselves or others take the place of their
+// objects: these may show.
 class HiddenObjects {
  public:
   HiddenObjects();
-  void tellShown() const;
+  void noteShown() const;
 
  private:
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> objects_;  // and their layers

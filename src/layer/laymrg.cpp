@@ -295,9 +295,7 @@ void CKvLaymrgCmd::merge(OdDbObjectId target) {
     if (!yes) return;
   }
   for (OdDbObjectId id : blocks) kvutPrintf(blockChanged, getSymbolRecordNameChecked(id));
-  const HiddenObjects hidden;
   moveObjects(layers_, target);
-  hidden.tellShown();
   const OdArray<OdString> erased = eraseLayers(layers_, target);
   for (const OdString& name : erased) kvutPrintf(deleted, name);
   kvutPrintf(countDeleted, erased.length());

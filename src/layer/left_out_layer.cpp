@@ -1,8 +1,11 @@
 // Whatever makes a layer the current one, draws on it or brings something onto it, a command, a restored state, or the
 // file that was opened: it is said once, as long as that is so, that pages, or viewports made from now on, leave out
-// what lies there, or show it in the colour of the paper. What was elsewhere before is told each time.
+// what lies there, or show it in the colour of the paper. What was elsewhere before is told each time, also when it was
+// hidden there.
 #include "app/module_part.h"
 #include "app/variable_store.h"
+#include "blocks/seen_layers.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -13,6 +16,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "entities/entity.h"
+#include "layer/layers.h"
 
 namespace {
 struct LeftOut {
@@ -23,6 +27,8 @@ LeftOut& told() {
   return KvGlobalVarManager::instance().getOrCreateObject<LeftOut>(KvGlobalVarManager::kPerDocument, L"LeftOutLayer");
 }
 
+std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or didn't plot
+
 // Where objects of the model and the sheets have come to lie.
 IdSet filledInCommand(const OdDbDatabase& drawing) {
   IdSet filled;
@@ -32,6 +38,11 @@ IdSet filledInCommand(const OdDbDatabase& drawing) {
     const auto entity = open<OdDbEntity>(id);
     const auto* before = entity ? castTo<OdDbEntity>(objectBeforeCommand(id)) : nullptr;
     if (!entity || (before && before->layerId() == entity->layerId())) continue;
+    if (before) {
+      const auto from = open<OdDbLayerTableRecord>(before->layerId(), OdDb::kForRead, kOpenErased);
+      const auto to = open<OdDbLayerTableRecord>(entity->layerId());
+      if (from && to && howItShows(*to) > howItShows(*from)) noteShownNow(from->getName());
+    }
     if (std::exchange(block, entity->blockId()) != entity->blockId())
       isShown = block && open<OdDbBlockTableRecord>(block)->isLayout();
     if (!isShown) continue;
@@ -56,6 +67,9 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     if (!drawing) return;
     const OdCmEntityColor own = drawing->cecolor().entityColor(), turns = OdCmEntityColor::fromIndex(7);
     IdSet layers = filledInCommand(*drawing);
+    if (const auto hidden = std::exchange(shownNow, {}); !hidden.empty())
+      kvutPrintf(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
+                 shortList({hidden.begin(), hidden.end()}));
     layers.add(drawing->clayer());
     for (OdDbObjectId id : layers.all()) {
       const auto layer = open<OdDbLayerTableRecord>(id);
@@ -83,3 +97,5 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
 };
 ANNOUNCE_PART(LeftOutLayer);
 }  // namespace
+
+void noteShownNow(const OdString& layer) { shownNow.insert(layer); }

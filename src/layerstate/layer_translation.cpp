@@ -176,7 +176,7 @@ void translateLayers(const std::vector<LayerMapping>& mappings, const Translatio
     }
   }
   translation.eraseLeft();
-  hidden.tellShown();
+  hidden.noteShown();
 }
 
 void restyleLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) {

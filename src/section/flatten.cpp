@@ -311,7 +311,7 @@ int CKvFlattenCmd::execute() {
   withActiveViewport(OdDb::kForRead, [](const auto& viewport) {
     if (!tiltOf(viewport.view()).empty()) kvutPrintf(seenAtAnAngle);
   });
-  hidden.tellShown();
+  hidden.noteShown();
   for (OdDbObjectId layer : layers) followInViewports(layer, curDatabase()->clayer(), LayerBefore::kHeldOthers);
   if (left) kvutPrintf(leftAsTheyAre, left);
   if (others) kvutPrintf(cannotBeFlat, others);

@@ -11,6 +11,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/reactors.h"
+#include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -379,7 +380,7 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
     work();
   }
   drawReferencesAnew(std::move(before));
-  kvedPostCommandPrompt();
+  showPromptAgain();
   refresh();
 }
 
