@@ -93,7 +93,7 @@ const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
     if (const auto* other = std::get_if<Entry::Other>(&entry.change)) {
       if (const auto* replaced = dynamic_cast<const HandOver*>(other->get())) old = replaced->other();
     }
-    if (old) before_.try_emplace(entry.slot, old);
+    if (old || entry.isAppended()) before_.try_emplace(entry.slot, old);  // what is new wasn't there
   }
   const auto found = before_.find(slot);
   return found == before_.end() ? nullptr : found->second;

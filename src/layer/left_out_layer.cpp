@@ -71,28 +71,32 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
       kvutPrintf(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
                  shortList({hidden.begin(), hidden.end()}));
     layers.add(drawing->clayer());
+    std::vector<OdString> notPlotted, white, frozen;
     for (OdDbObjectId id : layers.all()) {
       const auto layer = open<OdDbLayerTableRecord>(id);
       if (!layer) continue;
       const bool hasOwnColor = id == drawing->clayer() && !own.isByLayer();
       const OdCmEntityColor color = hasOwnColor ? own : layer->color().entityColor();
-      const auto tellOnce = [&](IdSet& known, bool isLeftOut, const Text& text) {
+      const auto noteOnce = [&](IdSet& known, bool isLeftOut, std::vector<OdString>& names) {
         if (!isLeftOut)
           known.remove(id);
         else if (known.add(id))
-          kvutPrintf(text, layer->getName());
+          names.push_back(layer->getName());
       };
-      tellOnce(told().byPages, !layer->isOnPages(),
-               {0, L"\nPages leave out what lies on the layer \"%s\": it doesn't plot."});
-      tellOnce(
-          told().byPaper, color != turns && color.rgb() == turns.rgb(),
-          {0,
-           L"\nWhat is drawn now on the layer \"%s\" is as white as paper: pages show it only where a plot style gives "
-           L"it another color."});
-      if (lmutads::isModelSpace())
-        tellOnce(told().byNewViewports, layer->VPDFLT(),
-                 {0, L"\nNew viewports leave out what lies on the layer \"%s\": it is frozen in them."});
+      noteOnce(told().byPages, !layer->isOnPages(), notPlotted);
+      noteOnce(told().byPaper, color != turns && color.rgb() == turns.rgb(), white);
+      if (lmutads::isModelSpace()) noteOnce(told().byNewViewports, layer->VPDFLT(), frozen);
     }
+    const auto tell = [](const Text& text, const std::vector<OdString>& names) {
+      if (!names.empty()) kvutPrintf(text, shortList(names));
+    };
+    tell({0, L"\nPages leave out what lies on layers that don't plot: %s"}, notPlotted);
+    tell({0,
+          L"\nWhat is drawn now on these layers is as white as paper, and pages show it only where a plot style gives "
+          L"it "
+          L"another color: %s"},
+         white);
+    tell({0, L"\nNew viewports leave out what lies on layers that are frozen in them: %s"}, frozen);
   }
 };
 ANNOUNCE_PART(LeftOutLayer);
