@@ -8,15 +8,25 @@
 #include "services/references.h"
 #include "windows/message_loop.h"
 
+// Another drawing has become the current one.
+struct Activation final : KvApDocManagerReactor {
+  bool isNew = false;
+  Activation() { kvDocManagerPtr()->addReactor(this); }
+  void documentActivated(KvApDocument*) override { isNew = true; }
+};
+
+// Every now and then, and when somebody comes back from another drawing: perhaps it is a reference of this one.
 void tellChangedReferences() {
+  static Activation activation;
   static DWORD last = GetTickCount();
-  static OdString told;
+  static std::map<const OdDbDatabase*, OdString> told;
   const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;
-  if (GetTickCount() - last < interval || !curDatabase() || session().isBusy()) return;
-  last = GetTickCount();
+  const bool isDue = activation.isNew || GetTickCount() - last >= interval;
+  if (!isDue || !curDatabase() || session().isBusy()) return;
+  last = GetTickCount(), activation.isNew = false;
   const InBackground background;
   const OdString names = outdatedReferences(*curDatabase());
-  if (names == std::exchange(told, names) || names.empty()) return;
+  if (names == std::exchange(told[curDatabase()], names) || names.empty()) return;
   tellOutdated(names);
   kvedPostCommandPrompt();
 }

@@ -227,8 +227,7 @@ OdString outdatedReferences(OdDbDatabase& drawing) {
 }
 void tellOutdated(const OdString& names) {
   if (names.empty()) return;
-  kvutPrintf(Text{7113010, L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now."},
-             names);
+  kvutPrintf(Text{7113010, L"\nReferences that have changed: %s. -XREF Reload shows them as they are now."}, names);
 }
 
 void tellChangedLooks(const OdDbDatabase& drawing) {
