@@ -188,8 +188,14 @@ static std::vector<DataLinkRecord> linksOf(const OdDbDatabase& drawing, bool wit
   return records;
 }
 
-std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions) {
-  return linksOf(*curDatabase(), withExtractions);
+std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions, const OdDbDatabase* drawing) {
+  return linksOf(drawing ? *drawing : *curDatabase(), withExtractions);
+}
+
+// Of the drawing that holds the link: its paths start there.
+static OdString drawingFileOf(const DataLinkRecord& record) {
+  const OdDbDatabase* drawing = record.objectId.database();
+  return drawing ? drawing->getFilename() : currentDrawingFileName();
 }
 
 void takeDataLinksOf(const OdString& drawingFile) {
@@ -288,10 +294,11 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
   if (isAbsolutePath(record.sourcePath)) {
     record.pathType = DataLinkRecord::kFullPath;
   } else {
-    const bool isRelative = record.sourcePath.starts_with(L".") && !currentDrawingFileName().empty();
+    const OdString drawing = drawingFileOf(record);
+    const bool isRelative = record.sourcePath.starts_with(L".") && !drawing.empty();
     record.pathType = isRelative ? DataLinkRecord::kRelativePath : DataLinkRecord::kNoPath;
-    record.sourcePath = isRelative ? absolutePath(joinPath(folderOf(currentDrawingFileName()), record.sourcePath))
-                                   : resolveDataLinkFilePath(record);
+    record.sourcePath =
+        isRelative ? absolutePath(joinPath(folderOf(drawing), record.sourcePath)) : resolveDataLinkFilePath(record);
   }
   if (!rest.empty()) record.sheetName = hasRange ? rest.substr(1, last - 1) : rest.substr(1);
   if (hasRange) record.rangeText = rest.substr(last + 1);
@@ -334,7 +341,7 @@ bool isDrawingTitled() { return !currentDrawingFileName().empty(); }
 
 OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
   const OdString stored = record.sourcePath, name = fileName(stored);
-  const OdString folder = isDrawingTitled() ? folderOf(currentDrawingFileName()) : OdString();
+  const OdString folder = folderOf(drawingFileOf(record));
   OdString usual = stored;
   if (record.pathType == DataLinkRecord::kNoPath) usual = name;
   if (record.pathType == DataLinkRecord::kRelativePath && !folder.empty() && !isAbsolutePath(stored)) {
@@ -351,9 +358,7 @@ OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
   return record.pathType == DataLinkRecord::kRelativePath ? stored : usual;
 }
 
-NamedFile namedHere(const OdString& file) {
-  return {.work = nameOfWork(*curDatabase()), .file = file, .isText = true};
-}
+NamedFile namedHere(const OdString& file) { return {.work = nameOfWork(*curDatabase()), .file = file, .isText = true}; }
 
 NamedFile workbookOf(const DataLinkRecord& record) {
   NamedFile book = namedHere(resolveDataLinkFilePath(record));

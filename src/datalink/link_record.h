@@ -60,7 +60,7 @@ bool parseCellRangeText(const OdString& text, CellArea& range);  // what isn't g
 OdString buildDataLinkRangeText(const DataLinkRecord& record);   // without rows when it has all of them
 
 // ---- In the drawing ----
-std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions = false);
+std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions = false, const OdDbDatabase* drawing = nullptr);
 OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records);  // those that lead elsewhere now
 void takeDataLinksOf(const OdString& drawingFile);  // those with names that this drawing doesn't have
 bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool withExtractions = false);
@@ -74,10 +74,10 @@ bool isDataExtractionLink(OdDbObjectId link);
 OdString resolveDataLinkFilePath(const DataLinkRecord& record);
 NamedFile namedHere(const OdString& file);  // by the current drawing
 NamedFile workbookOf(const DataLinkRecord& record);
-void askForWorkbooks();                     // before a command reads those of the drawing: they may lie elsewhere
+void askForWorkbooks();  // before a command reads those of the drawing: they may lie elsewhere
 std::vector<DataLinkSheet> loadSheetList(const NamedFile& workbook);  // empty when it can't be read
-bool refreshDataLinkRecord(DataLinkRecord& record);              // its sheets and range; false when it isn't filled
-void verifyDataLinkSheet(DataLinkRecord& record);              // takes another sheet, and says so, when its own is gone
+bool refreshDataLinkRecord(DataLinkRecord& record);  // its sheets and range; false when it isn't filled
+void verifyDataLinkSheet(DataLinkRecord& record);    // takes another sheet, and says so, when its own is gone
 std::shared_ptr<Workbook> readWorkbook(const NamedFile& named);  // kept until the file changes; null when it can't be
 
 OdString currentDrawingFileName();

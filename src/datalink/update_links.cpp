@@ -5,6 +5,7 @@
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/followed_files.h"
 #include "database/layout.h"
@@ -134,30 +135,49 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
   if (!sources.empty()) kvutPrintf(text, shortList({sources.begin(), sources.end()}));
 }
 
+struct OldTables {
+  std::set<OdString> workbooks, gone, plans, unknown;
+};
+static OldTables oldTablesIn(const OdDbDatabase& drawing) {
+  OldTables old;
+  auto links = loadDataLinkRecords(true, &drawing);
+  std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
+  for (DataLinkRecord& link : links) {
+    if (!link.isOfExtraction()) {
+      const Source source = sourceOf(link);
+      if (source != Source::kSame)
+        (source == Source::kNews ? old.workbooks : old.gone).insert(fileName(link.sourcePath));
+      continue;
+    }
+    for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
+      auto changed = changedListSources(*open<OdDbTable>(table), fileBehind(link.objectId));
+      changed ? old.plans.merge(*changed) : void(old.unknown.insert(fileName(link.sourcePath)));
+    }
+  }
+  return old;
+}
+
 [[maybe_unused]] static const bool tellsChanges = [] {
   tellOldTables = [] {
-    std::set<OdString> workbooks, gone, plans, unknown;
-    auto links = loadDataLinkRecords(true);
-    std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
-    for (DataLinkRecord& link : links) {
-      if (!link.isOfExtraction()) {
-        const Source source = sourceOf(link);
-        if (source != Source::kSame) (source == Source::kNews ? workbooks : gone).insert(fileName(link.sourcePath));
-        continue;
-      }
-      for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
-        auto changed = changedListSources(*open<OdDbTable>(table), fileBehind(link.objectId));
-        changed ? plans.merge(*changed) : void(unknown.insert(fileName(link.sourcePath)));
-      }
-    }
+    const OldTables old = oldTablesIn(*curDatabase());
     tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
-            workbooks);
-    tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, gone);
+            old.workbooks);
+    tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, old.gone);
     tellOld({0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
-            plans);
+            old.plans);
     tellOld(
         {0, L"\nExtracted tables that may be older than their drawings: %s. DATALINKUPDATE brings them up to date."},
-        unknown);
+        old.unknown);
+    std::set<OdString> references;
+    for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+      const OdDbDatabase* const file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
+      const OldTables there = file ? oldTablesIn(*file) : OldTables();
+      if (!there.workbooks.empty() || !there.plans.empty()) references.insert(fileName(file->getFilename()));
+    }
+    tellOld({0,
+             L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
+             L"them up to date."},
+            references);
   };
   return true;
 }();
