@@ -1,7 +1,6 @@
 // Whatever makes a layer the current one, draws on it or brings something onto it, a command, a restored state, or the
 // file that was opened: it is said once, as long as that is so, that pages, or viewports made from now on, leave out
-// what lies there, or show it in the colour of the paper. What was elsewhere before is told each time, also when it was
-// hidden there.
+// what lies there, or show it in the colour of the paper. What was hidden elsewhere and shows now is told each time.
 #include "app/module_part.h"
 #include "app/variable_store.h"
 #include "blocks/seen_layers.h"
@@ -32,7 +31,7 @@ std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or
 // Where objects of the model and the sheets have come to lie.
 IdSet filledInCommand(const OdDbDatabase& drawing) {
   IdSet filled;
-  OdDbObjectId block;
+  OdDbObjectId owner;
   bool isShown = false;
   for (OdDbObjectId id : changedInCommand(drawing)) {
     const auto entity = open<OdDbEntity>(id);
@@ -43,12 +42,11 @@ IdSet filledInCommand(const OdDbDatabase& drawing) {
       const auto to = open<OdDbLayerTableRecord>(entity->layerId());
       if (from && to && howItShows(*to) > howItShows(*from)) noteShownNow(from->getName());
     }
-    if (std::exchange(block, entity->blockId()) != entity->blockId())
-      isShown = block && open<OdDbBlockTableRecord>(block)->isLayout();
-    if (!isShown) continue;
-    filled.add(entity->layerId());
-    if (!before) continue;
-    for (IdSet* known : {&told().byPages, &told().byPaper, &told().byNewViewports}) known->remove(entity->layerId());
+    if (std::exchange(owner, entity->ownerId()) != entity->ownerId()) {  // attributes belong to their insertion
+      const auto block = open<OdDbBlockTableRecord>(owner);
+      isShown = block && block->isLayout();
+    }
+    if (isShown) filled.add(entity->layerId());
   }
   return filled;
 }
@@ -93,8 +91,7 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     tell({0, L"\nPages leave out what lies on layers that don't plot: %s"}, notPlotted);
     tell({0,
           L"\nWhat is drawn now on these layers is as white as paper, and pages show it only where a plot style gives "
-          L"it "
-          L"another color: %s"},
+          L"it another color: %s"},
          white);
     tell({0, L"\nNew viewports leave out what lies on layers that are frozen in them: %s"}, frozen);
   }
