@@ -1,5 +1,7 @@
 #include "database/files/support_files.h"
 
+#include <climits>
+
 #include "core/moved_file.h"
 #include "core/profile.h"
 #include "database/database.h"
@@ -25,8 +27,8 @@ static constexpr wchar_t folderWhenSaved[] = L"FOLDERWHENSAVED";
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
   OdResBuf before;
   const OdString folder = folderOf(drawing.getFilename());
-  if (folder.empty() || !isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before) || before.text().empty())
-    return {};
+  if (folder.empty() || !isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before)) return {};
+  if (before.text().empty() || before.text().size() > PATH_MAX) return {};  // no folder has a longer one
   const OdString found = joinPath(folder, relativePath(before.text(), path));
   return fileExists(found) ? absolutePath(found) : OdString();
 }
