@@ -78,6 +78,15 @@ OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
   return dragTableOnce(std::move(table));
 }
 
+// Others were looked through as well, maybe all in a folder: whoever gets the table needn't know their names.
+void noteSources(OdDbTable& table, const EattextSheetData& data) {
+  std::set<OdString> listed{absolutePath(currentDrawingFileName())};
+  for (const OdString& file : data.extraction.sources) listed.insert(absolutePath(file));
+  ListSources sources = data.extraction.files;
+  std::erase_if(sources, [&](const auto& one) { return !listed.contains(one.first); });
+  noteListSources(table, data.dxeFilePath, std::move(sources), data.extraction.withReferences);
+}
+
 // The title stays as it is when the data change.
 void linkToExtraction(OdDbObjectId id, const EattextSheetData& data) {
   const OdDbObjectId link = createDataExtractionLink(data.dxeFilePath);
@@ -85,7 +94,7 @@ void linkToExtraction(OdDbObjectId id, const EattextSheetData& data) {
   auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);  // the current one may be
   if (!link || !table) return;
   table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
-  noteListSources(*table, data.dxeFilePath, data.extraction.files, data.extraction.withReferences);
+  noteSources(*table, data);
 }
 
 int CKvEattextCmd::execute() {
@@ -210,8 +219,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   if (data.outputTable) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
     for (OdDbObjectId table : collectTablesUsingDataLink(id))
-      if (auto filled = open<OdDbTable>(table, OdDb::kForWrite))
-        noteListSources(*filled, data.dxeFilePath, data.extraction.files, data.extraction.withReferences);
+      if (auto filled = open<OdDbTable>(table, OdDb::kForWrite)) noteSources(*filled, data);
     std::vector<OdString> others;
     for (const OdString& file : data.extraction.sources)
       if (!isSamePath(file, currentDrawingFileName())) others.push_back(shownPath(absolutePath(file)));
