@@ -49,6 +49,8 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     if (loaded != drawing.state().references.end() && loaded->second.last.change == FileChange::kUnknown)
       block->setXData({{1001, noteOfFile}});  // it has noted the file only now
     if (change > FileChange::kNone) noteAhead(*block, change);
+    registerApplication(block->database(), noteOfLeftOut);
+    block->setXData({{1001, noteOfLeftOut}, {1070, 1}});
   }
   const auto scales = open<OdDbDictionary>(drawing.getScaleListDictionaryId(false));
   for (const auto& [name, id] : scales ? scales->entries() : std::vector<OdDbDictionary::Entry>())

@@ -398,7 +398,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     return layer && (hidden.has(id) || isSetHere(*layer));
   });
-  if (last.isOther) last.newlyShown = shownByNew(host, mapping, known);
+  if (last.isOther && block->xData(noteOfLeftOut).empty()) last.newlyShown = shownByNew(host, mapping, known);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
@@ -422,7 +422,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   }
   noteLayersAsTheyCame(mapping);
   loaded.last = last;
-  noteFile(id, *file, last.change, drawn);
+  noteFile(id, *file, last.change, drawn), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {
     if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
