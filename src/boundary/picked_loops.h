@@ -140,7 +140,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   bool holdsCellAround(const OdGePoint3d& point) const;
   bool viewChanged();
   HatchPick tellOutside(bool report) const;
-  void tellUnbounding(const HatchLoopInfo::Curves& loop) const;
+  void tellUnbounding(const HatchLoopInfo::Curves& loop, double elevation);
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
   using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // the x of their first point
   bool isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew);
@@ -171,6 +171,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   View view_;                  // when the screen was looked through
   OdGeExtents2d gathered_;     // the part of it whose objects are there, display coordinates
   OdDbObjectIdArray clipped_;  // blocks in it, which don't count
+  std::set<OdDbObjectId> toldClipped_;
 };
 
 OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity);  // stored as PLINETYPE wants it

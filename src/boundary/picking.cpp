@@ -20,6 +20,7 @@
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/drawing_context.h"
+#include "entities/hit.h"
 #include "entities/mtext.h"
 #include "entities/spatial_index.h"
 #include "geometry/intersect2d.h"
@@ -429,21 +430,30 @@ HatchPick CKvHatchLoopBuilder::tellOutside(bool report) const {
 }
 
 // What shows in the area and doesn't divide it.
-void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop) const {
-  const OdGeBoundBlock2d area = curvesBoundBlock(loop);
+void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop, double elevation) {
   std::set<OdString, SortsBefore> clipped;
+  OdGePoint3dArray corners;
+  for (const auto& edge : loop) {
+    const OdGeInterval range = edge->getInterval();
+    constexpr int pieces = 8;  // of an arc
+    for (int i = 0, count = edge->type() == OdGeType::lineSeg ? 1 : pieces; i < count; ++i) {
+      const OdGePoint2d at = edge->evalPoint(range.lowerBound() + range.length() * i / count);
+      corners.append(kvdbEcs2Wcs(OdGePoint3d(at.x, at.y, elevation), planeNormal()));
+    }
+  }
+  const ViewPrism region = ViewPrism::over(currentGsView(), {corners.begin(), corners.end()});
   for (OdDbObjectId id : clipped_) {
     const auto reference = open<OdDbBlockReference>(id);
-    OdGeExtents3d box;
-    if (!reference || reference->getGeomExtents(box)) continue;
-    box.transformBy(OdGeMatrix3d::worldToPlane(planeNormal()));
-    if (overlap({box.minPoint.convert2d(), box.maxPoint.convert2d()}, area))
+    Hit met;
+    if (!reference || !hit(reference.get(), currentGsView(), region, true, met)) continue;
+    const OdGePoint2d nearest = kvdbWcs2Ecs(met.point, planeNormal()).convert2d();
+    if (OdGeHatchBuilder::pointOnFace(nearest, loop) == OdGeLocation::inside && toldClipped_.insert(id).second)
       clipped.insert(getSymbolRecordNameChecked(reference->blockTableRecord()));
   }
   if (!clipped.empty())
     kvutPrintf(Text{0, L"\nClipped blocks and references there bound nothing: %s"},
                shortList({clipped.begin(), clipped.end()}));
-  if (hasRising(area))
+  if (hasRising(curvesBoundBlock(loop)))
     kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing. FLATTEN makes them level."});
 }
 
@@ -479,7 +489,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     kvutPrintf(pointOutside);
     return HatchPick::kOutsideNearest;
   }
-  tellUnbounding(found[reference]->curves);
+  tellUnbounding(found[reference]->curves, elevation);
 
   LoopsByStart shown;
   for (const auto& loop : loops_) {
