@@ -275,9 +275,10 @@ UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   constexpr size_t most = 200;  // bytes: the disk takes names of 255, and what tells the copies apart is added
   OdString name = nameOfDrawing(document->title());
   while (utf8(name).size() > most) name.pop_back();
-  const auto isTaken = [&](const OdString& wanted) {
-    return std::ranges::any_of(
-        copies_, [&](const auto& other) { return &other.second != &copy && equalNoCase(other.second.name, wanted); });
+  const auto isTaken = [&](const OdString& wanted) {  // also in another spelling: "ü" may be "u" and two dots
+    return std::ranges::any_of(copies_, [&](const auto& other) {
+      return &other.second != &copy && isSamePath(automaticCopy(other.second.name), automaticCopy(wanted));
+    });
   };
   if (copy.name.empty()) copy.name = name;
   for (int i = 2; isTaken(copy.name); ++i) copy.name = formatText(L"%s (%d)", name, i);
