@@ -322,7 +322,11 @@ OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {
   if (driveOf(a) != driveOf(b)) return {};
   std::vector<OdString> from = segments(a.mid(2), true), names = segments(b.mid(2), true);
   size_t same = 0;
-  while (same < from.size() && same < names.size() && equalNoCase(from[same], names[same])) ++same;
+  auto isSame = [&, one = a.left(2), other = b.left(2)]() mutable {
+    one += L"\\" + from[same], other += L"\\" + names[same];
+    return from[same] == names[same] || isSamePath(one, other);
+  };
+  while (same < from.size() && same < names.size() && isSame()) ++same;
   OdString out = same == from.size() ? L"." : L"..";
   for (size_t i = same + 1; i < from.size(); ++i) out += L"\\..";
   for (size_t i = same; i < names.size(); ++i) out += L"\\" + names[i];

@@ -47,6 +47,9 @@ TEST_F(Files, NamesIgnoreCase) {
   // Other systems write some letters as two.
   ASSERT_TRUE(writeFile(folder + L"\\Support\\Gru\x308n.txt", "x"));
   EXPECT_TRUE(isSamePath(folder + L"\\Support\\GR\xDCN.txt", findFiles(folder + L"\\Support\\g*").at(0)));
+  // Two folders are two, whatever they are called.
+  ASSERT_TRUE(std::filesystem::create_directory(nativePath(folder) + "/SUPPORT"));
+  EXPECT_EQ(relativePath(folder + L"\\Support", folder + L"\\SUPPORT\\new.txt"), L"..\\SUPPORT\\new.txt");
 }
 
 // From archives of other systems come names in other encodings, and such that would be paths here.

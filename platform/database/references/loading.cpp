@@ -129,10 +129,10 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 
 // What one request to load references brings: each file is read once, however many ways lead to it.
 struct Loading {
-  std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
-  IdSet blocks;                                     // that have their new contents
-  std::map<const OdDbDatabase*, OdString> drawn{};  // sums of what files show that aren't as they were noted
-  MovedFolders moved{};                             // as the references beside the one that is being loaded tell
+  std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
+  IdSet blocks;                                                // that have their new contents
+  std::map<const OdDbDatabase*, OdString> drawn{};             // sums of what files show that aren't as they were noted
+  MovedFolders moved{};  // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
 
@@ -179,7 +179,7 @@ static void breakCircles(OdDbObjectId id, const Nested& nested) {
 static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& block, const OdString& path,
                                                    const MovedFolders& moved, const Way& way, Loading& loading,
                                                    OdResult& result) {
-  const auto known = loading.files.find(path);
+  const auto known = loading.files.find(nativePath(path));
   if (known != loading.files.end()) return known->second;
   constexpr int most = 5000;
   if (loading.count == most)
@@ -203,7 +203,8 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& b
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
   if (referencesLoaded) referencesLoaded(*file);
-  if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
+  if (loading.circles == circles)
+    loading.files[nativePath(path)] = file;  // otherwise it lacks what leads back on this way only
   return file;
 }
 
