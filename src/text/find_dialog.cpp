@@ -485,7 +485,7 @@ void CKvTextFindDlg::pickText(int button) {
   const auto hasText = [&](const NestedPick& picked) {
     const auto entity = open<OdDbEntity>(picked.id);
     const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
-    if (!holder) return kvedRefuse(notAText), false;
+    if (!holder || holder->kind == TextHolder::kNotation) return kvedRefuse(notAText), false;
     const std::vector<OdString> texts = holder->read(*entity);
     if (texts.empty()) return kvedRefuse(notAText), false;
     text = SearchedText(texts[0], holder->hasCodes).shown();

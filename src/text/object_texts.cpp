@@ -51,19 +51,12 @@ Holders& holders() {
       {OdDbMText::desc(), oneText<OdDbMText>(TextHolder::kText, true, &OdDbMText::contents, &OdDbMText::setContents)},
       {OdDbDimension::desc(), oneText<OdDbDimension>(TextHolder::kDimension, true, &OdDbDimension::dimensionText,
                                                      &OdDbDimension::setDimensionText)},
-      {OdDbFcf::desc(), oneText<OdDbFcf>(TextHolder::kDimension, true, &OdDbFcf::text, &OdDbFcf::setText)},
+      {OdDbFcf::desc(), oneText<OdDbFcf>(TextHolder::kNotation, true, &OdDbFcf::text, &OdDbFcf::setText)},
       {OdDbArcAlignedText::desc(),
        oneText<OdDbArcAlignedText>(TextHolder::kText, false, &OdDbArcAlignedText::textString,
                                    &OdDbArcAlignedText::setTextString)},
       {RText::desc(),
-       {TextHolder::kText, false,
-        [](const OdDbEntity& entity) -> std::vector<OdString> {  // the path of a file is no text
-          const auto& text = static_cast<const RText&>(entity);
-          return text.isStringExpression() ? std::vector{text.getStringContents()} : std::vector<OdString>();
-        },
-        [](OdDbEntity& entity, size_t, const OdString& text) {
-          return static_cast<RText&>(entity).setStringContents(text) == eOk;
-        }}},
+       oneText<RText>(TextHolder::kNotation, false, &RText::getStringContents, &RText::setStringContents)},
   };
   return all;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "annotation/dimension.h"
-#include "annotation/feature_control_frame.h"
 #include "annotation/hyperlink.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -28,7 +27,7 @@ constexpr Text tableType{26529, L"Table"}, modelTab{26530, L"Model"};
 OdString typeOf(const OdDbEntity& entity) {
   if (castTo<OdDbMText>(&entity)) return linesType;
   if (castTo<OdDbText>(&entity)) return textType;
-  if (castTo<OdDbDimension>(&entity) || castTo<OdDbFcf>(&entity)) return dimensionType;
+  if (castTo<OdDbDimension>(&entity)) return dimensionType;
   const TextHolder* holder = textHolderOf(entity);
   if (holder && holder->kind == TextHolder::kTable) return tableType;
   if (castTo<OdDbBlockReference>(&entity)) return blockType;
@@ -102,7 +101,8 @@ void TextFinder::searchTexts(const OdDbEntity& entity, const FoundText& found) {
   if (!holder) return;
   const bool wanted = holder->kind == TextHolder::kText        ? settings_.texts
                       : holder->kind == TextHolder::kDimension ? settings_.dimensions
-                                                               : settings_.tables;
+                      : holder->kind == TextHolder::kTable     ? settings_.tables
+                                                               : false;
   if (!wanted) return;
   const std::vector<OdString> texts = holder->read(entity);
   for (size_t i = 0; i < texts.size(); ++i) {
