@@ -20,6 +20,7 @@
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/files/support_files.h"
 #include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
@@ -218,6 +219,10 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 
 [[maybe_unused]] const bool isInstalled = (
     refusedReferences = findRefused, markRefusedFiles = markUnasked,
+    mayLeadTo =
+        [](const PathIn& place, const OdString& file) {
+          return mayUse({workNaming(*open<OdDbObject>(place.id), place.index), file});
+        },
     mayTakeIn =
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
