@@ -189,6 +189,7 @@ void tellFollowed(const std::vector<ChangedFile>& files) {
 }
 
 void tellMisread(OdDbDatabase& drawing) {
+  const TakenBack tried(drawing);
   std::map<OdDbObjectId, OdString> read;
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDimAssoc::desc())) {
     const auto association = open<OdDbDimAssoc>(id);
@@ -196,7 +197,6 @@ void tellMisread(OdDbDatabase& drawing) {
     read.emplace(association->dimObjId(), readingOf(association->dimObjId()));
     followUpLater(id);
   }
-  const TakenBack tried(drawing);
   followUpNow(&drawing);
   OdDbObjectIdArray misread;
   std::vector<OdString> before;

@@ -49,10 +49,12 @@ ChangedByItself::~ChangedByItself() { drawing_.state().log.look(false); }
 TakenBack::TakenBack(OdDbDatabase& drawing) : drawing_(drawing) {
   drawing.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(&drawing); });
   start_ = drawing.state().log.startTransaction();
+  waiting_ = exchangeFollowers(drawing, {});
 }
 
 TakenBack::~TakenBack() {
   drawing_.state().log.abortTransaction(start_);
+  exchangeFollowers(drawing_, std::move(waiting_));
   drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_); });
 }
 

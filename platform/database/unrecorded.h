@@ -1,6 +1,8 @@
 #pragma once
 #include <cstddef>
 
+#include "database/id_set.h"
+
 class OdDbDatabase;
 
 // What changes in the drawing while it lives is nothing that U could take back, and leaves REDO alone.
@@ -36,6 +38,7 @@ class TakenBack {
  private:
   OdDbDatabase& drawing_;
   size_t start_;
+  IdSet waiting_;  // to follow what had changed before
 };
 
 // Another sheet or viewport comes to the front: what changes between the two messages about the variable is no work

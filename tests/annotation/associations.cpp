@@ -8,6 +8,8 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
+#include "database/own_change.h"
+#include "database/unrecorded.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -60,6 +62,21 @@ struct Associations : DrawingTest {
 };
 
 }  // namespace
+
+// Otherwise a drawing that was saved without what may not go along would count as changed at once.
+TEST_F(Associations, WhatWasTakenBackLeavesNothingToFollow) {
+  const OdDbObjectId line = add(std::make_unique<OdDbLine>(Point(0, 0, 0), Point(10, 0, 0)));
+  const OdDbObjectId dimension = addAligned({0, 0, 0}, {10, 0, 0}, {5, 3, 0});
+  attach(dimension, {{0, snapped(Ref::kStart, line)}, {1, snapped(Ref::kEnd, line)}});
+  followUpNow(&drawing);
+  const uint64_t place = undoPlace(drawing);
+  {
+    const TakenBack tried(drawing);
+    open<OdDbLine>(line, OdDb::kForWrite)->setEndPoint({20, 0, 0});
+  }
+  followUpNow(&drawing);
+  EXPECT_EQ(undoPlace(drawing), place);
+}
 
 TEST_F(Associations, DimensionsFollowALine) {
   const OdDbObjectId line = add(std::make_unique<OdDbLine>(Point(0, 0, 0), Point(10, 0, 0)));
