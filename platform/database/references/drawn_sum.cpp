@@ -26,7 +26,12 @@ class Telling final : public OdDbDxfFiler {
     object.dxfOutFields(*this);
     const auto* block = castTo<OdDbBlockTableRecord>(&object);
     for (OdDbObjectId id : block ? entitiesInDrawOrder(block->objectId()) : OdDbObjectIdArray()) tell(id);
-    if (!castTo<OdDbSymbolTableRecord>(&object)) wrResBufs(object.xData());  // there are the notes of this program
+    bool isNote = false;  // of this program
+    for (const OdResBuf& item : object.xData()) {
+      if (item.type == 1001) isNote = item.text().starts_with(L"TARN_");
+      if (!isNote) wrResBufs({item});
+    }
+    if (object.extensionDictionary()) needed_.add(object.extensionDictionary());
   }
   void put(int group, const void* bytes, size_t size) {
     const size_t head[] = {size_t(group), size};  // a text can't pass for what follows it
