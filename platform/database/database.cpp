@@ -2,6 +2,7 @@
 
 #include "core/date.h"
 #include "core/missing_files.h"
+#include "core/real_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -287,6 +288,7 @@ void OdDbDatabase::setFilename(const OdString& path) {
   beginSearchRound();
 }
 void OdDbDatabase::setOriginalFile(const OdString& path, int version) {
+  if (path != state_->originalName) state_->originalFile = realPath(path);
   state_->originalName = path, state_->originalVersion = version;
 }
 const std::vector<uint8_t>& OdDbDatabase::thumbnailBitmap() const { return state_->thumbnail; }

@@ -72,8 +72,8 @@ class DrawingState {
   // What nested references were called when loading brought them, since the drawing was opened.
   std::unordered_map<OdDbObjectId, OdString> cameAs;
 
-  OdString filename, originalName;
-  std::vector<OdString> formerFolders;  // where it lay since it was opened
+  OdString filename, originalName, originalFile;  // the last one with its links followed
+  std::vector<OdString> formerFolders;            // where it lay since it was opened
   // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
   std::map<OdString, OdString, LessNoCase> movedFolders;
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files

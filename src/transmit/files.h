@@ -35,6 +35,7 @@ struct PackageFile {
   int kind = kOther;
   OdString path;                     // in full; of a missing file, as it was named
   OdString key;                      // the same for all spellings of this file, and for no other
+  OdString real;                     // where links led then: another file that comes in its place doesn't go along
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
   // What doesn't come along for its sake: references that only its own references show, or that lead back to a drawing
   // around it, and files of which it shows nothing any more. As it names them, and where they are.

@@ -8,6 +8,7 @@
 #include "annotation/remote_text.h"
 #include "core/failures.h"
 #include "core/file_version.h"
+#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
@@ -175,7 +176,8 @@ PackageResult Packer::copy() {
       }
       asksAgain_ = last != ReplaceAnswer::kAll;
     }
-    if (!createFolderWithin(folder_, folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
+    if (realPath(source) != files[i]->real || !createFolderWithin(folder_, folderOf(place)) || !copyFile(source, place))
+      return PackageResult::kFailed;
     std::error_code problem;  // copies of protected files must change, too
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);

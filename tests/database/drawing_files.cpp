@@ -1026,6 +1026,9 @@ TEST_F(DrawingFiles, DrawingsOfOneNameKeepTheirOwnBackups) {
     ASSERT_EQ(saveDrawingFile(opened, path(name), OdDb::k2018, leftOut), eOk);
     EXPECT_FALSE(std::filesystem::is_symlink(folder_ + "/" + name));
   }
+  std::filesystem::remove(folder_ + "/link.dxf");  // so may one that comes in the place of the file
+  std::filesystem::create_symlink("settings", folder_ + "/link.dxf");
+  ASSERT_EQ(saveDrawingFile(opened, path("link.dxf"), OdDb::k2018, leftOut), eOk);
   EXPECT_EQ(read("settings"), "mine");
 }
 

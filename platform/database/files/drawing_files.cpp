@@ -109,7 +109,10 @@ void noteSave(OdDbDatabase& drawing) {
 }
 
 OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view data, bool keepBackup) {
-  const Links links = isSamePath(path, drawing.originalFileName()) ? Links::kFollowed : Links::kReplaced;
+  // A link that has come in its place since then may lead to another drawing of the user's.
+  const bool isOriginal =
+      isSamePath(path, drawing.originalFileName()) && realPath(path) == drawing.state().originalFile;
+  const Links links = isOriginal ? Links::kFollowed : Links::kReplaced;
   // Beside the file itself: a link may lie in a folder that others get to see.
   const OdString backup =
       !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : shownPath(path));
