@@ -131,12 +131,14 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 struct Loading {
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
-  std::map<const OdDbDatabase*, OdString> drawn{};             // sums of what files show that aren't as they were noted
+  const OdDbDatabase* drawing = nullptr;                       // that they are for
+  std::map<const OdDbDatabase*, OdString> drawn{};             // sums of what the files show
   MovedFolders moved{};  // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
 
 static OdResult load(OdDbObjectId id, Way way, Loading& loading);
+static OdString drawnNoted(const OdDbBlockTableRecord& reference);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
 // back ends here.
@@ -175,6 +177,17 @@ static void breakCircles(OdDbObjectId id, const Nested& nested) {
   }
 }
 
+// The drawing itself may know the sum of a file that holds this. What other files note is theirs.
+static OdString drawnBy(const OdDbDatabase& file, const OdDbBlockTableRecord& asking, const OdDbDatabase& drawing) {
+  const auto knows = [&](const OdDbBlockTableRecord& one) {
+    return !drawnNoted(one).empty() && changeSinceNoted(one, file) == FileChange::kNone;
+  };
+  if (asking.database() == &drawing && knows(asking)) return drawnNoted(asking);
+  for (OdDbObjectId id : referencesOf(drawing))
+    if (const auto one = open<OdDbBlockTableRecord>(id); one && knows(*one)) return drawnNoted(*one);
+  return fromUtf8(sumOfDrawn(file));
+}
+
 // Null when it can't be read: then the result says why.
 static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& block, const OdString& path,
                                                    const MovedFolders& moved, const Way& way, Loading& loading,
@@ -197,7 +210,7 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& b
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
-  if (changeSinceNoted(block, *file) != FileChange::kNone) loading.drawn[file.get()] = fromUtf8(sumOfDrawn(*file));
+  loading.drawn[file.get()] = drawnBy(*file, block, *loading.drawing);
   file->state().movedFolders = moved;
   const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
@@ -344,6 +357,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   OdDbDatabase& host = *block->database();
+  if (!loading.drawing) loading.drawing = &host;
   const OdString path = fileOf(*block, host);
   if (path.empty()) return eFileNotFound;
   const OdString real = realPath(path);
@@ -370,12 +384,9 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
   const FileChange change = changeSinceNoted(*block, *file);
-  const OdString drawnBefore = drawnNoted(*block);
-  const auto sum = loading.drawn.find(file.get());
-  const OdString drawn = sum != loading.drawn.end() ? sum->second : change == FileChange::kNone ? drawnBefore : L"";
-  LoadedFile last{std::max(change, aheadOf(*block)),
-                  change > FileChange::kNone && (drawn.empty() || drawn != drawnBefore), block->blockInsertUnits(),
-                  baseNoted(*block, *file)};
+  const OdString drawn = loading.drawn.at(file.get());
+  LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone && drawn != drawnNoted(*block),
+                  block->blockInsertUnits(), baseNoted(*block, *file)};
   block->setBlockInsertUnits(file->insunits());
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
