@@ -103,14 +103,14 @@ HostStatus editSource(RText& text) {
   NamedFile named = text.file();
   const bool isNew = !mayUse(named);
   if (!askToUse({named})) return noteRefusal(), RTNORM;
-  if (isNew) kvedPostRegen(kRegenEverything);  // others may show their texts now, too
-  OdString file = named.file, lines;
+  if (isNew) kvedPostRegen(kRegenEverything);   // others may show their texts now, too
+  OdString file = realPath(named.file), lines;  // whatever has its name when the editor closes
   TextEncoding encoding = TextEncoding::kUtf8;
   while (!readTextFile(file, lines, &encoding)) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
     named.file = file, letUseHere(file);
-    contents = file;
+    contents = file, file = realPath(file);
   }
   const bool endsLine = lines.ends_with(L'\n');
   if (!editLinesInDialog(lines)) return RTNORM;
@@ -118,7 +118,6 @@ HostStatus editSource(RText& text) {
   lines.replace(L"\r\n", L"\n");
   if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
   std::string before;
-  file = realPath(file);
   if (!askToWrite({workWriting(text), file})) return RTNORM;
   readFile(file, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
