@@ -75,8 +75,8 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   OdDbXrefGraph::getFrom(&drawing, graph, true);
   const auto named = [&](const OdDbXrefGraphNode& outer, const OdDbXrefGraphNode& inner) {
     const OdDbObjectId there = nestedBehind(inner.btrId, outer.btrId);
-    return namedFor(drawing,
-                    {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), inner.database->getFilename()});
+    const OdString& read = inner.database->state().originalFile;  // its name may lead elsewhere by now
+    return namedFor(drawing, {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), read});
   };
   std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
   const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };
