@@ -14,7 +14,6 @@
 #include "database/follow_up.h"
 #include "entities/before_command.h"
 #include "entities/curve_geometry.h"
-#include "entities/planar_polyline.h"
 #include "geometry/curve3d.h"
 
 namespace {
@@ -113,27 +112,6 @@ Sides sidesOf(const OdGeHatchLoop& loop, const OdGeVector3d& normal, bool before
     side->second = along.dotProduct(toWorld * OdGeVector3d(edge.firstDeriv(middle))) > 0;
   }
   return sides;
-}
-
-// Which segments of polylines a cell runs along, and of how many: rooms on both sides of a closed wall lie outside of
-// it.
-using Segments = std::set<std::tuple<OdDbObjectId, int, int>>;
-Segments segmentsOf(const OdGeHatchLoop& loop, const OdGeVector3d& normal, bool before) {
-  const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal);
-  Segments segments;
-  for (size_t i = 0; i < loop.edges.size(); ++i) {
-    const auto entity = open<OdDbEntity>(loop.tags[i]);
-    const auto entityBefore = before ? beforeCommand(loop.tags[i]) : nullptr;
-    const auto* polyline = dynamic_cast<const SegmentedCurve*>(entityBefore ? entityBefore.get() : entity.get());
-    const OdGeCurve2d& edge = *loop.edges[i];
-    const double middle = (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
-    OdGePoint3d point;
-    double param = 0, last = 0;
-    if (polyline && !polyline->getClosestPointTo(toWorld * OdGePoint3d(edge.evalPoint(middle)), point))
-      polyline->getParamAtPoint(point, param), polyline->getEndParam(last);
-    segments.emplace(loop.tags[i], int(param), int(last));
-  }
-  return segments;
 }
 
 // Of coincident edges the first one counts: the oldest object's.
@@ -463,16 +441,11 @@ std::unique_ptr<HatchLoopInfo> HatchAssocRecompute::findArea(const OldLoop& old,
     }
     if (now.size() > 1 || before.size() > 1) {
       Sides sides;
-      Segments segments;
       for (const OdGeHatchLoop& cell : before)
-        if (isOwn(cell))
-          sides = sidesOf(cell, hatch_.normal(), true), segments = segmentsOf(cell, hatch_.normal(), true);
+        if (isOwn(cell)) sides = sidesOf(cell, hatch_.normal(), true);
       std::erase_if(now, [&](const OdGeHatchLoop& cell) {
         return sides.empty() || sidesOf(cell, hatch_.normal(), false) != sides;
       });
-      if (now.size() > 1)
-        std::erase_if(now,
-                      [&](const OdGeHatchLoop& cell) { return segmentsOf(cell, hatch_.normal(), false) != segments; });
     }
     if (now.size() == 1) return recordOf(std::move(now[0]));
   }
