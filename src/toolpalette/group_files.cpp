@@ -55,7 +55,8 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   std::vector<OdString> replaced;  // drawings and pictures of the palette that was exported here before
   for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
     const OdString cache = joinPath(target, name);
-    if (folderExists(cache) && createFolderWithin(target, cache))
+    const bool isLink = std::filesystem::is_symlink(nativePath(cache));  // to the user's own files
+    if (folderExists(cache) && !isLink && createFolderWithin(target, cache))
       std::ranges::copy(findFiles(joinPath(cache, L"*")), std::back_inserter(replaced));
   }
   YbTcScheme scheme(target);
@@ -65,7 +66,7 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString file = joinPath(target, catalogFileName);
   if (!scheme.writeScheme(file)) return file;
   std::error_code ignored;
-  for (const OdString& old : replaced) std::filesystem::remove_all(nativePath(old), ignored);
+  for (const OdString& old : replaced) std::filesystem::remove(nativePath(old), ignored);
   return {};
 }
 

@@ -144,11 +144,12 @@ class Packer {
 
 PackageResult Packer::copy() {
   const std::vector<PackageFile*> files = request_.files.included(setup_);
-  std::set<OdString> sources;  // their keys
+  std::set<OdString> sources;  // where they really lie
   for (const PackageFile* file : request_.files.all())
-    if (file->isFound) sources.insert(file->key);
+    if (file->isFound) sources.insert(file->real);
   const OdString report = folder_ + request_.reportName;
-  if (sources.contains(fileKey(report)) || sources.contains(fileKey(request_.path))) return PackageResult::kOntoSources;
+  if (sources.contains(realPath(report)) || sources.contains(realPath(request_.path)))
+    return PackageResult::kOntoSources;
   // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
   std::set<OdString> taken{OdString(report).upper()};
   std::vector<OdString> places;
@@ -160,7 +161,7 @@ PackageResult Packer::copy() {
     places.push_back(target);
     for (int number = 1; !taken.insert(OdString(places.back()).upper()).second; ++number)
       places.back() = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
-    if (sources.contains(fileKey(places.back()))) return PackageResult::kOntoSources;
+    if (sources.contains(realPath(places.back()))) return PackageResult::kOntoSources;
   }
   ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
   for (size_t i = 0; i < files.size(); ++i) {

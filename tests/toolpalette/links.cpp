@@ -39,10 +39,14 @@ TEST(ToolPalettes, TakeAndWriteNothingBehindLinks) {
   ASSERT_TRUE(importPalettes(at(L"theirs"), own));
   EXPECT_EQ(findFiles(at(L"own\\ImageCache\\*")).size(), 1u);
 
-  fs::create_symlink("../../private", nativePath(at(L"back\\Doors")) + "/ImageCache");
-  EXPECT_EQ(exportPalette(*own.paletteTab().itemsOf<YbTcPalette>().front(), at(L"back")), L"");
-  EXPECT_EQ(findFiles(at(L"private\\*")).size(), 1u);
-  fs::remove(nativePath(at(L"back\\Doors")) + "/ImageCache");
+  ASSERT_TRUE(writeFile(at(L"back\\Doors\\A plan.dwg"), "mine"));
+  for (const char* target : {"../../private", "."}) {
+    fs::create_symlink(target, nativePath(at(L"back\\Doors")) + "/ImageCache");
+    EXPECT_EQ(exportPalette(*own.paletteTab().itemsOf<YbTcPalette>().front(), at(L"back")), L"");
+    EXPECT_EQ(findFiles(at(L"private\\*")).size(), 1u);
+    EXPECT_TRUE(fileExists(at(L"back\\Doors\\A plan.dwg")));
+    fs::remove(nativePath(at(L"back\\Doors")) + "/ImageCache");
+  }
 
   // What is sent holds the tools of today only.
   YbTcPalette& doors = *own.paletteTab().itemsOf<YbTcPalette>().front();
