@@ -312,8 +312,11 @@ OdString findFileBelow(std::wstring_view folder, std::wstring_view path) {
   OdString rest;
   const OdString start = joinPath(folder, L"");
   for (const OdString& name : segments(path, true)) rest += L"\\" + name;
-  for (size_t at = 0; at < rest.size(); at = std::min(rest.find(L'\\', at + 1), rest.size()))
+  for (size_t at = 0, next = 0; at < rest.size(); at = next) {
+    next = std::min(rest.find(L'\\', at + 1), rest.size());
+    if (!pathExists(start + rest.substr(at + 1, next - at - 1))) continue;  // nor does all that follows
     if (const OdString found = start + rest.substr(at + 1); fileExists(found)) return absolutePath(found);
+  }
   return {};
 }
 
@@ -322,9 +325,12 @@ OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {
   if (driveOf(a) != driveOf(b)) return {};
   std::vector<OdString> from = segments(a.mid(2), true), names = segments(b.mid(2), true);
   size_t same = 0;
-  auto isSame = [&, one = a.left(2), other = b.left(2)]() mutable {
+  auto isSame = [&, one = a.left(2), other = b.left(2), isThere = true]() mutable {
     one += L"\\" + from[same], other += L"\\" + names[same];
-    return from[same] == names[same] || isSamePath(one, other);
+    if (from[same] == names[same]) return true;
+    if (!equalNoCase(composed(from[same]), composed(names[same]))) return false;
+    isThere = isThere && pathExists(one);  // nor is what would lie below it
+    return !isThere || isSamePath(one, other);
   };
   while (same < from.size() && same < names.size() && isSame()) ++same;
   OdString out = same == from.size() ? L"." : L"..";
