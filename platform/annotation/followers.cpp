@@ -116,13 +116,14 @@ std::vector<ChangedFile> followReferences(const OdDbObjectIdArray& blocks) {
     if (isRefused(id) && std::ranges::any_of(followers, canFollow)) file.refused.append(id);
     for (OdDbObjectId hatch : followers) followHatch(hatch, file.changedHatches, file.hatchesThatStay);
   }
+  const auto references = files.empty() ? std::vector<OdDbObjectId>() : referencesOf(*blocks[0].database());
   for (ChangedFile& file : files) {
     file.name = fileName(file.path);
     const auto isCalledSo = [&](OdDbObjectId id) {
       const OdDbDatabase* other = open<OdDbBlockTableRecord>(id)->xrefDatabase();
       return other && other->getFilename() != file.path && equalNoCase(fileName(other->getFilename()), file.name);
     };
-    if (std::ranges::any_of(referencesOf(*blocks[0].database()), isCalledSo)) file.name = shownPath(file.path);
+    if (std::ranges::any_of(references, isCalledSo)) file.name = shownPath(file.path);
   }
   const auto stays = [&](OdDbObjectId id) {
     return std::ranges::any_of(files, [&](const ChangedFile& file) { return file.refused.contains(id); });

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "annotation/annotative.h"
+#include "blocks/seen_layers.h"
 #include "core/failures.h"
 #include "core/missing_files.h"
 #include "core/path.h"
@@ -363,8 +364,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   const auto isLeftOut = [&](OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
     const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
-    const bool isPrinted =
-        entity->visibility() == OdDb::kVisible && !layer->isOff() && !layer->isFrozen() && layer->isPlottable();
+    const bool isPrinted = entity->visibility() == OdDb::kVisible && howItShows(*layer) == 2;
     return isPrinted && isBeside(boxIn(look, extentsOf(OdDbObjectIdArray{id})));
   };
   if (own && layout->modelType() && isBeside(thawedIn(look, *layout)) &&  // the dashes on a sheet show it

@@ -62,7 +62,7 @@ ShownLayers::ShownLayers(OdDbObjectId id) : viewport_(id) {
     const auto layer = open<OdDbLayerTableRecord>(id);
     if (layer->isOff() || layer->isFrozen()) continue;
     all_.insert({id, kSeen});
-    if (layer->isPlottable()) all_.insert({id, kPlotted});
+    if (layer->isOnPages()) all_.insert({id, kPlotted});
     if (!layer->VPDFLT()) all_.insert({id, kSeenInNewViewports});
     if (viewport && !viewport->isLayerFrozenInViewport(id)) all_.insert({id, kSeenInViewport});
     for (OdDbObjectId place : {OdDbObjectId(), viewport_}) {

@@ -12,12 +12,8 @@ class OdDbEntity;
 class OdRxClass;
 
 struct TextHolder {
-  enum Kind {
-    kText,
-    kDimension,
-    kTable,
-    kNotation
-  };  // the last are converted, but not searched: their letters are signs
+  // The letters of notations are signs: they are converted, but not searched.
+  enum Kind { kText, kDimension, kTable, kNotation };
   Kind kind = kText;
   bool hasCodes = false;  // \P, \H and the like are formats, no letters
   std::function<std::vector<OdString>(const OdDbEntity&)> read;

@@ -129,16 +129,19 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 
 // What one request to load references brings: each file is read once, however many ways lead to it.
 struct Loading {
+  explicit Loading(const OdDbDatabase& drawing) {
+    for (OdDbObjectId id : referencesOf(drawing))
+      if (const OdResBufList note = open<OdDbBlockTableRecord>(id)->xData(noteOfFile); note.size() > 7)
+        drawn.emplace(utf8(note[6].text()), note[4].text());
+  }
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
-  const OdDbDatabase* drawing = nullptr;                       // that they are for
-  std::map<const OdDbDatabase*, OdString> drawn{};             // sums of what the files show
-  MovedFolders moved{};  // as the references beside the one that is being loaded tell
+  std::map<std::string, OdString> drawn;  // sums of what files show, by what these hold: the drawing knows some
+  MovedFolders moved;                     // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
 
 static OdResult load(OdDbObjectId id, Way way, Loading& loading);
-static OdString drawnNoted(const OdDbBlockTableRecord& reference);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
 // back ends here.
@@ -177,21 +180,9 @@ static void breakCircles(OdDbObjectId id, const Nested& nested) {
   }
 }
 
-// The drawing itself may know the sum of a file that holds this. What other files note is theirs.
-static OdString drawnBy(const OdDbDatabase& file, const OdDbBlockTableRecord& asking, const OdDbDatabase& drawing) {
-  const auto knows = [&](const OdDbBlockTableRecord& one) {
-    return !drawnNoted(one).empty() && changeSinceNoted(one, file) == FileChange::kNone;
-  };
-  if (asking.database() == &drawing && knows(asking)) return drawnNoted(asking);
-  for (OdDbObjectId id : referencesOf(drawing))
-    if (const auto one = open<OdDbBlockTableRecord>(id); one && knows(*one)) return drawnNoted(*one);
-  return fromUtf8(sumOfDrawn(file));
-}
-
 // Null when it can't be read: then the result says why.
-static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& block, const OdString& path,
-                                                   const MovedFolders& moved, const Way& way, Loading& loading,
-                                                   OdResult& result) {
+static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const MovedFolders& moved, const Way& way,
+                                                   Loading& loading, OdResult& result) {
   const auto known = loading.files.find(nativePath(path));
   if (known != loading.files.end()) return known->second;
   constexpr int most = 5000;
@@ -210,7 +201,8 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdDbBlockTableRecord& b
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
-  loading.drawn[file.get()] = drawnBy(*file, block, *loading.drawing);
+  const auto [drawn, isNew] = loading.drawn.try_emplace(file->state().seen.contents);
+  if (isNew) drawn->second = fromUtf8(sumOfDrawn(*file));
   file->state().movedFolders = moved;
   const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
@@ -357,7 +349,6 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   OdDbDatabase& host = *block->database();
-  if (!loading.drawing) loading.drawing = &host;
   const OdString path = fileOf(*block, host);
   if (path.empty()) return eFileNotFound;
   const OdString real = realPath(path);
@@ -365,7 +356,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   way.push_back(real);
   OdResult readResult = eOk;
   const std::shared_ptr<OdDbDatabase> file =
-      readReference(*block, path, movedWith(*block, path, loading.moved), way, loading, readResult);
+      readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
 
   const auto names = namesHere(*block, *file);
@@ -373,8 +364,13 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   // Those around others tell where these are.
   std::ranges::stable_sort(shown, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
 
+  const FileChange change = changeSinceNoted(*block, *file);
+  const OdString drawn = loading.drawn.at(file->state().seen.contents);
+  LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone && drawn != drawnNoted(*block),
+                  block->blockInsertUnits(), baseNoted(*block, *file)};
+  const IdSet known = last.isOther ? layersAndBlocks(host) : IdSet();
+
   Transaction transaction(&host);
-  const IdSet known = layersAndBlocks(host);
   for (OdDbObjectId inner : shown)
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
@@ -383,10 +379,6 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
   block->setUnloaded(false);
-  const FileChange change = changeSinceNoted(*block, *file);
-  const OdString drawn = loading.drawn.at(file.get());
-  LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone && drawn != drawnNoted(*block),
-                  block->blockInsertUnits(), baseNoted(*block, *file)};
   block->setBlockInsertUnits(file->insunits());
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
@@ -504,7 +496,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   if (!block) return block.status();
   const OdDbObjectId added = block->objectId();
   block.close();
-  Loading loading;
+  Loading loading(drawing);
   if (OdResult result = load(added, wayTo(drawing), loading)) return result;
   transaction.end();
   id = added;
@@ -514,7 +506,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing) {
   recallUnloaded(referencesOf(drawing));
-  Loading loading;
+  Loading loading(drawing);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
@@ -527,7 +519,7 @@ void loadReferences(OdDbDatabase& drawing) {
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading loading;
+  Loading loading(*id.database());
   const OdResult result = references::load(id, wayTo(*id.database()), loading);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
@@ -584,7 +576,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
-  Loading loading;
+  Loading loading(drawing);
   for (OdDbObjectId id : references) {
     const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
     if (isMissing) load(id, wayTo(drawing), loading);
