@@ -156,6 +156,22 @@ TEST(ExternalReferences, BecomeOrdinaryWhateverTheLengthOfTheirNames) {
   removeFile(path);
 }
 
+TEST(ExternalReferences, CountAsChangedWhateverAFileNotesOfTheirNextVersion) {
+  const File part(L"part"), next(L"next", 3);
+  OdDbDatabase host;
+  OdDbObjectId id, other;
+  ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
+  ASSERT_EQ(attachReference(host, next.path, L"Next", false, other), eOk);
+  constexpr wchar_t madeOf[] = L"TARN_REFERENCE_MADE";
+  OdResBufList note = open<OdDbBlockTableRecord>(id)->xData(madeOf);
+  note.at(4) = open<OdDbBlockTableRecord>(other)->xData(madeOf).at(4);  // what it shows
+  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setXData(note);
+  ASSERT_EQ(OdDbXRefMan::load(id), eOk);
+  ASSERT_TRUE(copyFile(next.path, part.path));
+  ASSERT_EQ(OdDbXRefMan::load(id), eOk);
+  EXPECT_TRUE(fileLoadedLast(id).isOther);
+}
+
 TEST(ExternalReferences, NestAndNeverShowThemselves) {
   const File inner(L"inner", 3), outer(L"outer", 1, inner.path);
   EXPECT_EQ(outer.status, eOk);

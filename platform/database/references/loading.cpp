@@ -129,14 +129,9 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 
 // What one request to load references brings: each file is read once, however many ways lead to it.
 struct Loading {
-  explicit Loading(const OdDbDatabase& drawing) {
-    for (OdDbObjectId id : referencesOf(drawing))
-      if (const OdResBufList note = open<OdDbBlockTableRecord>(id)->xData(noteOfFile); note.size() > 7)
-        drawn.emplace(utf8(note[6].text()), note[4].text());
-  }
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
-  std::map<std::string, OdString> drawn;  // sums of what files show, by what these hold: the drawing knows some
+  std::map<std::string, OdString> drawn;  // sums of what files show, by what these hold: notes may say anything of it
   MovedFolders moved;                     // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
@@ -496,7 +491,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   if (!block) return block.status();
   const OdDbObjectId added = block->objectId();
   block.close();
-  Loading loading(drawing);
+  Loading loading;
   if (OdResult result = load(added, wayTo(drawing), loading)) return result;
   transaction.end();
   id = added;
@@ -506,7 +501,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing) {
   recallUnloaded(referencesOf(drawing));
-  Loading loading(drawing);
+  Loading loading;
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
@@ -519,7 +514,7 @@ void loadReferences(OdDbDatabase& drawing) {
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading loading(*id.database());
+  Loading loading;
   const OdResult result = references::load(id, wayTo(*id.database()), loading);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
@@ -576,7 +571,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
-  Loading loading(drawing);
+  Loading loading;
   for (OdDbObjectId id : references) {
     const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
     if (isMissing) load(id, wayTo(drawing), loading);
