@@ -184,6 +184,12 @@ static bool has(const OdString& folder, const OdString& name) {
   return at->second.contains(name);
 }
 
+// A drawing may call any file of the user its font, by a link, too, and keeps a sum of what that holds.
+static bool isFontOrPlotStyles(const OdString& path) {
+  static const std::set<OdString, LessNoCase> endings{L".shx", L".shp", L".ttf", L".ttc", L".otf", L".ctb", L".stb"};
+  return endings.contains(fileExtension(realPath(path)));
+}
+
 OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
   if (name.empty()) return {};
   const OdString own = fileName(name), file = drawing.getFilename();
@@ -197,7 +203,8 @@ OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
   for (const OdString& path : linesOf(remembered))
     if (equalNoCase(fileName(path), own)) places.push_back(path);
   for (const OdString& place : places)
-    if (const OdString path = joinPath(folder, place); fileExists(path)) return absolutePath(path);
+    if (const OdString path = joinPath(folder, place); fileExists(path) && isFontOrPlotStyles(path))
+      return absolutePath(path);
   return {};
 }
 

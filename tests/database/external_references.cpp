@@ -339,6 +339,22 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
   EXPECT_EQ(storedPath(style), L"signs.shx");  // where that means it again
 }
 
+// Files that the user may send on: a short text can be guessed from its sum.
+TEST(ExternalReferences, LeaveNoSumsOfWhatIsNoFont) {
+  const PassingFolder folder(L"plans");
+  for (const wchar_t* name : {L"pin.txt", L"signs.shx"}) ASSERT_TRUE(writeFile(joinPath(folder.path(), name), "4711"));
+  OdDbDatabase drawing;
+  drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
+  const OdDbObjectId style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
+  const auto noted = [&](const wchar_t* font) {
+    storePath(style, font), noteBroughtFiles(drawing);
+    OdResBuf sums;
+    return drawing.headerVar(L"BROUGHTWHENSAVED", sums) && !sums.text().empty();
+  };
+  EXPECT_FALSE(noted(L"pin.txt"));
+  EXPECT_TRUE(noted(L"signs.shx"));
+}
+
 TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
   const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own");
   ASSERT_TRUE(removeFile(inner.path));
