@@ -2,6 +2,7 @@
 
 #include "core/macro_expression.h"
 #include "core/missing_files.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "database/database.h"
@@ -58,10 +59,12 @@ bool RText::read(OdString& text, OdDbObjectId space) const {
     const OdDbObjectId tab = drawing ? layoutOf(*drawing, space ? space : ownerId()) : OdDbObjectId();
     return text = evaluateMacro(contents_, nameOfObject(tab)), true;
   }
-  const NamedFile named = file();
+  NamedFile named = file();
+  const FoundInPlace found(named.file);
+  named.file = found.place();
   FileStatus status;
   constexpr uint64_t most = 32 << 10;  // more than fits on a sheet; many may name the same
-  return fileStatus(named.file, status) && status.size <= most && mayUse(named) && readTextFile(named.file, text);
+  return fileStatus(found.path(), status) && status.size <= most && mayUse(named) && readTextFile(found.path(), text);
 }
 
 OdString RText::shownText() const {

@@ -4,6 +4,9 @@
 #include <sys/stat.h>
 
 #include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -29,7 +32,20 @@ struct OpenedFile {
   std::string version;
 };
 
-std::string sha256(std::string_view bytes);  // a sum that nobody can make come out the same
+std::string sha256(std::string_view bytes);      // a sum that nobody can make come out the same
+std::string sizeAndSum(std::string_view bytes);  // such a one behind it, for large ones quicker
+
+// What a drawing was read from or has written, as long as it lives: others may put something else there.
+class HeldContents {
+ public:
+  HeldContents() = default;
+  HeldContents(const OdString& path, std::string_view bytes);
+
+ private:
+  std::shared_ptr<const std::string> contents_;
+};
+// Of this file, links in its folder followed: several drawings may have read it at different times.
+std::set<std::string> heldContents(const std::filesystem::path& native);
 
 // A file as it is now, to tell the user later whether something else lies there.
 class SeenFile {

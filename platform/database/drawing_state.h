@@ -79,6 +79,7 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
   SeenFile seen;             // that of a reference, before it was read
+  HeldContents contents;     // of its own file
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

@@ -37,8 +37,11 @@ static OdString compiled(const OdString& font) {
   return equalNoCase(fileExtension(font), L".shp") ? withExtension(font, L".shx") : font;
 }
 
-// Maybe in a library of another program.
-static bool isTexture(const PathIn& place) { return place.id.objectClass() == OdDbMaterial::desc(); }
+// Nothing on the screen or in a list shows them. A texture may lie in a library of another program.
+static bool isUnseen(const PathIn& place) {
+  const OdRxClass* type = place.id.objectClass();
+  return type == OdDbMaterial::desc() || type->name() == L"AcDbLight";
+}
 
 // Fonts, shape files and plot style tables go by their mere name where it leads to them.
 static bool isNamed(const PathIn& place) {
@@ -67,6 +70,16 @@ OdString fileBehind(const PathIn& place) {
   if (castTo<OdDbBlockTableRecord>(object.get())) return findReferenceFile(place.id);
   if (object && isNamed(place)) return fileNamed(storedPath(place), place);
   return object ? findFileOf(*object, storedPath(place)) : OdString();
+}
+
+// What is unseen and the drawing may not use it means by its path alone, whether it is there or not: a new one would
+// tell who has guessed it which files the user has.
+static OdString fileMeant(const PathIn& place) {
+  const OdString file = fileBehind(place), stored = storedPath(place);
+  if (!isUnseen(place) || (!file.empty() && mayLeadTo(place, file))) return file;
+  const OdString folder = folderOf(nameOfWork(*place.id.database()));
+  const bool isLed = !folder.empty() && !isAbsolutePath(stored) && stored != fileName(stored);
+  return isLed ? joinPath(folder, stored) : OdString();
 }
 
 OdString pathFrom(const OdDbDatabase& drawing, const OdString& file) {
@@ -300,11 +313,11 @@ bool namesSameFont(const Style& there, const Style& coming) {
 
 void FoundFiles::note(OdDbObjectId id, OdDbObjectId source) {
   for (const PathIn& place : pathsIn(source)) {
-    const OdString stored = storedPath(place), file = stored.empty() ? OdString() : fileBehind(place);
+    const OdString stored = storedPath(place), file = stored.empty() ? OdString() : fileMeant(place);
     const bool isBuiltIn = source.objectClass() == Style::desc() && isBuiltInFont(stored);
     if (!file.empty() || isBuiltIn)
       files_.emplace_back(PathIn(id, place.index), file);
-    else if (!stored.empty() && !isTexture(place))
+    else if (!stored.empty() && !isUnseen(place))
       missing_.emplace_back(id, place.index);
   }
 }
@@ -402,8 +415,8 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const auto note = [&](const PathIn& place) {
     const OdString stored = storedPath(place);
     if (stored.empty() || (isAbsolutePath(stored) && !isNamed(place) && fileExists(stored))) return;
-    OdString file = fileBehind(place);
-    if (file.empty() && !isTexture(place)) {
+    OdString file = fileMeant(place);
+    if (file.empty() && !isUnseen(place)) {
       missing_.push_back(place);
       const OdString named = joinPath(folderOf(before_), stored);
       const bool isPlaceThere =  // only the file is away

@@ -575,7 +575,7 @@ static constexpr uint64_t longestText = 100 << 20;
 static constexpr size_t mostMarks = 10'000'000;  // cells of a text; elements and attributes
 static constexpr Text tooLarge{0, L"The workbook has too many cells."};
 
-bool Workbook::openText(std::wstring_view path) {
+bool Workbook::openText(std::wstring_view path, std::wstring_view title) {
   if (FileStatus file; fileStatus(path, file) && file.size > longestText) return failed(tooLarge);
   if (!text_.read(path)) return failed(Text{0, L"The file cannot be read."});
   size_t cells = 0;
@@ -583,7 +583,7 @@ bool Workbook::openText(std::wstring_view path) {
   if (cells > mostMarks) return failed(tooLarge);
   for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
   load();
-  renameSheet(0, withoutExtension(fileName(path)));
+  renameSheet(0, withoutExtension(fileName(title)));
   for (size_t row = 0; row < text_.rows.size(); ++row) {
     for (size_t column = 0; column < text_.rows[row].size(); ++column) {
       sheet(0).setPlainText(int(row) + 1, int(column) + 1, unmarkedValue(text_.rows[row][column]));
@@ -610,10 +610,10 @@ bool Workbook::saveText(std::wstring_view path) {
 
 static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(path), L".csv"); }
 
-bool Workbook::open(std::wstring_view path) {
+bool Workbook::open(std::wstring_view path, std::wstring_view name) {
   files_.clear();
   isOld_ = false;
-  if (isOfText(path)) return openText(path);
+  if (isOfText(name)) return openText(path, name);
   if (isCompoundFile(path)) {
     isOld_ = true;
     return readOldWorkbook(path, files_, error_) &&

@@ -90,7 +90,8 @@ class Workbook {
   ~Workbook();
   Workbook(const Workbook&) = delete;
 
-  bool open(std::wstring_view path);
+  bool open(std::wstring_view path) { return open(path, path); }
+  bool open(std::wstring_view path, std::wstring_view name);  // which tells whether it is plain text
   int sheetCount() const { return int(sheets_.size()); }
   Sheet& sheet(int i) { return *sheets_[size_t(i)]; }
   Sheet* findSheet(std::wstring_view name);  // case ignored; null when there is none
@@ -105,7 +106,7 @@ class Workbook {
   struct Styles;
   class Results;
   bool load();
-  bool openText(std::wstring_view path);
+  bool openText(std::wstring_view path, std::wstring_view title);
   bool saveText(std::wstring_view path);
   bool failed(std::wstring_view why);
 

@@ -99,8 +99,6 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
   return folder;
 }
 
-std::string sizeOf(const FileStatus& status) { return std::to_string(status.size) + ' '; }
-
 // A new file may be there before anything is written into it. A new drawing has none, whatever is called like it.
 bool isWritten(const fs::path& work, FileStatus& status) {
   const bool isNew = work.is_relative() || work.filename().native().starts_with('*');
@@ -120,9 +118,15 @@ std::string contentsOf(const fs::path& work) {
   lock.unlock();
   std::string bytes;
   if (!readFile(visiblePath(work.native()), bytes)) return work.native();
-  const std::string contents = sizeOf(status) + sha256(bytes);
+  const std::string contents = sizeAndSum(bytes);
   lock.lock();
   return (known[work] = {version, contents}).second;
+}
+
+// What is open may do what it was read with, not what lies under its name by now.
+std::set<std::string> contentsInUse(const fs::path& work) {
+  const std::set<std::string> held = heldContents(work);
+  return held.empty() ? std::set{contentsOf(work)} : held;
 }
 
 // Whatever lies in the one place may use what lies in the other. What a work holds may also use files alone: so it does
@@ -168,15 +172,19 @@ class Agreements {
   }
   using Files = std::map<fs::path, bool>;  // and whether the work may write into them
   Files filesOf(const fs::path& work) {
-    FileStatus status;
-    const std::string start = isWritten(work, status) ? sizeOf(status) : work.native();
     std::unique_lock lock(mutex_);
     if (const auto now = beingWritten_.find(work); now != beingWritten_.end()) return now->second.files;
-    const auto first = chosen_.lower_bound(start);
-    if (first == chosen_.end() || !first->first.starts_with(start)) return {};  // it isn't read for nothing
     lock.unlock();
-    const std::string contents = contentsOf(work);
-    lock.lock();
+    std::optional<Files> files;
+    for (const std::string& contents : contentsInUse(work)) {
+      const Files own = filesOf(work, contents), before = std::exchange(files, Files()).value_or(own);
+      for (const auto& [file, isWritten] : own)
+        if (const auto one = before.find(file); one != before.end()) (*files)[file] = isWritten && one->second;
+    }
+    return *files;
+  }
+  Files filesOf(const fs::path& work, const std::string& contents) {
+    std::unique_lock lock(mutex_);
     const Chosen read = chosen_[contents + onlyRead], written = chosen_[contents];
     lock.unlock();
     Files files;
@@ -208,8 +216,9 @@ class Agreements {
     lock.unlock();
     if (ended.empty()) return;  // who wrote it within this has told all
     const Writing& writing = ended.mapped();
-    if (writing.replaced == contentsOf(work)) return;  // it wasn't written after all
-    for (const auto& [file, isWritten] : writing.files) add(work, file, isWritten);
+    const std::string now = contentsOf(work);
+    if (writing.replaced == now) return;  // it wasn't written after all
+    for (const auto& [file, isWritten] : writing.files) add(work, now, file, isWritten);
   }
   void add(const fs::path& work, const fs::path& file, bool isWritten) {
     std::unique_lock lock(mutex_);
@@ -217,8 +226,11 @@ class Agreements {
     if (const auto now = beingWritten_.find(work); now != beingWritten_.end())
       return void(now->second.files[file] |= isWritten);
     lock.unlock();
-    const std::string contents = contentsOf(work), kept = isWritten ? contents : contents + onlyRead;
-    lock.lock();
+    for (const std::string& contents : contentsInUse(work)) add(work, contents, file, isWritten);
+  }
+  void add(const fs::path& work, const std::string& contents, const fs::path& file, bool isWritten) {
+    const std::string kept = isWritten ? contents : contents + onlyRead;
+    const std::lock_guard lock(mutex_);
     chosen_[kept].emplace(work, file);
     if (contents == work.native()) return;
     // Its backup holds what it held before: whoever goes back to that isn't asked either.
@@ -392,9 +404,15 @@ bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
   return files.empty();
 }
 
+// What has several names lies in as many places, as archives can bring it about.
+bool hasOtherNames(const fs::path& file) {
+  struct stat status;
+  return stat(file.c_str(), &status) == 0 && !S_ISDIR(status.st_mode) && status.st_nlink > 1;
+}
+
 bool isOwn(const NamedFile& named) {
   const fs::path work = pathOfWork(named.work), file = pathOf(named.file);
-  return work == file || liesIn(placeOf(work), file) || agreements().hold(work, file);
+  return work == file || (liesIn(placeOf(work), file) && !hasOtherNames(file)) || agreements().hold(work, file);
 }
 bool isOwnText(const NamedFile& named) { return !isNoText(named) && isOwn(named); }
 bool isOwnOrForAll(const NamedFile& named) {

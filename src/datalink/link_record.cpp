@@ -6,6 +6,7 @@
 #include "controls/notice.h"
 #include "core/file_version.h"
 #include "core/moved_file.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
@@ -372,16 +373,19 @@ void askForWorkbooks() {
   askToUse(books);
 }
 
-std::shared_ptr<Workbook> readWorkbook(const NamedFile& named) {
+std::shared_ptr<Workbook> readWorkbook(NamedFile named) {
   static struct {
     std::string version;
     std::shared_ptr<Workbook> book;
   } last;
-  if (!fileExists(named.file) || !mayUse(named)) return nullptr;
-  const std::string version = fileVersion(named.file);
+  const OdString name = named.file;
+  const FoundInPlace found(name);
+  named.file = found.place();
+  if (!fileExists(found.path()) || !mayUse(named)) return nullptr;
+  const std::string version = fileVersion(found.path());
   if (last.book && last.version == version) return last.book;
   auto book = std::make_shared<Workbook>();
-  if (!book->open(named.file)) return nullptr;
+  if (!book->open(found.path(), name)) return nullptr;
   last = {version, book};
   return book;
 }

@@ -76,9 +76,9 @@ NamedFile namedHere(const OdString& file);  // by the current drawing
 NamedFile workbookOf(const DataLinkRecord& record);
 void askForWorkbooks();  // before a command reads those of the drawing: they may lie elsewhere
 std::vector<DataLinkSheet> loadSheetList(const NamedFile& workbook);  // empty when it can't be read
-bool refreshDataLinkRecord(DataLinkRecord& record);  // its sheets and range; false when it isn't filled
-void verifyDataLinkSheet(DataLinkRecord& record);    // takes another sheet, and says so, when its own is gone
-std::shared_ptr<Workbook> readWorkbook(const NamedFile& named);  // kept until the file changes; null when it can't be
+bool refreshDataLinkRecord(DataLinkRecord& record);       // its sheets and range; false when it isn't filled
+void verifyDataLinkSheet(DataLinkRecord& record);         // takes another sheet, and says so, when its own is gone
+std::shared_ptr<Workbook> readWorkbook(NamedFile named);  // kept until the file changes; null when it can't be
 
 OdString currentDrawingFileName();
 bool isDrawingTitled();

@@ -12,10 +12,12 @@
 #include "core/temporary_folder.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/styles/material.h"
 #include "services/folders.h"
 #include "services/shown_files.h"
 #include "windows/choice_box.h"
@@ -50,8 +52,9 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                  roof = make(L"house\\plans\\roof\\plan.dxf"), table = make(L"house\\tables\\rooms.csv"),
                  hidden = make(L"house\\.keys\\own"), pay = make(L"pay.csv"), letter = make(L"letter.dxf"),
                  link = joinPath(folderOf(plan), L"link.txt"), news = make(L"Downloads\\plan.dxf"),
-                 passwords = make(L"Downloads\\passwords.csv");
+                 passwords = make(L"Downloads\\passwords.csv"), twin = joinPath(folderOf(plan), L"twin.txt");
   std::filesystem::create_symlink(nativePath(pay), nativePath(link));
+  std::filesystem::create_hard_link(nativePath(pay), nativePath(twin));
   EXPECT_TRUE(mayUse({plan, beside}) && mayUse({hidden, hidden}));
   const OdString swapped = make(L"house\\plans\\ground\\swapped.txt");
   EXPECT_TRUE(mayUse({plan, swapped}));
@@ -62,6 +65,7 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                                {plan, hidden},
                                {plan, pay},
                                {plan, link},
+                               {plan, twin},
                                {link, link},
                                {letter, pay},
                                {news, passwords},
@@ -170,6 +174,31 @@ TEST_F(NamedFiles, ThatTheUserHasChosenAreNoneForWhatOthersPutInPlaceOfHisWork) 
   make(L"exchange\\plan.dxf", "a partner's");
   beginSearchRound();
   EXPECT_FALSE(mayUse({plan, pay}));
+}
+
+TEST_F(NamedFiles, OfWhatIsOpenAreNotThoseOfWhatLiesInItsPlaceByNow) {
+  const OdString plan = joinPath(home.path(), L"exchange\\plan.dxf"), pay = make(L"pay.csv");
+  ASSERT_TRUE(createFolder(folderOf(plan)));
+  const auto save = [&](int count) {
+    OdDbDatabase drawing;
+    int leftOut = 0;
+    drawing.setTextsize(count);
+    EXPECT_EQ(saveDrawingFile(drawing, plan, OdDb::k2018, leftOut), eOk);
+  };
+  save(1);
+  letUse({{plan, pay}});
+  std::string own;
+  ASSERT_TRUE(readFile(plan, own));
+  save(2);
+  {
+    OdDbDatabase theirs(false, true);
+    ASSERT_EQ(readDrawingFile(theirs, plan), eOk);
+    ASSERT_TRUE(writeFile(plan, own));
+    beginSearchRound();
+    EXPECT_FALSE(mayUse({plan, pay}));
+  }
+  beginSearchRound();
+  EXPECT_TRUE(mayUse({plan, pay}));
 }
 
 TEST_F(NamedFiles, AreAlsoThoseThatTheUserHasChosenInAnotherWindowMeanwhile) {
@@ -289,6 +318,22 @@ TEST_F(NamesFromElsewhere, AreTheUsersWhereTheirDrawingBelongsToTheProject) {
     drawing.setFilename(plan);
     EXPECT_EQ(namerOf(*open<RText>(text)), Namer::kUser) << isNew;
   }
+}
+
+TEST_F(NamesFromElsewhere, TellNobodyWhichOfThemAreThere) {
+  OdDbDatabase from, drawing;
+  const OdString part = make(L"house\\details\\door.dxf");
+  make(L"there.png");
+  from.setFilename(part), drawing.setFilename(plan);
+  OdDbMaterial::Settings look;
+  look.maps()[0]->sourceFileName = L"..\\..\\there.png", look.maps()[1]->sourceFileName = L"..\\..\\missing.png";
+  const auto material = from.getMaterialDictionary(OdDb::kForWrite)->setAt(L"Oak", std::make_unique<OdDbMaterial>());
+  material->setSettings(look);
+  open<RText>(addText(from, L"notes.txt"), OdDb::kForWrite)->setMaterial(material->objectId());
+  bring(drawing, part, from);
+  OdDbMaterial::Settings brought = open<OdDbMaterial>(drawing.getMaterialDictionary()->getAt(L"Oak"))->settings();
+  EXPECT_EQ(brought.maps()[0]->sourceFileName, L"..\\there.png");
+  EXPECT_EQ(brought.maps()[1]->sourceFileName, L"..\\missing.png");
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
