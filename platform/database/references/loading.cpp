@@ -339,6 +339,22 @@ static void followPath(OdDbObjectId id, OdDbObjectId source, FileChange around) 
   if (isOther && !isGiven) storePath(id, storedPath(source));
 }
 
+// Fonts that aren't beside a file may be beside the one that shows it: what only that shows looks as there.
+static void followFonts(const OdDbDatabase& file, const Nested& nested) {
+  if (nested.empty()) return;
+  const OdDbDatabase& host = *nested[0].first.database();
+  const auto styles = host.getSymbolTable(host.getTextStyleTableId());
+  FoundFiles fonts;
+  for (OdDbObjectId there : file.getSymbolTable(file.getTextStyleTableId())->newIterator()) {
+    const OdString& name = nameOfObject(there);
+    const auto inner = std::ranges::find(nested, referenceBehind(file, name), &Nested::value_type::second);
+    if (inner == nested.end() || !isNamedByOthers(inner->first)) continue;
+    const OdDbObjectId here = styles->getAt(nameOfObject(inner->first) + name.substr(name.find(L'|')));
+    if (here) fonts.note(here, there);
+  }
+  fonts.leadThere();
+}
+
 static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -435,6 +451,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (isNamedByOthers(inner)) followPath(inner, source, last.change);
     if (!record->isUnloaded()) load(inner, way, loading);
   }
+  followFonts(*file, nested);
   return eOk;
 }
 }  // namespace references
