@@ -1,7 +1,7 @@
 #include "services/command_aliases.h"
 
 #include "core/child_process.h"
-#include "core/path.h"
+#include "core/moved_file.h"
 #include "core/profile.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -27,7 +27,7 @@ static constexpr const wchar_t* programGroup = L"PROGRAMS";
 // Others may write into a file that lies elsewhere: each of its programs is shown once before it runs.
 static bool mayRun(const OdString& file, const OdString& line) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
-  if (liesBelow(file, profileFolder()) || isShipped(file) || agreed.text(line) == line) return true;
+  if (isBelow(file, profileFolder()) || isShipped(file) || agreed.text(line) == line) return true;
   constexpr Text question{0, L"This command comes from %s. It runs:\n%s\nRun it?"};
   if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)

@@ -64,16 +64,16 @@ OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
 // A new drawing doesn't write with fonts that happen to lie where the program was started. The folders are read once in
 // each round: a drawing may name many thousands of fonts that are nowhere.
 OdString findFontNamed(const OdString& name, const OdDbDatabase* drawing) {
-  static std::map<OdString, std::map<OdString, OdString, LessNoCase>> known;  // by the drawing's own folder
+  static std::map<OdString, std::map<OdString, OdString, LessNoCase>> known;  // their folders, by the drawing's own
   static int round = 0;
   if (std::exchange(round, searchRound()) != searchRound()) known.clear();
   const OdString own = folderOfNamed(drawing);
   const auto [files, isNew] = known.try_emplace(own);
   for (const OdString& folder :
        isNew ? foldersAfter({own.empty() ? kvutGetUserDocumentDir() : own}) : std::vector<OdString>())
-    for (const OdString& path : findFiles(joinPath(folder, L"*"))) files->second.emplace(fileName(path), path);
+    for (const OdString& path : findFiles(joinPath(folder, L"*"))) files->second.emplace(fileName(path), folder);
   const auto found = files->second.find(name);
-  return found != files->second.end() && fileExists(found->second) ? absolutePath(found->second) : OdString();
+  return found == files->second.end() ? OdString() : findIn({found->second}, name);
 }
 
 OdString builtInSetting(std::wstring_view name) {
@@ -132,9 +132,6 @@ std::vector<OdString> searchFolders() {
 
 std::vector<OdString> supportFolders() { return foldersAfter({}); }
 
-bool liesBelow(std::wstring_view path, std::wstring_view folder) {
-  return absolutePath(path).upper().starts_with(joinPath(absolutePath(folder), L"").upper());
-}
 bool isShipped(std::wstring_view path) { return nativePath(path).starts_with(resourceFolder() + "/"); }
 
 OdString findSettingsFile(std::wstring_view name) {

@@ -24,8 +24,6 @@ OdString templateFolder();  // "TemplatePath", which has title blocks from the b
 OdString kvutGetAppDataDir();  // of the user, to be written to; without settings on disk a passing one
 OdString kvutGetTarnAppDir();  // of the program
 OdString kvutGetUserDocumentDir();
-// In the folder or one below it; an empty folder is the current one.
-bool liesBelow(std::wstring_view path, std::wstring_view folder);
 bool isShipped(std::wstring_view path);  // with the program: nobody but its makers writes there
 std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view folders);
 

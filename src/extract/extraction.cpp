@@ -11,6 +11,7 @@
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/translation.h"
 #include "core/wintypes.h"
 #include "database/block_record.h"
@@ -120,7 +121,7 @@ class Extraction::Scan {
     for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
       const auto block = open<OdDbBlockTableRecord>(id);
       if (block && block->isFromExternalReference() && isUnloaded(*block))
-        unloaded_[block->getName().upper()] = fileKeyOf(findReferenceFile(id));
+        unloaded_[block->getName().upper()] = realPath(findReferenceFile(id));
     }
   }
 
@@ -170,7 +171,6 @@ class Extraction::Scan {
   static bool isUnloaded(const OdDbBlockTableRecord& block) {
     return block.isUnloaded() || !block.xData(unloadedReferenceData).empty();
   }
-  static OdString fileKeyOf(const OdString& file) { return file.empty() ? file : absolutePath(file).lower(); }
 
   // Once, however often it is shown: that is counted.
   void block(OdDbObjectId id) {
@@ -234,7 +234,7 @@ class Extraction::Scan {
     const OdString file = isNew ? findReferenceFile(reference) : OdString();
     if (file.empty()) return;
     if (const NamedFile named{path_, file}; !mayUse(named)) return data_.elsewhere_.push_back(named);
-    const OdString key = fileKeyOf(file);
+    const OdString key = realPath(file);
     const auto [at, isFirst] = data_.references_.emplace(key, nullptr);
     if (isFirst) {
       auto scan = std::make_shared<Scan>(data_, settings_, absolutePath(file));

@@ -2,6 +2,7 @@
 #include "app/remembered.h"
 #include "controls/delete_key.h"
 #include "controls/message_dialog.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
@@ -204,9 +205,9 @@ void CKvEattextCmdDefdatasrcPage::withCurrentChanged() {
 // Each once, those of folders first.
 std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
   std::vector<OdString> files;
-  std::set<OdString, LessNoCase> known;
+  std::set<OdString> known;
   const auto add = [&](const OdString& path) {
-    if (known.insert(absolutePath(path)).second) files.push_back(path);
+    if (known.insert(realPath(path)).second) files.push_back(path);
   };
   for (const auto& [folder, options] : sourceFolders_) {
     for (HTREEITEM file = tree().GetChildItem(folder); file; file = tree().GetNextSiblingItem(file)) {

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/styles/linetype_file.h"
 #include "database/styles/text_style.h"
 #include "editor/document.h"
 #include "graphics/font.h"
@@ -44,14 +45,5 @@ bool loadShapeFile(const OdString& file) {
   const OdString path = withExtension(file, L".shx");
   OdFontTable::DeletelookUp(path);
   if (!OdShxFont::cast(OdFontTable::load(path).get())) return false;
-  OdDbDatabase* database = curDatabase();
-  auto styles = database->getSymbolTable(database->getTextStyleTableId(), OdDb::kForWrite);
-  for (OdDbObjectId id : styles->newIterator()) {
-    const auto style = open<OdDbTextStyleTableRecord>(id);
-    if (style->isShapeFile() && equalNoCase(style->fileName(), path)) return true;
-  }
-  auto style = std::make_unique<OdDbTextStyleTableRecord>();
-  style->setIsShapeFile(true);
-  style->setFileName(path);
-  return bool(styles->add(std::move(style)));
+  return !styleOfShapes(*curDatabase(), path).isNull();
 }

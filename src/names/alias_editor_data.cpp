@@ -1,6 +1,6 @@
 #include "names/alias_editor_data.h"
 
-#include "core/path.h"
+#include "core/moved_file.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
@@ -93,7 +93,7 @@ bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
 bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   OdString text;
   if (!readSupportFile(path, text)) return tell(cantOpen), false;
-  const bool isOwn = isSamePath(path, commandAliasFile()) || liesBelow(path, profileFolder());
+  const bool isOwn = isSamePath(path, commandAliasFile()) || isBelow(path, profileFolder());
   if (!merge) {
     aliases.clear(), firstLine_.clear(), lastLine_.clear();
     if (isOwn) shellCommands.clear();

@@ -74,7 +74,8 @@ OdString folderInside(const PackageFile& file, const TransmittalSetup& setup, co
   if (file.kind == PackageFile::kDataLink) return L"Data Link Files\\";
   if (file.kind == PackageFile::kWebFile) return L"Photometric\\";
   if (file.kind == PackageFile::kTexture) return L"Textures\\";
-  if (OdString(own).upper().starts_with(OdString(root).upper())) return own.substr(root.size());
+  if (const OdString inner = relativePath(root, own); inner.starts_with(L".\\") || inner == L".")
+    return withSeparator(inner.mid(2));
   const OdString last = fileName(own.substr(0, own.size() - 1));
   return last.empty() || last.ends_with(L':') ? OdString() : OdString(last + L"\\");
 }
@@ -114,7 +115,7 @@ class Packer {
   // Nothing for a file that stood there before and stays as it is.
   const OdString* ownCopyOf(const OdString& key) const {
     const OdString* copy = copyOf(key);
-    return copy && kept_.contains(OdString(*copy).upper()) ? nullptr : copy;
+    return copy && kept_.contains(*copy) ? nullptr : copy;
   }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
   void findShowingWhatStays();
@@ -135,7 +136,7 @@ class Packer {
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;   // by the key of the source
-  std::set<OdString> kept_;               // files that the user didn't want replaced, in capitals
+  std::set<OdString> kept_;               // files that the user didn't want replaced
   std::set<OdString> showingWhatStays_;   // keys of drawings
   std::set<OdString> unsaved_;            // keys of drawings that couldn't be rewritten
   std::map<OdString, OdString> renewed_;  // what drawings held before and since they were rewritten
@@ -172,7 +173,7 @@ PackageResult Packer::copy() {
       if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
       if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
       if (last == ReplaceAnswer::kNo) {
-        copies_[files[i]->key] = place, kept_.insert(OdString(place).upper());
+        copies_[files[i]->key] = place, kept_.insert(place);
         continue;
       }
       asksAgain_ = last != ReplaceAnswer::kAll;
@@ -456,7 +457,7 @@ void Packer::rewrite() {
     const OdString* copy = copyOf(file->key);
     OdDbDatabase drawing(false, true);
     if (!file->isDrawing() || !copy) continue;
-    needed.insert(OdString(*copy).upper());
+    needed.insert(*copy);
     refersStill |= readDrawingFile(drawing, *copy) != eOk;
     if (refersStill) break;
     for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
@@ -465,9 +466,9 @@ void Packer::rewrite() {
   done.clear();
   for (PackageFile* file : request_.files.all()) {
     const OdString* copy = ownCopyOf(file->key);
-    if (file->kind != PackageFile::kReference || !copy || !done.insert(OdString(*copy).upper()).second) continue;
+    if (file->kind != PackageFile::kReference || !copy || !done.insert(*copy).second) continue;
     OdDbDatabase drawing(false, true);
-    if (!refersStill && !needed.contains(OdString(*copy).upper())) {
+    if (!refersStill && !needed.contains(*copy)) {
       removeFile(*copy);
     } else if (readDrawingFile(drawing, *copy) == eOk) {
       shortenNames(drawing, *copy);
@@ -509,15 +510,15 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 
 // Who gives the folder away gives all that lies there: perhaps what came along the last time.
 static void tellOthersBeside(const std::vector<PackageFile*>& files, const OdString& folder, const OdString& report) {
-  std::set<OdString, LessNoCase> own{joinPath(folder, report)};  // also the folders of its files
+  std::set<OdString> own{fileKey(joinPath(folder, report))};  // also the folders of its files
   for (const PackageFile* file : files) {
-    OdString path = joinPath(folder, file->nameInPackage);
-    while (path.size() > folder.size() && own.insert(path).second) path = folderOf(path);
+    OdString path = fileKey(joinPath(folder, file->nameInPackage));
+    while (own.insert(path).second) path = folderOf(path);
   }
   std::vector<OdString> others;
   const std::function<void(const OdString&)> look = [&](const OdString& within) {
     for (const OdString& path : findFiles(joinPath(within, L"*"))) {
-      if (!own.contains(path))
+      if (!own.contains(fileKey(path)))
         std::ranges::replace(others.emplace_back(path.substr(folder.size())), L'\\', L'/');
       else if (folderExists(path))
         look(path);

@@ -257,7 +257,7 @@ void CKvSubXRefCmd::editPaths() {
     OdString path;
     if (!askPath(reference, path)) break;
     if (path.empty()) continue;
-    if (equalNoCase(path, reference.path) && !isNamedByOthers(reference.id)) {
+    if (path == reference.path && !isNamedByOthers(reference.id)) {
       kvutPrintf(pathUnchanged);
     } else {
       changes.emplace_back(&reference, path);

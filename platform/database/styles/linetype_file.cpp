@@ -191,7 +191,7 @@ Fault readPattern(const LinetypeDefinition& definition, OdDbLinetypeTableRecord&
 
 OdDbObjectId styleOfShapes(OdDbDatabase& drawing, const OdString& file) {
   const OdDbObjectId known = styleWhere(drawing, [&](const OdDbTextStyleTableRecord& style) {
-    return style.isShapeFile() && equalNoCase(style.fileName(), file);
+    return style.isShapeFile() && isSamePath(style.fileName(), file);
   });
   if (known) return known;
   auto style = std::make_unique<OdDbTextStyleTableRecord>();
