@@ -10,7 +10,9 @@
 #include "blocks/dynamic_block.h"
 #include "blocks/proxy_entity.h"
 #include "core/file_version.h"
+#include "core/guid.h"
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -232,50 +234,53 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
         },
     true);
 
-constexpr const wchar_t* farWhenSaved = L"FARWHENSAVED";
+constexpr const wchar_t* toldFiles = L"TOLDFILES";
 // One of them stays when the drawing moves, with the file or without it.
 std::array<OdString, 2> waysTo(const OdString& file, const OdDbDatabase& drawing) {
   return {pathFrom(drawing, file), absolutePath(file)};
 }
 
-// What users were told of a drawing before they saved it.
+// What users were told of a drawing before they saved it. It stands in their settings, and the drawing says only under
+// which name: who gets it learns from nothing which of the files are there that he has guessed.
 class NotedFiles {
  public:
   explicit NotedFiles(const OdDbDatabase& drawing) : drawing_(drawing) {
-    OdResBuf noted;
-    if (!drawing.headerVar(farWhenSaved, noted)) return;
-    std::wistringstream all(noted.text());
-    std::getline(all, own_, L';');
+    OdResBuf own;
+    if (drawing.headerVar(toldFiles, own) && isSealOf(own.text(), {})) name_ = placeOfSeal(own.text());
+    std::wistringstream all(key().text(name_));
     for (std::wstring seal; std::getline(all, seal, L';');) seals_.insert(seal);
   }
-  bool areThere() const { return !own_.empty() && isSealOf(own_, {}); }
+  bool areThere() const { return !name_.empty(); }
   std::set<OdString> without(std::set<OdString> files) const {
-    const auto isNoted = [&](const OdString& way) { return seals_.contains(sealed(way, placeOfSeal(own_))); };
+    const auto isNoted = [&](const OdString& way) { return seals_.contains(sealOf(way)); };
     if (areThere())
       std::erase_if(files, [&](const OdString& file) { return std::ranges::any_of(waysTo(file, drawing_), isNoted); });
     return files;
   }
+  void add(const std::set<OdString>& files) {  // copies of the drawing have the same name
+    for (const OdString& file : files)
+      for (const OdString& way : waysTo(file, drawing_)) seals_.insert(sealOf(way));
+    OdString all;
+    for (const std::wstring& seal : seals_) all += seal + L";";
+    if (all != key().text(name_)) key().setText(name_, all), saveProfile();
+  }
 
  private:
+  static ProfileKey key() { return fixedProfile() / L"ToldFiles"; }
+  OdString sealOf(const OdString& way) const { return sealed(way, name_).right(16); }
   const OdDbDatabase& drawing_;
+  OdString name_;
   std::set<std::wstring> seals_;
-  std::wstring own_;
 };
 
 }  // namespace
 
-// Sealed: who gets the drawing doesn't learn what there is here. The first one tells whose seals these are.
 void noteFarFiles(OdDbDatabase& drawing) {
-  OdResBuf own;
-  drawing.headerVar(L"FINGERPRINTGUID", own);
-  const OdString place = fromUtf8(sha256(utf8(own.text())));  // whatever a file calls itself
-  OdString seals = sealed({}, place);
+  const Unrecorded noting(&drawing);
+  if (!NotedFiles(drawing).areThere()) drawing.setHeaderVar(toldFiles, {RTSTR, sealed({}, newGuid())});
   std::set<OdString> files = farFiles(drawing);
   files.merge(standInsIn(drawing));
-  for (const OdString& file : files)
-    for (const OdString& way : waysTo(file, drawing)) seals += L";" + sealed(way, place);
-  const Unrecorded noting(&drawing);
-  drawing.setHeaderVar(farWhenSaved, {RTSTR, seals});
+  NotedFiles(drawing).add(files);
 }
 
 void tellNewFarFiles(OdDbDatabase& drawing) {
