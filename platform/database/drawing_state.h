@@ -66,6 +66,8 @@ class DrawingState {
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     LoadedFile last{};
     std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
+    bool isNoted = false;  // by the drawing that was opened: else that says nothing of a file that it may not use
+    OdDb::UnitsValue unitThere = OdDb::kUnitsUndefined;
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
   bool hasFollowedSince = false;                           // what hangs on them, since the drawing was opened

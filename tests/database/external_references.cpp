@@ -400,7 +400,11 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
     EXPECT_EQ(saveDrawingFile(host, path, version, leftOut), eOk);
     EXPECT_EQ(readDrawingFile(saved, path), eOk);
     OdString all;
-    for (OdDbObjectId block : referencesOf(saved)) all += open<OdDbBlockTableRecord>(block)->getName() + L" ";
+    for (OdDbObjectId id : referencesOf(saved)) {
+      const auto block = open<OdDbBlockTableRecord>(id);
+      const bool isNoted = block->extensionDictionary() || !block->xData(L"TARN_REFERENCE_MADE").empty();
+      all += block->getName() + (isNoted ? L"+ " : L" ");
+    }
     for (OdDbObjectId layer : saved.getLayerTable()->newIterator())
       if (const auto record = open<OdDbLayerTableRecord>(layer); record->getName().find(L'|') != OdString::npos) {
         const auto hung = open<OdDbDictionary>(record->extensionDictionary());
@@ -415,13 +419,13 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
       {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Own Part|Walls 5Brick Own|Walls 1 (own)") << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part Own+ Part|Walls 5Brick Own|Walls 1 (own)") << utf8(name);
   std::string text;
   ASSERT_TRUE(readFile(joinPath(folder.path(), L"text.dxf"), text));
   EXPECT_EQ(text.find("nner"), text.npos);    // nor does anything else tell of it
   letUse({{host.getFilename(), part.path}});  // but not what that shows
   for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Inner Own Part|Walls 5Brick++ Own|Walls 1 (part)(own)") << utf8(name);
+    EXPECT_EQ(inFile(name, version), L"Part+ Inner Own+ Part|Walls 5Brick++ Own|Walls 1 (part)(own)") << utf8(name);
   EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
   OdDbDatabase again(false, true);
   ASSERT_EQ(readDrawingFile(again, joinPath(folder.path(), L"text.dxf")), eOk);

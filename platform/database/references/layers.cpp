@@ -24,7 +24,6 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
 }
 
 // The reference notes which layer of its file, by the handle there, each one here is: that may get another name.
-constexpr wchar_t listOfLayers[] = L"TARN_LAYERS";
 using Origins = std::unordered_map<OdDbObjectId, OdDbHandle>;
 Origins originsNoted(const OdDbBlockTableRecord& reference) {
   const auto hung = open<OdDbDictionary>(reference.extensionDictionary());

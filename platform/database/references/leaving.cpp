@@ -46,8 +46,10 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     const auto loaded = drawing.state().references.find(id);
     block->setOrigin({});
     const FileChange change = std::max(nested, fileLoadedLast(id).change);
-    if (loaded != drawing.state().references.end() && loaded->second.last.change == FileChange::kUnknown)
-      block->setXData({{1001, noteOfFile}});  // it has noted the file only now
+    if (loaded != drawing.state().references.end() && !loaded->second.isNoted) {
+      forgetFile(*block), block->setBlockInsertUnits(loaded->second.unitThere);
+      continue;
+    }
     if (change > FileChange::kNone) noteAhead(*block, change);
     registerApplication(block->database(), noteOfLeftOut);
     block->setXData({{1001, noteOfLeftOut}, {1070, 1}});

@@ -41,7 +41,6 @@ static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
 
 // The reference notes folders that have moved with its file, as far as that names others there, and where they are now,
 // seen from it: the path that has told it may get another one.
-constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
 static void noteMoves(OdDbObjectId id, const OdDbDatabase& file) {
   OdResBufList note{{1001, noteOfMoves}};
   std::set<std::pair<OdString, OdString>> moves;
@@ -375,6 +374,10 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   // Those around others tell where these are.
   std::ranges::stable_sort(shown, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
 
+  const auto earlier = host.state().references.find(id);
+  const bool isNew = earlier == host.state().references.end(),
+             isNoted = isNew ? !block->xData(noteOfFile).empty() : earlier->second.isNoted;
+  const OdDb::UnitsValue unitThere = isNew ? block->blockInsertUnits() : earlier->second.unitThere;
   const FileChange change = changeSinceNoted(*block, *file);
   const OdString drawn = loading.drawn.at(file->state().seen.contents);
   LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone && drawn != drawnNoted(*block),
@@ -436,7 +439,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (inner && inner->isFromExternalReference()) host.state().cameAs[pair.value] = inner->getName();
   }
   noteLayersAsTheyCame(mapping);
-  loaded.last = last;
+  loaded.last = last, loaded.isNoted = isNoted, loaded.unitThere = unitThere;
   noteFile(id, *file, last.change, drawn), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {

@@ -18,6 +18,13 @@ void setNote(OdDbObjectId id, const OdResBufList& note) {
   registerApplication(id.database(), note[0].text());
   block->setXData(note);
 }
+void forgetFile(OdDbBlockTableRecord& reference) {
+  for (const wchar_t* note : {noteOfFile, noteOfMoves}) reference.setXData({{1001, note}});
+  const auto hung = open<OdDbDictionary>(reference.extensionDictionary(), OdDb::kForWrite);
+  if (!hung) return;
+  hung->eraseAt(listOfLayers), hung->eraseAt(listOfDefinitions);
+  if (hung->entries().empty()) hung->erase();
+}
 void notePathGiven(OdDbObjectId id, bool isGiven) { setNote(id, {{1001, pathGivenHere}, {1070, isGiven}}); }
 }  // namespace references
 
@@ -77,14 +84,15 @@ OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
 }
 
 OdDbObjectId definitionsOfReference(OdDbObjectId id, bool createIfMissing) {
-  constexpr wchar_t key[] = L"TARN_DEFINITIONS";
   const auto block = open<OdDbBlockTableRecord>(id, createIfMissing ? OdDb::kForWrite : OdDb::kForRead);
   if (createIfMissing) block->createExtensionDictionary();
   const auto hung = open<OdDbDictionary>(block ? block->extensionDictionary() : OdDbObjectId(),
                                          createIfMissing ? OdDb::kForWrite : OdDb::kForRead);
-  if (const auto known = hung ? hung->getAt<OdDbDictionary>(key, OdDb::kForRead) : Opened<OdDbDictionary>())
+  if (const auto known =
+          hung ? hung->getAt<OdDbDictionary>(listOfDefinitions, OdDb::kForRead) : Opened<OdDbDictionary>())
     return known->objectId();
-  return createIfMissing ? hung->setAt(key, std::make_unique<OdDbDictionary>())->objectId() : OdDbObjectId();
+  return createIfMissing ? hung->setAt(listOfDefinitions, std::make_unique<OdDbDictionary>())->objectId()
+                         : OdDbObjectId();
 }
 
 bool isDefinedByReference(const OdDbObject& object) {
