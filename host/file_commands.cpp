@@ -9,6 +9,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
+#include "database/unrecorded.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -282,6 +283,8 @@ OdString saveMeanwhile() {
   const OdString path = shownPath(document->fileName());
   if (path.empty() || isLeftOver(path) || !dangerOfSaving(document, path).empty()) return {};
   OdString lacking;
+  const TakenBack shown(*document->database());
+  showWhatCommandHides(*document->database());
   const OdString problem = saveDrawing(document, path, {}, &lacking);
   if (!problem.empty() || !lacking.empty()) return problem + lacking;
   return formatText(Text{7140012, L"Saved as %s. What the command has only begun is not in it."}, path);

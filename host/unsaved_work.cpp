@@ -64,16 +64,6 @@ OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
 
 void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
 
-// Commands hide objects while they ask. Without them these would stay hidden for good.
-void showWhatCommandHides(const OdDbDatabase& drawing) {
-  for (OdDbObjectId id : changedInCommand(drawing)) {
-    const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
-    if (!before || before->visibility() == OdDb::kInvisible) continue;
-    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (entity && entity->visibility() == OdDb::kInvisible) entity->setVisibility(OdDb::kVisible);
-  }
-}
-
 // Whatever goes wrong here may end the process, but leaves the copy before as it was. It names its files as its drawing
 // does, from where that lies, and holds no more of others' than that would hold: it may be saved in its place.
 bool write(KvApDocument* document, const OdString& path, bool holdsAll = false) {
@@ -174,6 +164,15 @@ void useStackOfItsOwn() {
 }
 
 }  // namespace
+
+void showWhatCommandHides(const OdDbDatabase& drawing) {
+  for (OdDbObjectId id : changedInCommand(drawing)) {
+    const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
+    if (!before || before->visibility() == OdDb::kInvisible) continue;
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (entity && entity->visibility() == OdDb::kInvisible) entity->setVisibility(OdDb::kVisible);
+  }
+}
 
 UnsavedWork* UnsavedWork::current() { return keeper; }
 

@@ -11,6 +11,9 @@
 class KvApDocument;
 class OdDbDatabase;
 
+// Commands hide objects while they ask: in a file that is written meanwhile these would stay hidden for good.
+void showWhatCommandHides(const OdDbDatabase& drawing);
+
 class UnsavedWork {
  public:
   explicit UnsavedWork(const OdString& folder);

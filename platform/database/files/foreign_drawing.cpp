@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "core/child_process.h"
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
@@ -78,21 +79,20 @@ static ForeignDrawing readAnew(const OdString& path) {
 // very large.
 std::shared_ptr<const ForeignDrawing> readForeignDrawing(const OdString& path, std::string_view file) {
   struct Kept {
-    size_t size, hash;  // of the file
+    std::string contents;  // of the file
     std::shared_ptr<const ForeignDrawing> drawing;
   };
   static std::list<Kept> kept;
   constexpr size_t most = 64 << 20;
-  const size_t hash = std::hash<std::string_view>()(file);
-  const auto known =
-      std::ranges::find_if(kept, [&](const Kept& one) { return one.size == file.size() && one.hash == hash; });
+  const std::string contents = sizeAndSum(file);
+  const auto known = std::ranges::find(kept, contents, &Kept::contents);
   if (known != kept.end()) {
     kept.splice(kept.begin(), kept, known);
     return kept.front().drawing;
   }
   const auto read = std::make_shared<const ForeignDrawing>(readAnew(path));
   if (!read->problem.empty() || read->dxf.size() > most) return read;
-  kept.push_front({file.size(), hash, read});
+  kept.push_front({contents, read});
   size_t size = 0;
   std::erase_if(kept, [&](const Kept& one) { return (size += one.drawing->dxf.size()) > most; });
   return read;
