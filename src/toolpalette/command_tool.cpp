@@ -222,12 +222,17 @@ static OdString hatchAnswers(const OdDbHatch& hatch) {
 }
 
 // Attaches the same file again, wherever and however large the user wants it.
+static constexpr std::wstring_view attaching = L"^C^C(command \"_.-IMAGE\" \"_A\" \"";
+OdString YbTcCommandTool::attachedFile() const {
+  constexpr size_t start = attaching.size();
+  return macro_.starts_with(attaching) ? OdString(macro_.substr(start, macro_.find(L'"', start) - start)) : OdString();
+}
 static OdString imageMacro(const OdDbRasterImage& image) {
   const auto definition = open<OdDbRasterImageDef>(image.imageDefId());
   OdString file = definition ? definition->foundFile() : OdString();
   file.replace(L"\\", L"/");
   if (file.empty() || !isOneAnswer(file, L";^\"")) return {};
-  return formatText(L"^C^C(command \"_.-IMAGE\" \"_A\" \"%s\" pause pause pause)", file);
+  return OdString(attaching) + file + L"\" pause pause pause)";
 }
 
 static OdString textStyleOf(const OdDbEntity& object) {

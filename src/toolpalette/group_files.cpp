@@ -3,7 +3,12 @@
 #include <filesystem>
 
 #include "core/path.h"
+#include "core/short_list.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
+#include "editor/output.h"
 #include "toolpalette/block_tool.h"
+#include "toolpalette/command_tool.h"
 #include "windows/named_files.h"
 
 namespace {
@@ -67,6 +72,12 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   if (!scheme.writeScheme(file)) return file;
   std::error_code ignored;
   for (const OdString& old : replaced) std::filesystem::remove(nativePath(old), ignored);
+  std::vector<OdString> pictures;
+  for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
+    if (const OdString file = tool->attachedFile(); !file.empty()) pictures.push_back(shownPath(file));
+  if (!pictures.empty())
+    kvutPrintf(Text{0, L"\nThe palette doesn't hold these pictures, but tells where they lie: %s"},
+               shortList(pictures));
   return {};
 }
 
