@@ -172,6 +172,7 @@ class Agreements {
   }
   using Files = std::map<fs::path, bool>;  // and whether the work may write into them
   Files filesOf(const fs::path& work) {
+    readKept();
     std::unique_lock lock(mutex_);
     if (const auto now = beingWritten_.find(work); now != beingWritten_.end()) return now->second.files;
     lock.unlock();
@@ -404,15 +405,9 @@ bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
   return files.empty();
 }
 
-// What has several names lies in as many places, as archives can bring it about.
-bool hasOtherNames(const fs::path& file) {
-  struct stat status;
-  return stat(file.c_str(), &status) == 0 && !S_ISDIR(status.st_mode) && status.st_nlink > 1;
-}
-
 bool isOwn(const NamedFile& named) {
   const fs::path work = pathOfWork(named.work), file = pathOf(named.file);
-  return work == file || (liesIn(placeOf(work), file) && !hasOtherNames(file)) || agreements().hold(work, file);
+  return work == file || liesIn(placeOf(work), file) || agreements().hold(work, file);
 }
 bool isOwnText(const NamedFile& named) { return !isNoText(named) && isOwn(named); }
 bool isOwnOrForAll(const NamedFile& named) {

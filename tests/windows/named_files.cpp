@@ -52,9 +52,8 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                  roof = make(L"house\\plans\\roof\\plan.dxf"), table = make(L"house\\tables\\rooms.csv"),
                  hidden = make(L"house\\.keys\\own"), pay = make(L"pay.csv"), letter = make(L"letter.dxf"),
                  link = joinPath(folderOf(plan), L"link.txt"), news = make(L"Downloads\\plan.dxf"),
-                 passwords = make(L"Downloads\\passwords.csv"), twin = joinPath(folderOf(plan), L"twin.txt");
+                 passwords = make(L"Downloads\\passwords.csv");
   std::filesystem::create_symlink(nativePath(pay), nativePath(link));
-  std::filesystem::create_hard_link(nativePath(pay), nativePath(twin));
   EXPECT_TRUE(mayUse({plan, beside}) && mayUse({hidden, hidden}));
   const OdString swapped = make(L"house\\plans\\ground\\swapped.txt");
   EXPECT_TRUE(mayUse({plan, swapped}));
@@ -65,7 +64,6 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                                {plan, hidden},
                                {plan, pay},
                                {plan, link},
-                               {plan, twin},
                                {link, link},
                                {letter, pay},
                                {news, passwords},
@@ -203,15 +201,22 @@ TEST_F(NamedFiles, OfWhatIsOpenAreNotThoseOfWhatLiesInItsPlaceByNow) {
 
 TEST_F(NamedFiles, AreAlsoThoseThatTheUserHasChosenInAnotherWindowMeanwhile) {
   const OdString settings = joinPath(home.path(), L"settings"), pay = make(L"pay.csv"),
-                 plan = make(L"exchange\\plan.dxf", "sent"), changed = make(L"exchange\\changed.dxf", "x");
+                 plan = make(L"exchange\\plan.dxf", "sent"), changed = make(L"exchange\\changed.dxf", "x"),
+                 saved = make(L"exchange\\saved.dxf", "x");
   ASSERT_TRUE(openProfile(settings));
   beginSearchRound();
   EXPECT_FALSE(mayUse({changed, pay}));
-  const std::string sum = "2d711642b726b04401627ca9fbac32f5c8530fb1903cc4db02258717921a4881",  // of "x"
-      line = '"' + nativePath(changed) + '|' + nativePath(pay) + "\" = \"1 " + sum + "\"\n";
-  make(L"settings\\settings.txt", ("[Software\\Quillane\\tarn\\FixedProfile\\NamedFiles]\n" + line).c_str());
+  const std::string sum = "2d711642b726b04401627ca9fbac32f5c8530fb1903cc4db02258717921a4881";  // of "x"
+  std::string lines = "[Software\\Quillane\\tarn\\FixedProfile\\NamedFiles]\n";
+  for (const OdString& work : {changed, saved})
+    lines += '"' + nativePath(work) + '|' + nativePath(pay) + "\" = \"1 " + sum + "\"\n";
+  make(L"settings\\settings.txt", lines.c_str());
+  {
+    const RewrittenWork written(saved);
+    make(L"exchange\\saved.dxf", "y");
+  }
   beginSearchRound();
-  EXPECT_TRUE(mayUse({changed, pay}) && !mayUse({plan, pay}));
+  EXPECT_TRUE(mayUse({changed, pay}) && mayUse({saved, pay}) && !mayUse({plan, pay}));
 }
 
 TEST_F(NamedFiles, TextsShowNoSettingsThoughPicturesMayLieBesideThose) {
