@@ -28,7 +28,7 @@ static constexpr const wchar_t* programGroup = L"PROGRAMS";
 static bool mayRun(const OdString& file, const OdString& line) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
   if (isBelow(file, profileFolder()) || isShipped(file) || agreed.text(line) == line) return true;
-  constexpr Text question{0, L"This command comes from %s. It runs:\n%s\nRun it?"};
+  constexpr Text question{0, L"This command comes from %s. It runs:\n› %s\nRun it?"};
   if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;

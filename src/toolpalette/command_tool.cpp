@@ -26,6 +26,7 @@
 #include "toolpalette/packages.h"
 #include "toolpalette/scheme.h"
 #include "toolpalette/tool_rows.h"
+#include "windows/choice_box.h"
 #include "windows/device_context.h"
 #include "windows/message_box.h"
 #include "windows/pictures.h"
@@ -313,17 +314,20 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
   return true;
 }
 
-// An imported tool shows what it types before it does so for the first time.
+// An imported tool shows what it types before it does so for the first time: each answer in a line of its own, so that
+// none passes for what the program says.
 bool YbTcCommandTool::isAgreedTo() {
-  constexpr Text question{0, L"This tool was imported. It types:\n%s\nRun it?"},
+  constexpr Text question{0, L"This tool was imported. It types:\n› %s\nRun it?"},
       drawing{0, L"\nwith these settings: %s"},
       tooLong{0, L"\n%s isn't run: it was imported, and types more than can be shown."};
-  constexpr size_t mostShown = 1000;
+  constexpr int usualWidth = 380;
+  constexpr size_t mostLines = 40;
   OdString typed = withoutControls(macro_);
   typed.replace(L"\n", L";");  // means the same
-  if (const OdString settings = settings_.text(); !settings.empty())
-    typed += formatText(drawing, withoutControls(settings));
-  if (typed.size() > mostShown) return kvedRefuse(tooLong, name()), false;
+  for (size_t i = 1; i < typed.size(); ++i)
+    if (typed[i - 1] == L';' && typed[i] != L';') typed.insert(i, L"\n› ");
+  if (const OdString settings = settings_.text(); !settings.empty()) typed += formatText(drawing, inOneLine(settings));
+  if (wrapText(CFont(), typed, usualWidth).size() > mostLines) return kvedRefuse(tooLong, name()), false;
   if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
