@@ -72,9 +72,7 @@ OdString fileBehind(const PathIn& place) {
   return object ? findFileOf(*object, storedPath(place)) : OdString();
 }
 
-// What is unseen and the drawing may not use it means by its path alone, whether it is there or not: a new one would
-// tell who has guessed it which files the user has.
-static OdString fileMeant(const PathIn& place) {
+OdString fileMeant(const PathIn& place) {
   const OdString file = fileBehind(place), stored = storedPath(place);
   if (!isUnseen(place) || (!file.empty() && mayLeadTo(place, file))) return file;
   const OdString folder = folderOf(nameOfWork(*place.id.database()));

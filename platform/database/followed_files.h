@@ -16,8 +16,11 @@ struct PathIn {
 };
 std::vector<PathIn> pathsIn(OdDbObjectId id);
 
-OdString storedPath(const PathIn& place);                              // as it is written there
-OdString fileBehind(const PathIn& place);                              // where it is now; empty when it is missing
+OdString storedPath(const PathIn& place);  // as it is written there
+OdString fileBehind(const PathIn& place);  // where it is now; empty when it is missing
+// The same, but what nobody sees and the drawing may not use it means by its path alone, whether it is there or not: a
+// new path, or a mark, would tell who has guessed it which files the user has.
+OdString fileMeant(const PathIn& place);
 bool leadsTo(const PathIn& place, const OdString& file);               // also from another folder
 OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relative where that is possible
 OdResult storePath(const PathIn& place, const OdString& path);         // nothing is loaded anew

@@ -152,7 +152,7 @@ std::vector<PathIn> namesIn(OdDbDatabase& drawing) {
 
 NamedFile fileNamedIn(const PathIn& place, const OdString& work) {
   const OdRxClass* type = place.id.objectClass();
-  return {.work = work, .file = fileBehind(place), .isText = type == RText::desc() || type == OdDbDataLink::desc()};
+  return {.work = work, .file = fileMeant(place), .isText = type == RText::desc() || type == OdDbDataLink::desc()};
 }
 
 // What is missing may turn up beside the drawing.

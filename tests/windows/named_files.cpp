@@ -336,9 +336,11 @@ TEST_F(NamesFromElsewhere, TellNobodyWhichOfThemAreThere) {
   material->setSettings(look);
   open<RText>(addText(from, L"notes.txt"), OdDb::kForWrite)->setMaterial(material->objectId());
   bring(drawing, part, from);
-  OdDbMaterial::Settings brought = open<OdDbMaterial>(drawing.getMaterialDictionary()->getAt(L"Oak"))->settings();
-  EXPECT_EQ(brought.maps()[0]->sourceFileName, L"..\\there.png");
-  EXPECT_EQ(brought.maps()[1]->sourceFileName, L"..\\missing.png");
+  const auto brought = open<OdDbMaterial>(drawing.getMaterialDictionary()->getAt(L"Oak"));
+  OdDbMaterial::Settings now = brought->settings();
+  EXPECT_EQ(now.maps()[0]->sourceFileName, L"..\\there.png");
+  EXPECT_EQ(now.maps()[1]->sourceFileName, L"..\\missing.png");
+  for (size_t i : {0, 1}) EXPECT_EQ(namerOf(*brought, i), Namer::kOther);  // a mark on one of them would, too
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
