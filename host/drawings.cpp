@@ -48,6 +48,7 @@
 #include "solids/unseen_objects.h"
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
+#include "windows/choice_box.h"
 #include "windows/screen.h"
 
 namespace {
@@ -524,8 +525,8 @@ OdString lostInVersion(const KvApDocument* document, const OdString& name, const
                : OdString();
 }
 
-static OdString conflictOfSaving(const KvApDocument* document, const OdString& name) {
-  const OdString path = absolutePath(withUsualExtension(document, name));
+static OdString conflictOfSaving(const KvApDocument* document, const OdString& typed) {
+  const OdString path = absolutePath(withUsualExtension(document, typed)), name = inOneLine(typed);
   const auto known = files().find(document->database());
   const bool isKnown = known != files().end(), isOwn = isKnown && isSamePath(path, document->fileName());
   if (isOwn && known->second.isDamaged) {
@@ -544,12 +545,12 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& n
   return isElsewhere ? formatText(Text{7120119, L"%s is open in another session."}, name) : OdString();
 }
 
-OdString dangerOfSaving(KvApDocument* document, const OdString& name, const FileForm& form) {
-  const OdString path = absolutePath(withUsualExtension(document, name, form));
+OdString dangerOfSaving(KvApDocument* document, const OdString& typed, const FileForm& form) {
+  const OdString path = absolutePath(withUsualExtension(document, typed, form)), name = inOneLine(typed);
   if (!isDxf(path) && form.dwg == DwgForm::kOwn && isForeignDrawingFile(path)) {
     return formatText(Text{7120124, L"Other programs will no longer be able to read %s."}, name);
   }
-  const OdString conflict = conflictOfSaving(document, name);
+  const OdString conflict = conflictOfSaving(document, typed);
   const auto known = files().find(document->database());
   const bool isOwn = isSamePath(path, document->fileName()) && known != files().end();
   if (!isOwn || isDxf(path) || !isSavedByOthers(path)) return conflict;

@@ -22,6 +22,7 @@
 #include "long_waits.h"
 #include "services/folders.h"
 #include "unsaved_work.h"
+#include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -293,8 +294,9 @@ OdString saveMeanwhile() {
 // By the whole path: another one may be called the same, and lie before it.
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
   const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
-  return ask(formatText(Text{7120101, L"Save changes to %s?"}, name) + remark, MB_YESNOCANCEL,
-             {L"Save", L"Don't save"});
+  return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
+                 OdString(Text{0, L"\nWhat you don't save is lost."}),
+             MB_YESNOCANCEL, {L"Save", L"Don't save"});
 }
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.

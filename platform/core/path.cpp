@@ -37,7 +37,7 @@ wchar_t driveOf(std::wstring_view path) { return hasDrive(path) ? foldCase(path[
 constexpr wchar_t byteLetters = 0x10FE00;
 bool isByteLetter(wchar_t c) {
   const wchar_t byte = c - byteLetters;
-  return byte == L'\\' || byte == L':' || (byte >= 0x80 && byte <= 0xFF);
+  return (byte >= 0 && byte < L' ') || byte == L'\\' || byte == L':' || (byte >= 0x7F && byte <= 0xFF);
 }
 
 OdString textOfName(std::string_view bytes) {
@@ -47,7 +47,7 @@ OdString textOfName(std::string_view bytes) {
   if (!isText) name.assign(bytes.begin(), bytes.end());
   const bool seemsDrive = hasDrive(name);
   for (wchar_t& c : name)
-    if (c == L'\\' || (!isText && uint8_t(c) >= 0x80)) c = byteLetters + uint8_t(c);
+    if (c < L' ' || c == 0x7F || c == L'\\' || (!isText && uint8_t(c) >= 0x80)) c = byteLetters + uint8_t(c);
   if (seemsDrive) name[1] += byteLetters;
   return name;
 }

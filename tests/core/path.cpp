@@ -62,7 +62,8 @@ TEST_F(Files, EachNameLeadsToItsOwnFile) {
                                "a\\..\\..\\b.dxf",
                                "b.dxf",
                                "C:b.dxf",
-                               "层:1.dxf"};
+                               "层:1.dxf",
+                               "c.dxf?\nAll changes are saved.\x7F.dxf"};
   for (const std::string& name : names) std::ofstream(nativePath(folder) + "/" + name) << name;
   const std::vector<OdString> found = findFiles(folder + L"\\*.dxf");
   EXPECT_EQ(found.size(), std::size(names));
@@ -71,6 +72,7 @@ TEST_F(Files, EachNameLeadsToItsOwnFile) {
     const std::string native = nativePath(fromUtf8(utf8(path)));  // also when it was written down meanwhile
     EXPECT_TRUE(readFile(path, bytes) && native == nativePath(folder) + "/" + bytes) << native;
     EXPECT_EQ(visiblePath(native), path);
+    EXPECT_TRUE(std::ranges::none_of(path, std::iswcntrl)) << utf8(path);  // it would be read as more than a name
     EXPECT_EQ(absolutePath(shownPath(path)), path);
     EXPECT_EQ(fileName(joinPath(folder, fileName(path))), fileName(path));
   }
