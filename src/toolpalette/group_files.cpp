@@ -71,7 +71,7 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString file = joinPath(target, catalogFileName);
   if (!scheme.writeScheme(file)) return file;
   std::error_code ignored;
-  for (const OdString& old : replaced) std::filesystem::remove(nativePath(old), ignored);
+  for (const OdString& old : replaced) std::filesystem::remove_all(nativePath(old), ignored);
   std::vector<OdString> pictures;
   for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
     if (const OdString file = tool->attachedFile(); !file.empty()) pictures.push_back(shownPath(file));

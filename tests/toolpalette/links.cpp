@@ -53,7 +53,10 @@ TEST(ToolPalettes, TakeAndWriteNothingBehindLinks) {
   EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
   EXPECT_EQ(findFiles(at(L"back\\Doors\\ImageCache\\*")).size(), 1u);
   doors.deleteItem(doors.itemAt(0));
+  const OdString chair = at(L"back\\Doors\\SourceCache\\chair");  // of a tool that was deleted, too
+  ASSERT_TRUE(createFolder(chair) && writeFile(joinPath(chair, L"chair.dwg"), "mine"));
   EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
   EXPECT_TRUE(findFiles(at(L"back\\Doors\\ImageCache\\*")).empty());
+  EXPECT_FALSE(folderExists(chair));
   EXPECT_EQ(findFiles(at(L"private\\*")).size(), 1u);
 }
