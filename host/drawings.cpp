@@ -12,6 +12,7 @@
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -19,6 +20,7 @@
 #include "core/writing_failed.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/follow_up.h"
@@ -529,26 +531,30 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& t
   const OdString path = absolutePath(withUsualExtension(document, typed)), name = inOneLine(typed);
   const auto known = files().find(document->database());
   const bool isKnown = known != files().end(), isOwn = isKnown && isSamePath(path, document->fileName());
+  const OdString place = shownPlace(name);
   if (isOwn && known->second.isDamaged) {
     return formatText(isForeignDrawingFile(path) ? Text{7120120, L"Not all of %s could be read."}
                                                  : Text{7120121, L"%s was damaged, and not all of it could be read."},
-                      name);
+                      place);
   }
   if (isOwn && known->second.file->isDiskGone())
-    return formatText(Text{7120122, L"The disk or network folder that %s comes from is no longer there."}, name);
-  if (isOwn && known->second.file->isGone() && fileExists(path))  // once PLAN.DXF is gone its name leads to plan.dxf
-    return formatText(Text{0, L"%s is another drawing: the one that was opened was moved or deleted."}, name);
-  if (isKnown && isSamePath(path, UnsavedWork::originOf(document->fileName())) && known->second.seen.isReplaced(path))
-    return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, name);
+    return formatText(Text{7120122, L"The disk or network folder that %s comes from is no longer there."}, place);
+  const bool isReplaced =
+      isKnown && isSamePath(path, UnsavedWork::originOf(document->fileName())) && known->second.seen.isReplaced(path);
+  // Once PLAN.DXF is gone its name leads to plan.dxf, and a link in the path may lead elsewhere by now.
+  const bool isOther = isReplaced && realPath(path) != document->database()->state().originalFile;
+  if (isOwn && fileExists(path) && (isOther || known->second.file->isGone()))
+    return formatText(Text{0, L"%s is another drawing than the one that was opened."}, place);
+  if (isReplaced) return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, place);
   const bool isElsewhere = isOwn ? known->second.file->isOpenElsewhere()
                                  : fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
-  return isElsewhere ? formatText(Text{7120119, L"%s is open in another session."}, name) : OdString();
+  return isElsewhere ? formatText(Text{7120119, L"%s is open in another session."}, place) : OdString();
 }
 
 OdString dangerOfSaving(KvApDocument* document, const OdString& typed, const FileForm& form) {
   const OdString path = absolutePath(withUsualExtension(document, typed, form)), name = inOneLine(typed);
   if (!isDxf(path) && form.dwg == DwgForm::kOwn && isForeignDrawingFile(path)) {
-    return formatText(Text{7120124, L"Other programs will no longer be able to read %s."}, name);
+    return formatText(Text{7120124, L"Other programs will no longer be able to read %s."}, shownPlace(name));
   }
   const OdString conflict = conflictOfSaving(document, typed);
   const auto known = files().find(document->database());
@@ -557,7 +563,8 @@ OdString dangerOfSaving(KvApDocument* document, const OdString& typed, const Fil
   known->second.isFromOthers = true;
   const OdString simpler = known->second.simpler = simplerForOthers(*document->database());
   if (simpler.empty()) return conflict;
-  return formatText(Text{7134019, L"%s %s comes from another program. For such programs %s."}, conflict, name, simpler)
+  return formatText(Text{7134019, L"%s %s comes from another program. For such programs %s."}, conflict,
+                    shownPlace(name), simpler)
       .trim();
 }
 
@@ -579,8 +586,13 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);
   const bool isSameFile = isSamePath(path, document->fileName());
-  if (const auto known = files().find(drawing); isSameFile && known != files().end() && known->second.file->isGone())
-    kvutPrintf(Text{0, L"\n%s was moved or deleted since it was opened."}, document->title());
+  if (const auto known = files().find(drawing); isSameFile && known != files().end()) {
+    if (known->second.file->isGone()) {
+      kvutPrintf(Text{0, L"\n%s was moved or deleted since it was opened."}, document->title());
+    } else if (!known->second.seen.isReplaced(path)) {
+      drawing->state().originalFile = realPath(path);  // it may have moved, with a link left in its place
+    }
+  }
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);

@@ -185,7 +185,7 @@ static bool mayReplace(KvApDocument* document, const OdString& typed, const File
   const bool isOther = fileExists(path) && !isSamePath(path, document->fileName());
   if (danger.empty() && isOther) {
     const OdString lost = lostInVersion(document, path, form);
-    danger = formatText(Text{7120105, L"%s exists%s."}, path,
+    danger = formatText(Text{7120105, L"%s exists%s."}, shownPlace(path),
                         lost.empty() ? OdString() : OdString(Text{7120106, L", and "}) + lost);
   }
   while (!danger.empty()) {
@@ -198,7 +198,7 @@ static bool mayReplace(KvApDocument* document, const OdString& typed, const File
     }
     const int64_t before = std::exchange(seen, writtenAt());
     if (seen == before || !seen) return true;
-    danger = formatText(Text{7120132, L"%s has been saved by someone else in the meantime."}, path);
+    danger = formatText(Text{7120132, L"%s has been saved by someone else in the meantime."}, shownPlace(path));
   }
   return true;
 }

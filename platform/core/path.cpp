@@ -17,6 +17,7 @@
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/thread_lock.h"
 
@@ -230,6 +231,10 @@ OdString visiblePath(std::string_view native) {
 OdString shownPath(std::wstring_view path) {
   const bool isHere = isAbsolutePath(path) && !path.starts_with(L"\\\\");
   return isHere ? textOfNative(nativePath(path), L'/') : OdString(path);
+}
+OdString shownPlace(std::wstring_view path) {
+  const OdString folder = folderOf(absolutePath(path)), real = realPath(folder);
+  return shownPath(isSamePath(folder, real) ? OdString(path) : joinPath(real, fileName(path)));
 }
 
 std::string programFolder() {

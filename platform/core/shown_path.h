@@ -5,5 +5,8 @@
 
 // "C:\home\a\b.dxf" → "/home/a/b.dxf"; "b.dxf" and "\\server\a\b.dxf" stay as they are.
 OdString shownPath(std::wstring_view path);
-// The same for a path that a drawing holds: one that belongs to another machine stays as it is.
+// Where a file is written that gets this path: what questions about replacing one show. Elsewhere when a folder in it is a
+// link, else as above.
+OdString shownPlace(std::wstring_view path);
+// The same as the first for a path that a drawing holds: one that belongs to another machine stays as it is.
 OdString shownSavedPath(std::wstring_view path);

@@ -365,7 +365,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(Text{8800015, L"%s is write-protected. Choose another name."});
   const OdString question =
-      formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPath(path));
+      formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPlace(path));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                                       {L"Replace", L"Don't replace"}) == IDYES;
 }

@@ -133,7 +133,7 @@ bool CKvAttextDlg::takeOutput() {
     return refuseField(kOutput, sameFile);
   }
   const auto replaces = [&] {
-    return KvUiMessageBox(nullptr, formatText(askReplace, fileName(path)).c_str(), MB_YESNO,
+    return KvUiMessageBox(nullptr, formatText(askReplace, shownPlace(path)).c_str(), MB_YESNO,
                           {L"Replace", L"Don't replace"}) == IDYES;
   };
   if (!fileExists(path) || replaces()) return true;

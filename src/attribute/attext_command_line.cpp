@@ -93,7 +93,7 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
       continue;
     }
     bool replace = true;
-    if (fileExists(path) && getYesNoByString(formatText(askReplace, shownPath(path)), false, replace) == RTCAN)
+    if (fileExists(path) && getYesNoByString(formatText(askReplace, shownPlace(path)), false, replace) == RTCAN)
       return false;
     return replace;
   }

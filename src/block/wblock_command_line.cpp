@@ -59,7 +59,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     if (usesDialog) break;
     options_.version = OdDb::k2010;
     bool replace = true;
-    if (fileExists(path_) && askYesNo(formatText(askReplace, typed), false, replace) == RTCAN) return RTCAN;
+    if (fileExists(path_) && askYesNo(formatText(askReplace, shownPlace(path_)), false, replace) == RTCAN) return RTCAN;
     if (!replace) return RTCAN;
     break;
   }

@@ -70,9 +70,8 @@ bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEn
   const SeenLayers seen(*reference);
   bool found = false;
   for (const OdGeMatrix3d& place : reference->instances())
-    forEachInBlock(reference->blockTableRecord(), [&](const OdDbEntity& part) {
-      found |= collectSolids(part, toWorld * place, solids);
-    });
+    forEachInBlock(reference->blockTableRecord(),
+                   [&](const OdDbEntity& part) { found |= collectSolids(part, toWorld * place, solids); });
   return found;
 }
 
@@ -227,7 +226,7 @@ HostStatus CKvExportCmd::askFileName() {
   }
   if (!fileExists(path_)) return RTNORM;
   bool replaces = false;
-  const HostStatus status = getYesNoByString(formatText(askReplace, shownPath(path_)), false, replaces);
+  const HostStatus status = getYesNoByString(formatText(askReplace, shownPlace(path_)), false, replaces);
   return status == RTNORM && replaces ? RTNORM : RTCAN;
 }
 

@@ -62,7 +62,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
         break;
     }
     bool replaces = !fileExists(path);
-    if (!replaces && getYesNoByString(formatText(askReplace, shownPath(path)), false, replaces) == RTCAN) return RTCAN;
+    if (!replaces && getYesNoByString(formatText(askReplace, shownPlace(path)), false, replaces) == RTCAN) return RTCAN;
     if (replaces) return RTNORM;
   }
 }

@@ -70,7 +70,7 @@ HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName
 HostStatus take(const OdString& name, const OdString& extension, OdString& file) {
   file = absolutePath(completed(name, extension));
   bool replaces = !fileExists(file);
-  if (!replaces) getYesNoByString(formatText(askReplace, shownPath(file)), false, replaces);
+  if (!replaces) getYesNoByString(formatText(askReplace, shownPlace(file)), false, replaces);
   return replaces ? RTNORM : RTCAN;
 }
 

@@ -93,7 +93,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
     path = absolutePath(path);
     const bool isNew = !fileExists(path);
     if (!isSamePath(agreed_, path) && !(isNew && mayCreate(path)) &&
-        KvUiMessageBox(saveAs, formatText(isNew ? askName : askReplace, shownPath(path)).c_str(),
+        KvUiMessageBox(saveAs, formatText(isNew ? askName : askReplace, shownPlace(path)).c_str(),
                        MB_YESNO | MB_ICONEXCLAMATION,
                        {isNew ? L"Save" : L"Replace", isNew ? L"Don't save" : L"Don't replace"}) != IDYES)
       return false;

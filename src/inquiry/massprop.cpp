@@ -350,7 +350,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
   }
   if (!fileExists(path)) return RTNORM;
   bool replaces = false;
-  const HostStatus status = promptYesNo(formatText(askReplace, shownPath(path)), false, replaces);
+  const HostStatus status = promptYesNo(formatText(askReplace, shownPlace(path)), false, replaces);
   return status == RTNORM && !replaces ? RTNONE : status;
 }
 

@@ -5,6 +5,7 @@
 #include "controls/save_formats.h"
 #include "core/path.h"
 #include "core/short_list.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -59,7 +60,7 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
     if (check == FileNameCheck::kRefused) return printfTerminalLsp(message), RTREJ;
     options.version = OdDb::k2010;
     bool replaces = true;
-    if (fileExists(path) && askYesNo(formatText(askReplace, fileName(path)), false, replaces) == RTCAN) return RTCAN;
+    if (fileExists(path) && askYesNo(formatText(askReplace, shownPlace(path)), false, replaces) == RTCAN) return RTCAN;
     return replaces ? RTNORM : RTREJ;
   }
 }

@@ -94,7 +94,7 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
   // As many of the last folders as there is room for, "/.../plans/a.dwg", or the beginning of the name: "a long~.dwg".
   void showPath(int id, const OdString& path) const {
     const CWnd& control = item<CStatic>(id);
-    const OdString whole = shownPath(path), name = fileName(path), ending = L"~" + OdString(fileExtension(path));
+    const OdString whole = shownPlace(path), name = fileName(path), ending = L"~" + OdString(fileExtension(path));
     const int room = control.GetClientRect().Width();
     const auto fits = [&](const OdString& text) { return textExtent(control.GetFont(), text).cx <= room; };
     OdString text = whole;
@@ -178,7 +178,7 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
-    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
+    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPlace(existing)).c_str(),
                                     MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
     return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
   }

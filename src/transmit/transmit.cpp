@@ -218,8 +218,8 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   request.askReplace = [](const OdString& existing, const OdString& source) {
     int answer = 0;
     const bool isReport = source.empty();
-    const OdString question = isReport ? formatText(askReport, shownPath(existing))
-                                       : formatText(askReplace, shownPath(existing), shownPath(source));
+    const OdString question = isReport ? formatText(askReport, shownPlace(existing))
+                                       : formatText(askReplace, shownPlace(existing), shownPath(source));
     if (askWord(question, isReport ? yesNo : replaceOptions, 1, answer) != RTNORM) return ReplaceAnswer::kCancel;
     constexpr ReplaceAnswer answers[] = {ReplaceAnswer::kYes, ReplaceAnswer::kNo, ReplaceAnswer::kAll,
                                          ReplaceAnswer::kCancel};

@@ -536,6 +536,34 @@ TEST(Program, AsksBeforeItSavesOverAFileThatDiffersBySpelling) {
   EXPECT_TRUE(terminal.hear("plan.dxf is another drawing")) << terminal.said;
 }
 
+// The file may have gone to a server, with a link left in its place. A link to another drawing is nothing like it.
+TEST(Program, SavesThroughLinksToTheDrawingThatWasOpened) {
+  const Folder folder;
+  for (const char* name : {"eg", "private"}) {
+    fs::create_directory(folder.path + "/" + name);
+    ASSERT_EQ(run(folder, "--save " + std::string(name) + "/plan.dxf").errors, "");
+  }
+  Terminal terminal(folder);
+  const auto saveAfter = [&](const auto& change) {
+    talk(terminal, {{"Command:", "CIRCLE 0,0\r"}});
+    EXPECT_TRUE(terminal.hear("radius")) << terminal.said;
+    change();
+    terminal.type("1\r");
+    talk(terminal, {{"Command:", "QSAVE\r"}});
+  };
+  talk(terminal, {{"Command:", "OPEN " + folder.path + "/eg/plan.dxf\r"}});
+  saveAfter([&] {
+    fs::rename(folder.path + "/eg/plan.dxf", folder.path + "/server.dxf");
+    fs::create_symlink("../server.dxf", folder.path + "/eg/plan.dxf");
+  });
+  EXPECT_TRUE(terminal.hear("It is a link to")) << terminal.said;
+  saveAfter([&] {
+    fs::rename(folder.path + "/eg", folder.path + "/eg (old)");
+    fs::create_directory_symlink("private", folder.path + "/eg");
+  });
+  EXPECT_TRUE(terminal.hear("/private/plan.dxf is another drawing")) << terminal.said;
+}
+
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   const Folder folder;
   {
