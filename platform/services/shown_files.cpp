@@ -245,9 +245,10 @@ std::array<OdString, 2> waysTo(const OdString& file, const OdDbDatabase& drawing
 class NotedFiles {
  public:
   explicit NotedFiles(const OdDbDatabase& drawing) : drawing_(drawing) {
-    OdResBuf own;
-    if (drawing.headerVar(toldFiles, own) && isSealOf(own.text(), {})) name_ = placeOfSeal(own.text());
-    std::wistringstream all(key().text(name_));
+    std::wistringstream names(namesIn(drawing)), all;
+    for (std::wstring name; std::getline(names, name, L';');)
+      if (isSealOf(name, {})) name_ = placeOfSeal(name);
+    all.str(key().text(name_));
     for (std::wstring seal; std::getline(all, seal, L';');) seals_.insert(seal);
   }
   bool areThere() const { return !name_.empty(); }
@@ -265,6 +266,11 @@ class NotedFiles {
     if (all != key().text(name_)) key().setText(name_, all), saveProfile();
   }
 
+  static OdString namesIn(const OdDbDatabase& drawing) {  // one for each user who has saved it
+    OdResBuf names;
+    return drawing.headerVar(toldFiles, names) ? names.text() : OdString();
+  }
+
  private:
   static ProfileKey key() { return fixedProfile() / L"ToldFiles"; }
   OdString sealOf(const OdString& way) const { return sealed(way, name_).right(16); }
@@ -277,7 +283,8 @@ class NotedFiles {
 
 void noteFarFiles(OdDbDatabase& drawing) {
   const Unrecorded noting(&drawing);
-  if (!NotedFiles(drawing).areThere()) drawing.setHeaderVar(toldFiles, {RTSTR, sealed({}, newGuid())});
+  if (!NotedFiles(drawing).areThere())
+    drawing.setHeaderVar(toldFiles, {RTSTR, NotedFiles::namesIn(drawing) + sealed({}, newGuid()) + L";"});
   std::set<OdString> files = farFiles(drawing);
   files.merge(standInsIn(drawing));
   NotedFiles(drawing).add(files);
