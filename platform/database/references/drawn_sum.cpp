@@ -3,6 +3,7 @@
 #include "database/draw_order.h"
 #include "database/filer.h"
 #include "database/id_set.h"
+#include "database/layout.h"
 #include "database/references/inside.h"
 
 namespace {
@@ -22,6 +23,8 @@ class Telling final : public OdDbDxfFiler {
     if (const auto object = open<OdDbObject>(id)) tell(*object);
   }
   void tell(const OdDbObject& object) {
+    // References don't show how a sheet is plotted, nor when a table was brought up to date.
+    if (castTo<OdDbLayout>(&object) || object.isA()->dxfName() == L"DATALINK") return;
     writeString(0, object.isA()->name());
     object.dxfOutFields(*this);
     const auto* block = castTo<OdDbBlockTableRecord>(&object);
@@ -40,6 +43,8 @@ class Telling final : public OdDbDxfFiler {
     if (text_.size() > much) text_ = sha256(text_);
   }
   void writeString(int group, std::wstring_view value) override {
+    constexpr int name = 2;
+    if (group == name && value.starts_with(L'*')) return;  // that of a block is another one whenever it is made anew
     put(group, value.data(), value.size() * sizeof(wchar_t));
   }
   void writeInteger(int group, int64_t value) override { put(group, &value, sizeof value); }
