@@ -314,8 +314,21 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
   return true;
 }
 
-// An imported tool shows what it types before it does so for the first time: each answer in a line of its own, so that
-// none passes for what the program says.
+// Answers share a line as long as they fit in whole. A longer one has lines of its own, and so has what follows: none
+// passes for what the program says, or hides behind that.
+static OdString answersInLines(const OdString& macro) {
+  constexpr size_t letters = 60;
+  OdString lines;
+  for (size_t i = 0, end, room = letters; i < macro.size(); i = end) {
+    end = std::min(macro.find_first_not_of(L';', std::min(macro.find(L';', i), macro.size())), macro.size());
+    if (i && end - i > room) lines += L"\n› ", room = letters;
+    room -= std::min(room, end - i);
+    lines += macro.substr(i, end - i);
+  }
+  return lines;
+}
+
+// An imported tool shows what it types before it does so for the first time.
 bool YbTcCommandTool::isAgreedTo() {
   constexpr Text question{0, L"This tool was imported. It types:\n› %s\nRun it?"},
       drawing{0, L"\nwith these settings: %s"},
@@ -324,8 +337,7 @@ bool YbTcCommandTool::isAgreedTo() {
   constexpr size_t mostLines = 40;
   OdString typed = withoutControls(macro_);
   typed.replace(L"\n", L";");  // means the same
-  for (size_t i = 1; i < typed.size(); ++i)
-    if (typed[i - 1] == L';' && typed[i] != L';') typed.insert(i, L"\n› ");
+  typed = answersInLines(typed);
   if (const OdString settings = settings_.text(); !settings.empty()) typed += formatText(drawing, inOneLine(settings));
   if (wrapText(CFont(), typed, usualWidth).size() > mostLines) return kvedRefuse(tooLong, name()), false;
   if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
