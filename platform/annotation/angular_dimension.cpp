@@ -137,8 +137,10 @@ void OdDb2LineAngularDimension::storedValues(Self& s, const Row& row) {
   using Dimension = OdDb2LineAngularDimension;
   for (int i = 0; i < 3; ++i) row(13 + i, s.ends_[i]);
   row(
-      16, s, [](const Dimension& s) { return OdGeMatrix3d::worldToPlane(s.normal()) * s.arc_; },  // alone in the plane
-      [](Dimension& s, const OdGePoint3d& arc) { s.arc_ = s.planeToWorld() * arc; });
+      16, s, [](const Dimension& s) { return s.arc_.stored(s.normal()); },  // alone in the plane
+      [](Dimension& s, const OdGePoint3d& arc) {
+        s.arc_ = {arc, s.normal()};
+      });
 }
 STORED_BY_ROWS(OdDb2LineAngularDimension, OdDbDimension, L"AcDb2LineAngularDimension")
 

@@ -38,7 +38,7 @@ class AngularDimension : public OdDbDimension {
   static DimensionPath path(const Sector& sector);
   void bringArcInto(const Sector& sector);  // as far out as it is
 
-  OdGePoint3d arc_;
+  PointInPlane arc_;
   bool extArcOn_ = false;
 };
 

@@ -238,7 +238,7 @@ OdResult OdDbArcAlignedText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbArcAlignedText");
   Values v = values_;
-  v.center = OdGeMatrix3d::worldToPlane(normal_) * v.center;
+  v.center = v.center.stored(normal_);
   OdGeVector3d normal = normal_;
   Font font{v.typeface.empty() ? v.fontFile : v.typeface, v.typeface.empty()};
   storedValues(v, normal, font, WriteRow{filer});
@@ -250,7 +250,7 @@ OdResult OdDbArcAlignedText::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbArcAlignedText")) return eBadDxfSequence;
   Font font;
   while (int group = filer.nextItem()) storedValues(values_, normal_, font, ReadRow{filer, group});
-  values_.center = OdGeMatrix3d::planeToWorld(normal_) * values_.center;
+  values_.center = {values_.center, normal_};
   values_.typeface = font.isFile ? OdString() : font.name;
   values_.fontFile = font.isFile ? font.name : OdString();
   return eOk;

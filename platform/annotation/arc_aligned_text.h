@@ -2,6 +2,7 @@
 #pragma once
 #include "database/follow_up.h"
 #include "entities/entity.h"
+#include "geometry/point_in_plane.h"
 #include "graphics/text_style.h"
 
 class OdDbArc;
@@ -17,7 +18,7 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
   struct Values {
     OdString text, fontFile, bigFontFile, typeface;
     OdDbObjectId style, arc;
-    OdGePoint3d center;  // world
+    PointInPlane center;
     double radius = 1, startAngle = 0, endAngle = OdaPI;
     double xScale = 1, textSize = 1, characterSpacing = 0, offsetFromArc = 0, rightOffset = 0, leftOffset = 0;
     bool reversed = false, bold = false, italic = false, underlined = false;

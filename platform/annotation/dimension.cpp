@@ -434,7 +434,7 @@ void OdDbDimension::describe(Facts& facts) const {
   facts.append({L"measurement", measuresAngle() ? kvdbRawAngToS(measurement()) : kvdbRToS(measurement(), unit)});
   if (!text_.empty()) facts.append({L"text", text_});
   // A copy seen from a turned coordinate system would lay its text out anew.
-  facts.append({L"text position", pointText(objectId() ? textPosition() : textPosition_)});
+  facts.append({L"text position", pointText(objectId() ? textPosition() : OdGePoint3d(textPosition_))});
 }
 
 // ---- Life in the drawing ----
@@ -564,7 +564,8 @@ OdResult OdDbDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   Stored stored{block_.id, *points().front(), measuresAngle() ? measurement() : measurement() / lengthFactor()};
   // A copy within the drawing gets a block of its own.
   if (filer.filerType() == OdDb::kCopyFiler && filer.database() == database()) stored.block = {};
-  stored.text = OdGeMatrix3d::worldToPlane(normal_) * textPosition();
+  const bool hasMoved = isStale_ && !isTextPlaced_;
+  stored.text = (hasMoved ? PointInPlane(textPosition()) : textPosition_).stored(normal_);
   stored.flags = int(kindIn(filer.dwgVersion())) | kBlockIsOwn | typeFlags() | (isTextPlaced_ ? kTextIsPlaced : 0);
   storedValues(*this, stored, WriteRow{filer});
   overrides_.writeReferences(filer);
@@ -580,7 +581,7 @@ OdResult OdDbDimension::dxfInFields(OdDbDxfFiler& filer) {
   *points().front() = stored.first, measurementRead_ = stored.measurement;
   if (stored.block && (isFile || filer.filerType() == OdDb::kCopyFiler)) block_.id = stored.block;
   if (stored.flags) isTextPlaced_ = *stored.flags & kTextIsPlaced, readTypeFlags(*stored.flags);
-  textPosition_ = planeToWorld() * stored.text.value_or(textPosition_);
+  if (stored.text) textPosition_ = {*stored.text, normal_};
   if (isFile && !dimensionStyle()) {
     if (const OdDbDatabase* drawing = filer.database()) overrides_.style = drawing->dimstyle();
   }

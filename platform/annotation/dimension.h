@@ -5,6 +5,7 @@
 #include "annotation/breakable_look.h"
 #include "annotation/dimension_overrides.h"
 #include "database/follow_up.h"
+#include "geometry/point_in_plane.h"
 
 class DimensionDrawing;
 struct PlaneImage;
@@ -194,7 +195,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   };
 
   OdString text_;
-  OdGePoint3d textPosition_;
+  PointInPlane textPosition_;
   OdGeVector3d normal_{0, 0, 1};
   double textRotation_ = 0, horizontalRotation_ = 0, spacingFactor_ = 1;
   int attachment_ = 5, spacingStyle_ = 1;

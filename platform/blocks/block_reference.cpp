@@ -691,7 +691,7 @@ OdResult OdDbBlockReference::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(subclassMarker());
   filer.wrName(2, block_);
-  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * position_);
+  filer.wrPoint3d(10, position_.stored(normal_));
   filer.wrDouble(41, scale_.sx, 1);
   filer.wrDouble(42, scale_.sy, 1);
   filer.wrDouble(43, scale_.sz, 1);
@@ -738,7 +738,7 @@ OdResult OdDbBlockReference::dxfInFields(OdDbDxfFiler& filer) {
         rdOwnField(filer, group);
     }
   }
-  position_ = OdGeMatrix3d::planeToWorld(normal_) * position;
+  position_ = {position, normal_};
   for (double* factor : {&scale_.sx, &scale_.sy, &scale_.sz}) {
     if (*factor == 0) *factor = 1;  // written by programs that scale flat
   }

@@ -2,6 +2,7 @@
 #include "blocks/block_places.h"
 #include "entities/entity.h"
 #include "entities/owned_entities.h"
+#include "geometry/point_in_plane.h"
 
 class OdDbAttribute;
 struct ViewPrism;
@@ -81,7 +82,7 @@ class OdDbBlockReference : public OdDbEntity {
   OdDbObjectId block_;
   OwnedEntities attributes_;
   OdDbObjectId clipOfSource_;  // of a free copy, which has no extension dictionary
-  OdGePoint3d position_;
+  PointInPlane position_;
   OdGeVector3d normal_{0, 0, 1};
   OdGeScale3d scale_;
   double rotation_ = 0;

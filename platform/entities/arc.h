@@ -1,6 +1,7 @@
 #pragma once
 #include "entities/curve.h"
 #include "entities/extruded.h"
+#include "geometry/point_in_plane.h"
 
 // Runs counter-clockwise about its normal; angles from the ECS X axis, the end angle always beyond the start angle.
 class OdDbArc : public Extruded<OdDbCurve> {
@@ -50,7 +51,7 @@ class OdDbArc : public Extruded<OdDbCurve> {
  private:
   void setAngles(double start, double end);
 
-  OdGePoint3d center_;
+  PointInPlane center_;
   double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI;
   bool turnedOver_ = false;
 };

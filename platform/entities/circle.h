@@ -1,6 +1,7 @@
 #pragma once
 #include "entities/curve.h"
 #include "entities/extruded.h"
+#include "geometry/point_in_plane.h"
 
 // A circle of radius 0 serves as a blank: it draws nothing.
 class OdDbCircle : public Extruded<OdDbCurve> {
@@ -37,6 +38,6 @@ class OdDbCircle : public Extruded<OdDbCurve> {
   bool splitsAtSeam() const override { return false; }
 
  private:
-  OdGePoint3d center_;
+  PointInPlane center_;
   double radius_ = 0;
 };

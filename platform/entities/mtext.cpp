@@ -537,8 +537,11 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
   if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
   // Without any direction the text runs along the X axis of the world, whatever its normal.
   if (!angle && direction.isZeroLength()) direction = OdGeVector3d::kXAxis;
-  direction -= normal_ * direction.dotProduct(normal_);
-  direction_ = angle || direction.isZeroLength() ? ecsDirection(angle.value_or(0), normal_) : direction.normal();
+  if (!direction.isPerpendicularTo(normal_)) direction -= normal_ * direction.dotProduct(normal_);
+  if (angle || direction.isZeroLength())
+    direction_ = ecsDirection(angle.value_or(0), normal_);
+  else
+    unitNormal(direction, direction_);
   layout_.reset();
 }
 

@@ -49,6 +49,7 @@ OdGeVector3d ecsDirection(double angle, const OdGeVector3d& normal) {
 bool unitNormal(const OdGeVector3d& vector, OdGeVector3d& unit) {
   const double length = vector.length();
   if (!(length > 1e-300) || !std::isfinite(length)) return false;
-  unit = vector / length;
+  constexpr double rounding = 8 * std::numeric_limits<double>::epsilon();
+  unit = std::abs(length - 1) < rounding ? vector : vector / length;  // dividing again would change it with each saving
   return true;
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include "database/stored_values.h"
 #include "entities/plane_image.h"
+#include "geometry/point_in_plane.h"
 
 template <class Point, class Number, class Vector, class Row>
 void storedRound(Point& center, Number& radius, Number& thickness, Vector& normal, const Row& row) {
@@ -10,18 +11,18 @@ void storedRound(Point& center, Number& radius, Number& thickness, Vector& norma
   row(210, normal, unless(OdGeVector3d::kZAxis, readBy(unitNormal)));
 }
 
-inline void writeRound(OdDbDxfFiler& filer, const OdGePoint3d& center, double radius, double thickness,
+inline void writeRound(OdDbDxfFiler& filer, const PointInPlane& center, double radius, double thickness,
                        const OdGeVector3d& normal) {
   filer.wrSubclassMarker(L"AcDbCircle");
-  const OdGePoint3d inPlane = OdGeMatrix3d::worldToPlane(normal) * center;
+  const OdGePoint3d inPlane = center.stored(normal);
   storedRound(inPlane, radius, thickness, normal, WriteRow{filer});
 }
 
-inline bool readRound(OdDbDxfFiler& filer, OdGePoint3d& center, double& radius, double& thickness,
+inline bool readRound(OdDbDxfFiler& filer, PointInPlane& center, double& radius, double& thickness,
                       OdGeVector3d& normal) {
   if (!filer.atSubclassData(L"AcDbCircle")) return false;
   OdGePoint3d inPlane;
   while (int group = filer.nextItem()) storedRound(inPlane, radius, thickness, normal, ReadRow{filer, group});
-  center = OdGeMatrix3d::planeToWorld(normal) * inPlane;
+  center = {inPlane, normal};
   return true;
 }

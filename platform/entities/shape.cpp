@@ -146,7 +146,7 @@ template <class Self, class Row>
 void OdDbShape::storedValues(Self& s, const Row& row) {
   row(39, s.thickness_, unless(0.0));
   row(
-      10, s, [](const OdDbShape& s) { return OdGeMatrix3d::worldToPlane(s.normal_) * s.position_; },
+      10, s, [](const OdDbShape& s) { return s.position_.stored(s.normal_); },
       [](OdDbShape& s, const OdGePoint3d& position) { s.position_ = position; });
   row(40, s.size_), row(2, s.name_), row(50, s.rotation_, unless(0.0, angle));
   row(41, s.widthFactor_, unless(1.0)), row(51, s.oblique_, unless(0.0, angle));
@@ -172,6 +172,6 @@ OdResult OdDbShape::dxfInFields(OdDbDxfFiler& filer) {
     storedValues(*this, ReadRow{filer, group});
   }
   if (name_.empty() && number) name_ = nameOfShape(filer.database(), style, number);
-  position_ = OdGeMatrix3d::planeToWorld(normal_) * position_;
+  position_ = {position_, normal_};
   return eOk;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "entities/entity.h"
 #include "entities/extruded.h"
+#include "geometry/point_in_plane.h"
 
 // One symbol of a shape file.
 class OdDbShape : public Extruded<OdDbEntity> {
@@ -40,6 +41,6 @@ class OdDbShape : public Extruded<OdDbEntity> {
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
   OdString name_;  // is what a drawing stores; the shape files among its text styles say what it looks like
-  OdGePoint3d position_;
+  PointInPlane position_;
   double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0;
 };

@@ -1,6 +1,7 @@
 // A line of text.
 #pragma once
 #include "entities/entity.h"
+#include "geometry/point_in_plane.h"
 
 class OdGiTextStyle;
 struct TextShape;
@@ -86,8 +87,8 @@ class OdDbText : public OdDbEntity {
   void reflect(const OdGeMatrix3d& matrix);
 
   OdString text_;
-  mutable OdGePoint3d position_;
-  OdGePoint3d alignment_;
+  mutable PointInPlane position_;
+  PointInPlane alignment_;
   OdGeVector3d normal_{0, 0, 1};
   double oblique_ = 0, thickness_ = 0;
   mutable double height_ = 0, rotation_ = 0, widthFactor_ = 1;

@@ -176,7 +176,7 @@ void DrawingWriter::headerValue(const DxfHeaderRow& row) {
     case DxfValue::kText:
       return out_.text(row.group, value.text());
     case DxfValue::kReal:
-      return out_.real(row.group, value.real() * (row.group == 50 ? 180 / OdaPI : 1));
+      return out_.real(row.group, value.real() / (row.group == 50 ? OdaPI / 180 : 1));
     default: {
       const OdCmColor* color = headerColor(database_, findHeaderVariable(row.name));
       return out_.integer(row.group, color ? color->colorIndex() : value.integer());
