@@ -1,3 +1,5 @@
+#include <future>
+
 #include "core/file_version.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
@@ -15,7 +17,11 @@ class Telling final : public OdDbDxfFiler {
     tell(id);
     for (; told_ < needed_.all().size(); ++told_) tell(needed_.all()[told_]);
   }
-  std::string sum() const { return sha256(text_); }
+  std::string sum() {
+    std::string all;
+    for (std::future<std::string>& part : parts_) all += part.get();
+    return sha256(all + text_);
+  }
 
  private:
   OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // whatever form a file gave it
@@ -37,10 +43,10 @@ class Telling final : public OdDbDxfFiler {
     if (object.extensionDictionary()) needed_.add(object.extensionDictionary());
   }
   void put(int group, const void* bytes, size_t size) {
-    const size_t head[] = {size_t(group), size};  // a text can't pass for what follows it
+    const uint32_t head[] = {uint32_t(group), uint32_t(size)};  // a text can't pass for what follows it
     text_.append(reinterpret_cast<const char*>(head), sizeof head).append(static_cast<const char*>(bytes), size);
     constexpr size_t much = 1 << 20;
-    if (text_.size() > much) text_ = sha256(text_);
+    if (text_.size() > much) parts_.push_back(std::async(sha256, std::move(text_))), text_.clear();
   }
   void writeString(int group, std::wstring_view value) override {
     constexpr int name = 2;
@@ -50,7 +56,8 @@ class Telling final : public OdDbDxfFiler {
   void writeInteger(int group, int64_t value) override { put(group, &value, sizeof value); }
   void writeDouble(int group, double value) override { put(group, &value, sizeof value); }
   void writePoint3d(int group, const OdGePoint3d& value) override {
-    for (double one : {value.x, value.y, value.z}) put(group, &one, sizeof one);
+    const double all[] = {value.x, value.y, value.z};
+    put(group, all, sizeof all);
   }
   void writeBytes(int group, std::span<const uint8_t> value) override { put(group, value.data(), value.size()); }
   void writeHandle(int, OdDbHandle) override {}
@@ -66,6 +73,7 @@ class Telling final : public OdDbDxfFiler {
   }
   void writePart(const OdDbObject& part) override { tell(part); }
 
+  std::vector<std::future<std::string>> parts_;  // of what was told before
   std::string text_;
   IdSet needed_;     // each once, however many need it
   size_t told_ = 0;  // of these
