@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "core/held.h"
+#include "core/path.h"
 #include "core/translation.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -18,6 +19,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "tables/cell_text.h"
+#include "tables/data_link.h"
 #include "tables/other_forms.h"
 #include "windows/sealed_text.h"
 
@@ -695,8 +697,18 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
   return eOk;
 }
 
+OdString OdDbTable::sourceOfCell(int row, int column) const {
+  const CellRange range = getDataLinkRange(row, column);
+  const auto link = open<OdDbDataLink>(getDataLink(row, column));
+  if (!link) return {};
+  return formatText(L"%s%s!%s%d", fileName(link->sourceFileName()), link->part(), columnLetters(column - range.left),
+                    row - range.top + 1);
+}
+
+// A seal tells only of the cell that it was made for, also where somebody has put it into another table.
 const LinkedText* OdDbTable::linkedText(int row, int column) const {
-  return has(row, column) ? cell(row, column).linked.get() : nullptr;
+  const LinkedText* const linked = has(row, column) ? cell(row, column).linked.get() : nullptr;
+  return linked && linked->isSealed && placeOfSeal(linked->source) != sourceOfCell(row, column) ? nullptr : linked;
 }
 
 OdResult OdDbTable::setLinkedText(int row, int column, const OdString& source) {

@@ -136,6 +136,7 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   OdResult setDataLink(const CellRange& range, OdDbObjectId link);  // others in the way go
   OdResult removeDataLink(int row, int column);
   const LinkedText* linkedText(int row, int column) const;               // null: nobody knows
+  OdString sourceOfCell(int row, int column) const;                      // workbook, sheet and cell
   OdResult setLinkedText(int row, int column, const OdString& source);   // what the cell was filled with
   OdResult setWrittenText(int row, int column, const OdString& source);  // what the cell has put there; U leaves it
   void moveInAllFormulas(const FieldText::Mover& move);                  // that refer to cells of this table

@@ -494,9 +494,7 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
     // seal of this user.
     const OdString text = exactText(one.contents), &source = one.linked->source;
     const bool isOpen = one.linked->isOfCell(text) && !hasField(one.contents);
-    const auto seal = [&] {
-      return one.linked->isSealed ? source : sealed(source, columnLetters(column) + std::to_wstring(row + 1));
-    };
+    const auto seal = [&] { return one.linked->isSealed ? source : sealed(source, table_.sourceOfCell(row, column)); };
     map.push_back({isOpen ? sourceKey : sealedKey, OdValue(isOpen ? source : sealed(text, seal()))});
   }
   addMap(map);

@@ -15,7 +15,9 @@ static std::string ownKey() {
 }
 
 OdString sealed(const OdString& text, const OdString& place) {
-  const std::string key = ownKey(), said = utf8(place + L"|" + text);
+  const std::string key = ownKey(), where = utf8(place);
+  const std::string said =
+      std::to_string(where.size()) + "|" + where + utf8(text);  // nothing of one reads as the other
   const std::unique_ptr<char, decltype(&g_free)> sum(
       g_compute_hmac_for_string(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(key.data()), key.size(), said.data(),
                                 gssize(said.size())),

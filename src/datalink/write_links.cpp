@@ -127,8 +127,8 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
         found.newer += !linked->isOfSource(there);
         continue;
       }
-      if (says.isSame(there)) {
-        table.setLinkedText(row, column, there);
+      if (says.isSame(there)) {  // who has guessed it isn't told so
+        if (linked) table.setLinkedText(row, column, there);
         continue;
       }
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);

@@ -203,7 +203,7 @@ TEST_F(LinkedTables, WriteNoLooks) {
 }
 
 // A price that was typed over leaves with the drawing neither in letters nor to be guessed. It is written the next day,
-// but not what somebody else has put into its place.
+// but not what somebody else has put into its place, nor into another workbook that he has named.
 TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
   open<OdDbTable>(table, OdDb::kForWrite)->setTextString(1, 1, L"on request");
   const OdString path = joinPath(folderOf(file), L"plan.dxf");
@@ -211,9 +211,13 @@ TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
   std::string plan;
   ASSERT_TRUE(readFile(path, plan));
   EXPECT_EQ(plan.find("12.5"), plan.npos);
-  const auto priceAfterWriting = [&](const std::string& said) {
+  const OdString wages = joinPath(folderOf(file), L"wages.xlsx");
+  std::filesystem::copy_file(nativePath(file), nativePath(wages));
+  const auto priceAfterWriting = [&](const std::string& said, const OdString& file) {
     std::string changed = plan;
     for (size_t at = 0; (at = changed.find("on request", at)) != changed.npos; ++at) changed.replace(at, 10, said);
+    for (size_t at = 0; (at = changed.find("parts.xlsx", at)) != changed.npos; ++at)
+      changed.replace(at, 10, utf8(fileName(file)));
     writeFile(path, changed);
     auto back = std::make_unique<OdDbDatabase>(false, true);
     back->dxfIn(path);
@@ -225,9 +229,10 @@ TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
     book.open(file);
     return utf8(book.sheet(0).text(2, 2));
   };
-  EXPECT_EQ(priceAfterWriting("9000"), "12.5");
-  EXPECT_EQ(priceAfterWriting("On request"), "12.5");
-  EXPECT_EQ(priceAfterWriting("on request"), "on request");
+  EXPECT_EQ(priceAfterWriting("9000", file), "12.5");
+  EXPECT_EQ(priceAfterWriting("On request", file), "12.5");
+  EXPECT_EQ(priceAfterWriting("on request", wages), "12.5");
+  EXPECT_EQ(priceAfterWriting("on request", file), "on request");
 }
 
 TEST_F(LinkedTables, WriteNoNumberThatNobodyHasChanged) {
