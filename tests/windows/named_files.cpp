@@ -117,6 +117,8 @@ TEST_F(NamedFiles, StayTheUsersChoiceWhenTheyMove) {
   const OdString moved = pathOf(L"castle\\plans\\plan.dxf"), there = pathOf(L"castle\\pictures\\logo.png"),
                  pay = pathOf(L"castle\\pictures\\pay.csv"), archive = make(L"archive\\logo.png");
   EXPECT_TRUE(mayUse({moved, there}) && !mayUse({moved, pay}) && !mayUse({moved, archive}));
+  const OdString copy = make(L"attic\\plans\\plan.dxf", "villa"), other = make(L"attic\\pictures\\logo.png", "other");
+  EXPECT_FALSE(mayUse({copy, other}));
   letUseMoved(moved, there, archive), letUseMoved(moved, pay, pay);
   EXPECT_TRUE(mayUse({moved, archive}) && !mayUse({moved, pay}));
 }
