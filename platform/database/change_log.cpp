@@ -65,6 +65,7 @@ bool ChangeLog::Entry::isAppended() const {
 
 void ChangeLog::push(Entry entry) {
   entry.number = ++last_, entry.isLook = looks_, entry.usersSteps = usersSteps_;
+  entry.folder = int(database_->state().formerFolders.size());
   entries_.push_back(std::move(entry));
 }
 
@@ -138,6 +139,11 @@ void ChangeLog::swap(Entry& entry) {
   OdDbStub* slot = entry.slot;
   const auto* flag = std::get_if<OdDbStub::Flags>(&entry.change);
   touch(slot, !flag);
+  if (const int now = int(database_->state().formerFolders.size()); slot && now) {
+    int& folder = broughtBack_.try_emplace(slot, now).first->second;
+    std::swap(entry.folder, folder);
+    if (folder == now) broughtBack_.erase(slot);
+  }
   if (flag) {
     slot->set(*flag, !slot->is(*flag));
   } else if (auto* state = std::get_if<Entry::State>(&entry.change)) {

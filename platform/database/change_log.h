@@ -71,6 +71,9 @@ class ChangeLog {
   }
   void noteWhole();
   void backToWhole();
+  // Objects that undo and redo have brought back since the last call, with the number of their folder.
+  using BroughtBack = std::unordered_map<const OdDbStub*, int>;
+  BroughtBack takeBroughtBack() { return std::exchange(broughtBack_, {}); }
 
  private:
   struct Entry {
@@ -81,6 +84,7 @@ class ChangeLog {
     uint64_t number = 0;
     bool isLook = false;  // at another sheet or viewport, or something that follows by itself
     int usersSteps = 0;   // that went on
+    int folder = 0;       // of those where the drawing lay: from there the paths lead that the object holds
     const void* place() const;
     bool isAppended() const;
   };
@@ -140,5 +144,6 @@ class ChangeLog {
   std::vector<UndoneStep> undone_;
   uint64_t undoneTo_ = 0;  // the last entry that was left
   std::vector<Touched> touched_;
+  BroughtBack broughtBack_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;
 };

@@ -75,7 +75,7 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, OdString> cameAs;
 
   OdString filename, originalName, originalFile;  // the last one with its links followed
-  std::vector<OdString> formerFolders;            // where it lay since it was opened
+  std::vector<OdString> formerFolders;            // where it lay since it was opened, in that order
   // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
   std::map<OdString, OdString, LessNoCase> movedFolders;
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files

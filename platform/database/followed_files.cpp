@@ -375,18 +375,16 @@ static void storeForGood(OdDbDatabase& drawing, const PathIn& place, const OdStr
 }
 
 void followMoves(OdDbDatabase& drawing) {
-  const std::vector<OdString>& former = drawing.state().formerFolders;
-  if (former.empty()) return;
-  const OdString folder = folderOf(drawing.getFilename());
+  const ChangeLog::BroughtBack broughtBack = drawing.state().log.takeBroughtBack();
+  if (broughtBack.empty()) return;
   for (const PathIn& place : withFontsNamedBy(drawing)) {
+    const auto known = broughtBack.find(place.id.stub());
+    const std::vector<OdString>& former = drawing.state().formerFolders;
     const OdString stored = storedPath(place);
     const bool isMereName = isNamed(place) && stored == fileName(stored);
-    if (stored.empty() || isMereName || fileExists(joinPath(folder, stored))) continue;
-    OdString file;
-    for (size_t i = former.size(); i-- > 0 && file.empty();) {
-      const OdString there = joinPath(former[i], stored);
-      file = fileExists(there) ? there : findFileBelow(former[i], stored);
-    }
+    if (known == broughtBack.end() || size_t(known->second) == former.size() || stored.empty() || isMereName) continue;
+    const OdString& folder = former[size_t(known->second)];
+    const OdString there = joinPath(folder, stored), file = fileExists(there) ? there : findFileBelow(folder, stored);
     if (!file.empty() && !leadsTo(place, file)) storeForGood(drawing, place, pathFrom(drawing, file));
   }
 }
@@ -455,11 +453,8 @@ void MovedDrawing::keep() {
 
 MovedDrawing::~MovedDrawing() {
   const OdString folder = before_.empty() ? currentFolder() : folderOf(before_);
-  std::vector<OdString>& former = drawing_.state().formerFolders;
-  if (isKept_ && !isSamePath(folder, folderOf(drawing_.getFilename()))) {
-    std::erase(former, folder);
-    former.push_back(folder);
-  }
+  if (isKept_ && !isSamePath(folder, folderOf(drawing_.getFilename())))
+    drawing_.state().formerFolders.push_back(folder);
   if (isKept_) return;
   drawing_.setFilename(before_);
   setRemembered(drawing_, remembered_);
