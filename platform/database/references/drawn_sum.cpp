@@ -1,10 +1,10 @@
 #include <future>
+#include <unordered_map>
 
 #include "core/file_version.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/filer.h"
-#include "database/id_set.h"
 #include "database/layout.h"
 #include "database/references/inside.h"
 
@@ -15,7 +15,7 @@ class Telling final : public OdDbDxfFiler {
  public:
   void add(OdDbObjectId id) {
     tell(id);
-    for (; told_ < needed_.all().size(); ++told_) tell(needed_.all()[told_]);
+    for (; told_ < needed_.size(); ++told_) tell(needed_[told_]);
   }
   std::string sum() {
     std::string all;
@@ -40,7 +40,13 @@ class Telling final : public OdDbDxfFiler {
       if (item.type == 1001) isNote = item.text().starts_with(L"TARN_");
       if (!isNote) wrResBufs({item});
     }
-    if (object.extensionDictionary()) needed_.add(object.extensionDictionary());
+    if (object.extensionDictionary()) need(object.extensionDictionary());
+  }
+  // Its place in the list says which one is meant: that is the same after each saving.
+  void need(OdDbObjectId id) {
+    const auto [place, isNew] = places_.try_emplace(id, needed_.size());
+    if (isNew) needed_.push_back(id);
+    writeInteger(0, int64_t(place->second));
   }
   void put(int group, const void* bytes, size_t size) {
     const uint32_t head[] = {uint32_t(group), uint32_t(size)};  // a text can't pass for what follows it
@@ -63,19 +69,20 @@ class Telling final : public OdDbDxfFiler {
   void writeHandle(int, OdDbHandle) override {}
   void writeName(int group, OdDbObjectId id) override {
     const OdString name = nameOfObject(id);
-    name.starts_with(L'*') ? void(needed_.add(id)) : writeString(group, name);
+    name.starts_with(L'*') ? need(id) : writeString(group, name);
   }
   void writeObjectId(int group, OdDbObjectId id) override {
     const Reference kind = referenceOfGroup(group);
     if (!id || kind == Reference::kNone || kind == Reference::kSoftPointer) return;
     const auto record = open<OdDbSymbolTableRecord>(id);
-    record ? writeName(group, id) : void(needed_.add(id));
+    record ? writeName(group, id) : need(id);
   }
   void writePart(const OdDbObject& part) override { tell(part); }
 
   std::vector<std::future<std::string>> parts_;  // of what was told before
   std::string text_;
-  IdSet needed_;     // each once, however many need it
+  std::vector<OdDbObjectId> needed_;  // each once, however many need it
+  std::unordered_map<OdDbObjectId, size_t> places_;
   size_t told_ = 0;  // of these
 };
 }  // namespace
