@@ -71,7 +71,18 @@ void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) 
       files.push_back({id, namedFor(drawing, {workNaming(*definition), definition->foundFile()})});
 }
 
-// Those that no way leads to but through files that don't pass. A missing file leads nowhere.
+// Of a reference, those that another one shows.
+std::vector<OdDbObjectId> insertionsWithin(OdDbObjectId outer, OdDbObjectId inner) {
+  std::vector<OdDbObjectId> found = open<OdDbBlockTableRecord>(inner)->getBlockReferenceIds();
+  std::erase_if(found, [&](OdDbObjectId id) {
+    const auto around = open<OdDbBlockTableRecord>(open<OdDbEntity>(id)->ownerId());
+    return around->objectId() != outer && referenceBehind(*outer.database(), around->getName()) != outer;
+  });
+  return found;
+}
+
+// Those that no way leads to but through files that don't pass, and insertions that show others on such a way. A
+// missing file leads nowhere.
 std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passes) {
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
@@ -88,6 +99,10 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
         usable.push_back(inner);
   std::vector<ShownFile> files;
   for (const auto& node : graph.nodes()) {
+    for (const OdDbXrefGraphNode* outer : node->incoming)
+      if (outer->btrId && !isLeft(outer) && !isLeft(node) && outer->database && node->database &&
+          !passes(named(*outer, *node)))
+        for (OdDbObjectId id : insertionsWithin(outer->btrId, node->btrId)) files.push_back({id, named(*outer, *node)});
     if (!isLeft(node)) continue;
     const size_t before = files.size();
     for (const OdDbXrefGraphNode* outer : node->incoming)
@@ -192,14 +207,15 @@ IdSet whatHolds(OdDbObjectId file) {
 void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
-  if (const auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(text->erase());
+  if (const auto shown = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(shown->erase());
   if (OdDbXRefMan::unload(id) == eOk)
     emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
 }
 
 std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
   IdSet refused;
-  for (const ShownFile& one : referencesIn(drawing, mayUse)) refused.add(one.id);
+  for (const ShownFile& one : referencesIn(drawing, mayUse))
+    if (open<OdDbBlockTableRecord>(one.id)) refused.add(one.id);
   return refused.all();
 }
 
