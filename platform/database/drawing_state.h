@@ -81,6 +81,7 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
   int originalVersion = 33;
   SeenFile seen;             // that of a reference, before it was read
+  OdString drawn;            // a sum of what that shows: it stays when the file is only looked at and saved
   HeldContents contents;     // of its own file
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;

@@ -12,7 +12,8 @@ class OdDbTable;
 
 using ListSources = std::map<OdString, SeenFile>;  // by their paths
 // The list is the file of the extraction, which leads to them. Where the drawing of the table is one of them with what
-// it shows, its references count, whichever these are by then.
-void noteListSources(OdDbTable& table, const OdString& list, ListSources sources, bool withReferences);
+// it shows, its references count, whichever these are by then: as they look, unless the table tells when files were
+// saved, by whom and the like.
+void noteListSources(OdDbTable& table, const OdString& list, ListSources sources, bool withReferences, bool tellsFiles);
 // Their names. Nothing: the table was extracted by an earlier build, which noted nothing.
 std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, const OdString& list);

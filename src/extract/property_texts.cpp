@@ -140,6 +140,7 @@ const OdDbBlockReference* referenceOf(const OdDbEntity& object) {
 }  // namespace
 
 bool isTag(const PropertyName& name) { return name.category == attributes.english; }
+bool isOfFile(const PropertyName& name) { return name.category == drawingProperties.english; }
 
 std::vector<PropertyName> drawingPropertyNames() {
   std::vector<PropertyName> names;

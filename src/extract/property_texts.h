@@ -8,6 +8,7 @@ class OdDbEntity;
 
 std::vector<OdString> entityKindNames();  // of all objects that drawings may hold; blocks go by their own names
 bool isTag(const PropertyName& name);     // of attributes
+bool isOfFile(const PropertyName& name);  // its size, who has saved it and the like
 std::vector<PropertyName> drawingPropertyNames();
 void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names);
 

@@ -19,6 +19,7 @@
 #include "datalink/update_links.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "extract/property_texts.h"
 #include "services/shown_files.h"
 #include "tables/data_link.h"
 #include "windows/dialog_template.h"
@@ -84,7 +85,8 @@ void noteSources(OdDbTable& table, const EattextSheetData& data) {
   for (const OdString& file : data.extraction.sources) listed.insert(absolutePath(file));
   ListSources sources = data.extraction.files;
   std::erase_if(sources, [&](const auto& one) { return !listed.contains(one.first); });
-  noteListSources(table, data.dxeFilePath, std::move(sources), data.extraction.withReferences);
+  noteListSources(table, data.dxeFilePath, std::move(sources), data.extraction.withReferences,
+                  std::ranges::any_of(data.extraction.columns, isOfFile));
 }
 
 // The title stays as it is when the data change.

@@ -7,6 +7,7 @@
 #include "database/filer.h"
 #include "database/layout.h"
 #include "database/references/inside.h"
+#include "database/styles/layer_record.h"
 
 namespace {
 // What objects tell of themselves and of what they need. Names stand for what has one: handles are others after each
@@ -93,7 +94,8 @@ std::string references::sumOfDrawn(const OdDbDatabase& file) {
   const auto note = [&](OdDbObjectId id) {
     records.emplace(std::pair(id.objectClass()->name(), nameOfObject(id)), id);
   };
-  for (OdDbObjectId id : file.getLayerTable()->newIterator()) note(id);
+  for (OdDbObjectId id : file.getLayerTable()->newIterator())
+    if (isSetHere(*open<OdDbLayerTableRecord>(id))) note(id);  // the others of its references are as in their files
   for (OdDbObjectId id : ownSymbols(file)) note(id);
   Telling all;
   for (const auto& [name, id] : records) all.add(id);

@@ -130,8 +130,7 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 struct Loading {
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
-  std::map<std::string, OdString> drawn;  // sums of what files show, by what these hold: notes may say anything of it
-  MovedFolders moved;                     // as the references beside the one that is being loaded tell
+  MovedFolders moved;  // as the references beside the one that is being loaded tell
   int count = 0, circles = 0;
 };
 
@@ -195,8 +194,7 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
-  const auto [drawn, isNew] = loading.drawn.try_emplace(file->state().seen.contents);
-  if (isNew) drawn->second = fromUtf8(sumOfDrawn(*file));
+  file->state().drawn = fromUtf8(sumOfDrawn(*file));
   file->state().movedFolders = moved;
   const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
@@ -260,12 +258,12 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
 // When its drawing was made, which that keeps through all that is done to it, its base point, what the file holds and
 // when it was saved: the reference notes all four, what has changed in it that nothing here has followed so far, and a
 // sum of what it shows.
-static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead, const OdString& drawn) {
+static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead) {
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1010, file.insbase()},
                {1070, int(ahead)},
-               {1000, drawn},
+               {1000, file.state().drawn},
                {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
                {1000, fromUtf8(file.state().seen.contents)},
                {1040, file.tdupdate().days}});
@@ -379,9 +377,9 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
              isNoted = isNew ? !block->xData(noteOfFile).empty() : earlier->second.isNoted;
   const OdDb::UnitsValue unitThere = isNew ? block->blockInsertUnits() : earlier->second.unitThere;
   const FileChange change = changeSinceNoted(*block, *file);
-  const OdString drawn = loading.drawn.at(file->state().seen.contents);
-  LoadedFile last{std::max(change, aheadOf(*block)), change > FileChange::kNone && drawn != drawnNoted(*block),
-                  block->blockInsertUnits(), baseNoted(*block, *file)};
+  LoadedFile last{std::max(change, aheadOf(*block)),
+                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block), block->blockInsertUnits(),
+                  baseNoted(*block, *file)};
   const IdSet known = last.isOther ? layersAndBlocks(host) : IdSet();
 
   Transaction transaction(&host);
@@ -440,7 +438,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   }
   noteLayersAsTheyCame(mapping);
   loaded.last = last, loaded.isNoted = isNoted, loaded.unitThere = unitThere;
-  noteFile(id, *file, last.change, drawn), setNote(id, {{1001, noteOfLeftOut}});
+  noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   for (const auto& [inner, source] : nested) {
     if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
