@@ -137,6 +137,7 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
 
 struct OldTables {
   std::set<OdString> workbooks, gone, plans, unknown;
+  bool lacksPart = false;  // of a workbook that is there: others may never have come along
 };
 static OldTables oldTablesIn(const OdDbDatabase& drawing) {
   OldTables old;
@@ -147,6 +148,7 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
       const Source source = sourceOf(link);
       if (source != Source::kSame)
         (source == Source::kNews ? old.workbooks : old.gone).insert(fileName(link.sourcePath));
+      old.lacksPart |= source == Source::kGone && fileExists(workbookOf(link).file);
       continue;
     }
     for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
@@ -172,7 +174,8 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
     for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
       const OdDbDatabase* const file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
       const OldTables there = file ? oldTablesIn(*file) : OldTables();
-      if (!there.workbooks.empty() || !there.plans.empty()) references.insert(fileName(file->getFilename()));
+      if (!there.workbooks.empty() || !there.plans.empty() || there.lacksPart)
+        references.insert(fileName(file->getFilename()));
     }
     tellOld({0,
              L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
