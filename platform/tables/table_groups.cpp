@@ -211,7 +211,8 @@ OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
       style_ = filer.rdObjectId();
     } else if (group == 11) {
       const OdGeVector3d along = OdGeMatrix3d::worldToPlane(normal()) * filer.rdVector3d();
-      if (along.length() > tiny) setRotation(std::atan2(along.y, along.x));
+      const OdGeVector3d asTurned(std::cos(rotation()), std::sin(rotation()), 0);
+      if (along.length() > tiny && !along.isCodirectionalTo(asTurned)) setRotation(std::atan2(along.y, along.x));
     } else if (group != 343) {
       filer.rdResBufs(head);
     }

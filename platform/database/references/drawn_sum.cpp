@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "core/file_version.h"
+#include "core/path.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/filer.h"
@@ -33,6 +34,7 @@ class Telling final : public OdDbDxfFiler {
     // References don't show how a sheet is plotted, nor when a table was brought up to date.
     if (castTo<OdDbLayout>(&object) || object.isA()->dxfName() == L"DATALINK") return;
     writeString(0, object.isA()->name());
+    isOfFile_ = isFileDefinition(object.isA());
     object.dxfOutFields(*this);
     const auto* block = castTo<OdDbBlockTableRecord>(&object);
     for (OdDbObjectId id : block ? entitiesInDrawOrder(block->objectId()) : OdDbObjectIdArray()) tell(id);
@@ -58,6 +60,7 @@ class Telling final : public OdDbDxfFiler {
   void writeString(int group, std::wstring_view value) override {
     constexpr int name = 2;
     if (group == name && value.starts_with(L'*')) return;  // that of a block is another one whenever it is made anew
+    if (isOfFile_) value = value.substr(value.find_last_of(L"\\/") + 1);
     put(group, value.data(), value.size() * sizeof(wchar_t));
   }
   void writeInteger(int group, int64_t value) override { put(group, &value, sizeof value); }
@@ -82,6 +85,7 @@ class Telling final : public OdDbDxfFiler {
 
   std::vector<std::future<std::string>> parts_;  // of what was told before
   std::string text_;
+  bool isOfFile_ = false;             // a picture or a page, wherever that lies
   std::vector<OdDbObjectId> needed_;  // each once, however many need it
   std::unordered_map<OdDbObjectId, size_t> places_;
   size_t told_ = 0;  // of these
@@ -101,7 +105,7 @@ std::string references::sumOfDrawn(const OdDbDatabase& file) {
   for (const auto& [name, id] : records) all.add(id);
   for (OdDbObjectId id : referencesOf(file)) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    all.wrString(2, block->getName()), all.wrString(1, block->pathName());
+    all.wrString(2, block->getName()), all.wrString(1, fileName(block->pathName()));
     all.wrBool(70, block->isUnloaded()), all.wrBool(71, block->isFromOverlayReference());
   }
   all.wrPoint3d(10, file.insbase()), all.wrInt32(70, int32_t(file.insunits()));
