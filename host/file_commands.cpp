@@ -11,6 +11,7 @@
 #include "database/drawing_file.h"
 #include "database/unrecorded.h"
 #include "drawings.h"
+#include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -283,12 +284,13 @@ OdString saveMeanwhile() {
   KvApDocument* document = current();
   const OdString path = shownPath(document->fileName());
   if (path.empty() || isLeftOver(path) || !dangerOfSaving(document, path).empty()) return {};
-  OdString lacking;
+  OdString lacking, problem;
   const TakenBack shown(*document->database());
   showWhatCommandHides(*document->database());
-  const OdString problem = saveDrawing(document, path, {}, &lacking);
-  if (!problem.empty() || !lacking.empty()) return problem + lacking;
-  return formatText(Text{7140012, L"Saved as %s. What the command has only begun is not in it."}, path);
+  const OdString said = saidDuring([&] { problem = saveDrawing(document, path, {}, &lacking); });
+  if (problem.empty() && lacking.empty())
+    problem = formatText(Text{7140012, L"Saved as %s. What the command has only begun is not in it."}, path);
+  return problem + lacking + said;
 }
 
 // By the whole path: another one may be called the same, and lie before it.

@@ -3,6 +3,7 @@
 #include "command_area.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "drawing_aids.h"
@@ -27,8 +28,9 @@ using Meanwhile = bool (*)();
 bool passOn() { return false; }
 bool endFirst() { return tellToEndFirst(), true; }
 bool saveWhatIsDone() {
-  const OdString told = saveMeanwhile();
-  return told.empty() ? endFirst() : (CommandArea::current()->remark(told), true);
+  const std::vector<OdString> told = linesOf(saveMeanwhile());
+  for (const OdString& line : told) CommandArea::current()->remark(line);
+  return !told.empty() || endFirst();
 }
 bool answerAll() { return session().takesAllObjects ? (session().input.type(L"ALL\n"), true) : endFirst(); }
 bool isShortAnswer() { return session().input.wanted() == AnswerEnd::kBlank; }
