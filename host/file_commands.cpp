@@ -247,11 +247,8 @@ static bool chooseNameAndSave(KvApDocument* document, const OdString& proposal) 
 
 // Enter takes the name that the drawing has.
 static bool askNameAndSave(KvApDocument* document) {
-  const OdString proposal = isLeftOver(document->fileName()) ? OdString() : document->fileName();
-  if (usesDialog()) {
-    const OdString origin = UnsavedWork::originOf(document->fileName());
-    return chooseNameAndSave(document, origin.empty() ? document->title() : origin);
-  }
+  const OdString proposal = UnsavedWork::originOf(document->fileName());
+  if (usesDialog()) return chooseNameAndSave(document, proposal.empty() ? document->title() : proposal);
   OdString path;
   FileForm form;
   while (true) {
