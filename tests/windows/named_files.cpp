@@ -116,9 +116,11 @@ TEST_F(NamedFiles, StayTheUsersChoiceWhenTheyMove) {
   std::filesystem::rename(nativePath(pathOf(L"villa")), nativePath(pathOf(L"castle")));
   const OdString moved = pathOf(L"castle\\plans\\plan.dxf"), there = pathOf(L"castle\\pictures\\logo.png"),
                  pay = pathOf(L"castle\\pictures\\pay.csv"), archive = make(L"archive\\logo.png");
+  make(L"castle\\pictures\\logo.png", "drawn anew");
   EXPECT_TRUE(mayUse({moved, there}) && !mayUse({moved, pay}) && !mayUse({moved, archive}));
-  const OdString copy = make(L"attic\\plans\\plan.dxf", "villa"), other = make(L"attic\\pictures\\logo.png", "other");
-  EXPECT_FALSE(mayUse({copy, other}));
+  const OdString sent = make(L"Downloads\\plan.dxf", "sent"), theirs = make(L"Downloads\\notes.txt");
+  letUse({{sent, theirs}});
+  EXPECT_FALSE(mayUse({make(L"plan.dxf", "sent"), make(L"notes.txt", "her own")}));
   letUseMoved(moved, there, archive), letUseMoved(moved, pay, pay);
   EXPECT_TRUE(mayUse({moved, archive}) && !mayUse({moved, pay}));
 }
