@@ -146,15 +146,18 @@ Namer namerOf(const OdDbObject& object, size_t index) {
   return Namer(std::clamp<int64_t>(namer, 0, int(Namer::kOther)));
 }
 
-void setNamer(const PathIn& place, Namer namer) {
-  const auto object = open<OdDbObject>(place.id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (!object || namerOf(*object, place.index) == namer) return;
-  registerApplication(place.id.database(), namedElsewhere);
-  OdResBufList data = object->xData(namedElsewhere);
+void setNamer(OdDbObject& object, Namer namer, size_t index) {
+  if (namerOf(object, index) == namer) return;
+  registerApplication(object.database(), namedElsewhere);
+  OdResBufList data = object.xData(namedElsewhere);
   if (data.empty()) data.push_back({1001, namedElsewhere});
-  data.resize(std::max(data.size(), place.index + 2), {1070, int(Namer::kUser)});
-  data[place.index + 1] = {1070, int(namer)};
-  object->setXData(data);
+  data.resize(std::max(data.size(), index + 2), {1070, int(Namer::kUser)});
+  data[index + 1] = {1070, int(namer)};
+  object.setXData(data);
+}
+void setNamer(const PathIn& place, Namer namer) {
+  if (const auto object = open<OdDbObject>(place.id, OdDb::kForWrite, kOpenOnLockedLayer))
+    setNamer(*object, namer, place.index);
 }
 
 OdString workOfOthers(const OdString& work) { return L"**" + work; }

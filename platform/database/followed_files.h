@@ -36,6 +36,7 @@ void forgetMoves(OdDbObjectId reference);
 enum class Namer : uint8_t { kUser, kOtherButRead, kOther };  // he agreed that it is read, not written
 Namer namerOf(const OdDbObject& object, size_t index = 0);
 void setNamer(const PathIn& place, Namer namer);
+void setNamer(OdDbObject& object, Namer namer, size_t index = 0);
 // The work of a NamedFile. What others have named in a drawing belongs to a work of its own, which lies nowhere.
 OdString workOfOthers(const OdString& work);
 OdString workNaming(const OdDbObject& object, size_t index = 0);

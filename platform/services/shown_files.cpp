@@ -357,11 +357,12 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   return ids;
 }
 
-void letUseIn(const OdDbDatabase& drawing, const OdString& file) {
-  const OdString& work = nameOfWork(drawing);
-  letUse({{work, file}, {workOfOthers(work), file}});
-}
+void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{nameOfWork(drawing), file}}); }
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
+void letUseFor(OdDbObjectId id, const OdString& file) {
+  letUseIn(*id.database(), file);
+  setNamer(id, Namer::kUser);
+}
 
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, nameOfWork(drawing)); }
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original) {

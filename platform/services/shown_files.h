@@ -33,9 +33,11 @@ class FilesBroughtAlong {
   IdSet known_;  // what named files before, layers, and table styles that begin with a table
   std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
 };
-void letUseIn(const OdDbDatabase& drawing, const OdString& file);  // the user has chosen it, whoever names it there
-void letUseHere(const OdString& file);                             // in the current drawing
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing);      // the files that the drawing itself may use
+// The user has chosen it for something of his own: what others have named in the drawing still may not read it.
+void letUseIn(const OdDbDatabase& drawing, const OdString& file);
+void letUseHere(const OdString& file);                         // in the current drawing
+void letUseFor(OdDbObjectId id, const OdString& file);         // for what others may have named until now
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
 
 // What references show from outside of their own folders, noted when the drawing is saved: a later version of one may

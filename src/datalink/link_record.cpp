@@ -223,10 +223,10 @@ void takeDataLinksOf(const OdString& drawingFile) {
 }
 
 // However the path is written.
-static OdString cellsBehind(const OdDbDataLink& link) {
+static std::pair<OdString, OdString> cellsBehind(const OdDbDataLink& link) {
   DataLinkRecord record;
   parseDataLinkConnectionString(link.connectionString(), record);
-  return absolutePath(record.sourcePath) + L"!" + record.sheetName + L"!" + record.rangeText;
+  return {absolutePath(record.sourcePath), record.sheetName + L"!" + record.rangeText};
 }
 
 OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
@@ -252,9 +252,11 @@ OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
       if (record.deleted || record.name.empty() || record.objectId.isNull() != isNew) continue;
       auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite);
       if (!link) continue;
-      const OdString before = cellsBehind(*link);
+      const auto before = cellsBehind(*link);
       writeDataLinkRecord(record, *link, isNew);
-      if (cellsBehind(*link) != before) changed.append(link->objectId());
+      const auto now = cellsBehind(*link);
+      if (now != before) changed.append(link->objectId());
+      if (now.first != before.first) setNamer(*link, Namer::kUser);
     }
   }
   return changed;
@@ -316,7 +318,8 @@ OdDbObjectId createDataExtractionLink(const OdString& file) {
   OdDbObjectId old = links ? links->getAt(name) : OdDbObjectId();
   for (int number = 2; old; ++number) {
     const auto link = open<OdDbDataLink>(old);
-    if (link && link->isOf(OdDbDataLink::kExtraction) && isSamePath(fileBehind(old), file)) break;
+    const bool isOwn = link && link->isOf(OdDbDataLink::kExtraction) && namerOf(*link) == Namer::kUser;
+    if (isOwn && isSamePath(fileBehind(old), file)) break;
     name = formatText(L"%s (%d)", usual, number);
     old = links->getAt(name);
   }

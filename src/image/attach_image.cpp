@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -31,7 +32,7 @@ OdString imageNameFor(const OdString& path) {
   if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [known, id] : dictionary->entries()) {
       const auto definition = open<OdDbRasterImageDef>(id);
-      const bool isOwn = definition && !isStoredElsewhere(*definition);
+      const bool isOwn = definition && !isStoredElsewhere(*definition) && namerOf(*definition) == Namer::kUser;
       if (isOwn && !definition->foundFile().empty() && isSamePath(definition->foundFile(), path)) return known;
     }
     for (int i = 1; dictionary->has(name); ++i) name = formatText(L"%s_%d", plain, i);

@@ -206,8 +206,8 @@ HostStatus CKvSubImageCmd::changePaths() {
   }
   for (size_t i = 0; i < images_.size(); ++i) {
     if (paths[i].empty()) continue;
+    letUseFor(images_[i].id, findFileOf(*open<OdDbRasterImageDef>(images_[i].id), paths[i]));
     auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
-    letUseHere(findFileOf(*definition, paths[i]));
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();
     if (!isThere) definition->setSourceFileName(images_[i].path), definition->load();

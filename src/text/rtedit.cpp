@@ -109,7 +109,7 @@ HostStatus editSource(RText& text) {
   while (!readTextFile(file, lines, &encoding)) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
-    named.file = file, letUseHere(file);
+    named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = file, file = realPath(file);
   }
   const bool endsLine = lines.ends_with(L'\n');

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "images/underlay_definition.h"
@@ -73,7 +74,8 @@ OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const Od
   // The name may belong to a file that is missing now: its pages stay as they are.
   for (int i = 1; definitions->has(key); ++i) {
     const auto isIt = [&](const OdDbUnderlayDefinition* known) {
-      return known && known->itemName() == page && isSamePath(known->foundFile(), path);
+      return known && known->itemName() == page && isSamePath(known->foundFile(), path) &&
+             namerOf(*known) == Namer::kUser;
     };
     if (isIt(definitions->getAt<OdDbUnderlayDefinition>(key, OdDb::kForRead).get()))
       return loaded(definitions->getAt(key));

@@ -179,12 +179,12 @@ OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path
   if (reference.kind == kHostDrawing) return eInvalidInput;
   if (reference.kind != kDrawing) {
     if (const OdResult result = tryFile(reference, path)) return result;
-    letUseHere(path);
+    letUseFor(reference.objectId, path);
     return setReferencePath(reference, path);
   }
   OdString found;
   if (kvedFindFile(path, found) != RTNORM || !isDrawingFile(found)) return eInvalidInput;
-  letUseHere(found);
+  letUseFor(reference.objectId, found);
   return setReferencePath(reference, found);
 }
 

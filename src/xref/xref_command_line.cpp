@@ -266,7 +266,7 @@ void CKvSubXRefCmd::editPaths() {
   OdDbObjectIdArray toReload;
   for (const auto& [reference, path] : changes) {
     if (givePath(reference->id, path)) continue;
-    letUseHere(findReferenceFile(reference->id));
+    letUseFor(reference->id, findReferenceFile(reference->id));
     if (open<OdDbBlockTableRecord>(reference->id)->isUnloaded()) {
       kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {

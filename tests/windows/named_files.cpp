@@ -18,6 +18,8 @@
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "database/styles/material.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
 #include "services/folders.h"
 #include "services/shown_files.h"
 #include "windows/choice_box.h"
@@ -309,10 +311,33 @@ TEST_F(NamesFromElsewhere, StaySoInFilesAndOtherDrawingsUntilTheUserChoosesTheFi
   }
   const OdDbObjectId text = bring(site, plan, drawing);
   EXPECT_EQ(shown(text), L"pay.txt");
-  letUseIn(site, pay);
+  letUseIn(site, pay);  // for a text of his own
+  EXPECT_EQ(shown(text), L"pay.txt");
+  letUseFor(text, pay);
   EXPECT_EQ(shown(text), L"5000");
   letCopyUse(site.getFilename(), site);
   EXPECT_TRUE(mayWrite({workWriting(*open<RText>(text)), pay}));
+}
+
+TEST_F(NamesFromElsewhere, AreNotTheUsersForBeingWrittenLikeHis) {
+  OdDbDatabase from, drawing;
+  from.setFilename(detail), drawing.setFilename(plan);
+  make(L"house\\site.png");
+  const auto define = [](OdDbDatabase& where) {
+    auto picture = std::make_unique<OdDbRasterImageDef>();
+    picture->setSourceFileName(L"site.png");
+    return open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&where), OdDb::kForWrite)
+        ->setAt(L"site", std::move(picture))
+        ->objectId();
+  };
+  const OdDbObjectId own = define(drawing);
+  auto image = std::make_unique<OdDbRasterImage>();
+  image->setImageDefId(define(from));
+  open<OdDbBlockTableRecord>(from.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(image));
+  bring(drawing, detail, from);
+  const OdDbObjectIdArray images = objectsOfClass(drawing, OdDbRasterImage::desc());
+  ASSERT_EQ(images.length(), 1);
+  EXPECT_NE(open<OdDbRasterImage>(images[0])->imageDefId(), own);
 }
 
 TEST_F(NamesFromElsewhere, AreTheUsersWhereTheirDrawingBelongsToTheProject) {

@@ -206,11 +206,11 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
 }
 
 // Whether what is in this drawing is something else than the file that another one shows.
-static bool isOther(OdDbObjectId id, OdDbObjectId around, const OdString& file) {
+static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   const auto there = open<OdDbBlockTableRecord>(id);
   if (!there || there->isLayout()) return false;
   if (!there->isFromExternalReference() || id == around) return true;
-  if (file.empty()) return false;
+  const OdString file = placeNamed(inner);
   const OdDbDatabase& host = *id.database();
   const bool isShownByOthersOnly = std::ranges::all_of(there->getBlockReferenceIds(), [](OdDbObjectId insertion) {
     const auto outer = blockAround(insertion);
@@ -224,7 +224,7 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, const OdString& file) 
     return false;
   }
   const OdString path = fileOf(*there, host);
-  return !path.empty() && !isSamePath(path, file);
+  return !path.empty() && (!isSamePath(path, file) || gainsRights(inner, id));
 }
 
 // What the references in a file are called here: as before, however the user, or that file, calls them by now, else as
@@ -246,9 +246,9 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
   Cloner::Names names;
   std::set<OdString, LessNoCase> given;
   for (OdDbObjectId inner : left) {
-    const OdString name = nameOfObject(inner), path = fileOf(*open<OdDbBlockTableRecord>(inner), file);
+    const OdString name = nameOfObject(inner);
     OdString free = before.contains(inner) ? before.at(inner) : name;
-    const auto isTaken = [&] { return given.contains(free) || isOther(table->getAt(free), block.objectId(), path); };
+    const auto isTaken = [&] { return given.contains(free) || isOther(table->getAt(free), block.objectId(), inner); };
     for (int i = 0; isTaken(); ++i) free = i ? formatText(L"%s%d", name, i) : name;
     given.insert(free), names.emplace(inner, free);
   }
@@ -473,10 +473,12 @@ IdSet makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
   return coming;
 }
 
-// What only other references show makes way for a file that the user gives its name.
+// What only other references show, or others have named, makes way for a file that the user gives its name.
 static bool makesWay(OdDbObjectId id, const OdString& path) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  if (!block || !block->isFromExternalReference() || isShownByDrawing(id)) return false;
+  if (!block || !block->isFromExternalReference()) return false;
+  if (namerOf(*block) == Namer::kOther) return true;
+  if (isShownByDrawing(id)) return false;
   const OdString file = fileOf(*block, *id.database());
   return !file.empty() && !isSamePath(file, path);
 }
@@ -555,13 +557,13 @@ void noteFollowed(OdDbObjectId id) { noteAhead(*open<OdDbBlockTableRecord>(id, O
 
 OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference) {
   const OdDbDatabase& source = *reference.database();
-  const OdString name = reference.getName(), file = fileOf(reference, source);
+  const OdString name = reference.getName();
   const auto isOther = [&](const OdString& free) {
     const auto there = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(free));
     if (!there || !there->isFromExternalReference()) return bool(there);
     const OdString path = fileOf(*there, drawing);
-    return path.empty() || file.empty() ? !equalNoCase(there->pathName(), reference.pathName())
-                                        : !isSamePath(path, file);
+    if (path.empty()) return !equalNoCase(there->pathName(), reference.pathName());
+    return !isSamePath(path, placeNamed(reference.objectId())) || gainsRights(reference.objectId(), there->objectId());
   };
   OdString free = name;
   for (int i = 1; isOther(free) || (i > 1 && source.getBlockTable()->has(free)); ++i)

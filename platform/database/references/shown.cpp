@@ -193,6 +193,15 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
   return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
 }
 
+OdString placeNamed(OdDbObjectId id) {
+  const OdString file = fileBehind(id);
+  return file.empty() ? joinPath(folderOf(nameOfWork(*id.database())), storedPath(id)) : file;
+}
+bool gainsRights(OdDbObjectId coming, OdDbObjectId there) {
+  const OdString file = placeNamed(there);
+  return mayLeadTo(there, file) && !mayLeadTo(coming, file);
+}
+
 std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> ids = referencesOf(drawing);
   std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });
@@ -354,16 +363,15 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
 
 OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition, OdDbObjectId ofSameName) {
   const auto* wanted = dynamic_cast<const FileDefinition*>(&definition);
-  const OdString file = fileBehind(definition.objectId());
+  const OdDbObjectId coming = definition.objectId();
+  const OdString file = placeNamed(coming);
   const auto isSame = [&](OdDbObjectId id) {
     const auto object = open<OdDbObject>(id);
     const auto* there = dynamic_cast<const FileDefinition*>(object.get());
     if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) return false;
     // Only these can be the same: the disk need not be asked about others.
     if (!equalNoCase(fileName(there->sourceFileName()), fileName(wanted->sourceFileName()))) return false;
-    const OdString other = fileBehind(id);
-    return file.empty() || other.empty() ? equalNoCase(there->sourceFileName(), wanted->sourceFileName())
-                                         : isSamePath(file, other);
+    return isSamePath(file, placeNamed(id)) && !gainsRights(coming, id) && !gainsRights(id, coming);
   };
   if (isSame(ofSameName)) return ofSameName;
   for (const auto& [name, id] : definitions.entries())
