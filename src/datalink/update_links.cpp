@@ -137,7 +137,7 @@ static void tellOld(const Text& text, const std::set<OdString>& sources) {
 
 struct OldTables {
   std::set<OdString> workbooks, gone, plans, unknown;
-  bool lacksPart = false;  // of a workbook that is there: others may never have come along
+  std::set<OdString> withoutPart;  // workbooks that are there: others may never have come along
 };
 static OldTables oldTablesIn(const OdDbDatabase& drawing) {
   OldTables old;
@@ -148,7 +148,8 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
       const Source source = sourceOf(link);
       if (source != Source::kSame)
         (source == Source::kNews ? old.workbooks : old.gone).insert(fileName(link.sourcePath));
-      old.lacksPart |= source == Source::kGone && fileExists(workbookOf(link).file);
+      if (source == Source::kGone && fileExists(workbookOf(link).file))
+        old.withoutPart.insert(fileName(link.sourcePath));
       continue;
     }
     for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
@@ -161,7 +162,14 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
 
 [[maybe_unused]] static const bool tellsChanges = [] {
   tellOldTables = [] {
-    const OldTables old = oldTablesIn(*curDatabase());
+    OldTables old = oldTablesIn(*curDatabase());
+    std::set<OdString> references;
+    for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+      const OdDbDatabase* const file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
+      OldTables there = file ? oldTablesIn(*file) : OldTables();
+      if (!there.workbooks.empty() || !there.plans.empty()) references.insert(fileName(file->getFilename()));
+      old.gone.merge(there.withoutPart);
+    }
     tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
             old.workbooks);
     tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, old.gone);
@@ -170,13 +178,6 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
     tellOld(
         {0, L"\nExtracted tables that may be older than their drawings: %s. DATALINKUPDATE brings them up to date."},
         old.unknown);
-    std::set<OdString> references;
-    for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
-      const OdDbDatabase* const file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
-      const OldTables there = file ? oldTablesIn(*file) : OldTables();
-      if (!there.workbooks.empty() || !there.plans.empty() || there.lacksPart)
-        references.insert(fileName(file->getFilename()));
-    }
     tellOld({0,
              L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
              L"them up to date."},
