@@ -275,6 +275,8 @@ static void run(const Options& options) {
     return check(saveDialogPictures(options.dialog, visiblePath(options.picture)));
   }
   OdString warning, profile = settingsFolder(options);
+  // They name private files, and whoever can open their folder can lock it. A folder that the user chose may be shared.
+  const bool isPrivate = options.profile.empty() || !folderExists(profile);
   if (!profile.empty() && !openProfile(profile)) {
     const std::string problem = "Settings cannot be kept in " + nativePath(profile);
     // Whoever starts the program from a menu would only see that nothing happens.
@@ -283,6 +285,7 @@ static void run(const Options& options) {
     }
     warning = fromUtf8(problem), profile.clear();
   }
+  if (isPrivate) chmod(nativePath(profile).c_str(), 0700);
 
   if (!options.project.empty()) openProject(fullPath(options.project));
   whenWorkFails = tellFailure;
