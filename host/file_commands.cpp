@@ -282,6 +282,7 @@ OdString saveMeanwhile() {
   const OdString path = shownPath(document->fileName());
   if (path.empty() || isLeftOver(path) || !dangerOfSaving(document, path).empty()) return {};
   OdString lacking, problem;
+  const WithoutAsking whole;
   const TakenBack shown(*document->database());
   showWhatCommandHides(*document->database());
   const OdString said = saidDuring([&] { problem = saveDrawing(document, path, {}, &lacking); });

@@ -27,6 +27,7 @@
 #include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/own_change.h"
+#include "database/unrecorded.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -70,6 +71,7 @@ bool write(KvApDocument* document, const OdString& path, bool holdsAll = false) 
   const ForUserAlone mode;
   try {
     OdDbDatabase& drawing = *document->database();
+    const WithoutAsking whole;
     showWhatCommandHides(drawing);
     const OdString origin = UnsavedWork::originOf(document->fileName());
     const MovedDrawing moved(drawing, origin);

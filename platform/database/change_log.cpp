@@ -37,6 +37,29 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
+static std::vector<const WhileAsking*> asking;
+
+WhileAsking::WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
+    : drawing_(drawing), change_(std::move(change)) {
+  turn(true);
+  asking.push_back(this);
+}
+WhileAsking::~WhileAsking() {
+  std::erase(asking, this);
+  turn(false);
+}
+void WhileAsking::turn(bool isOn) const {
+  const Unrecorded passing(drawing_);
+  change_(isOn);
+}
+
+WithoutAsking::WithoutAsking() {
+  for (const WhileAsking* one : asking) one->turn(false);
+}
+WithoutAsking::~WithoutAsking() {
+  for (const WhileAsking* one : asking) one->turn(true);
+}
+
 void beginMeanwhile(OdDbDatabase& drawing) {
   followUpNow(&drawing);  // what follows the command isn't the user's doing
   drawing.state().log.meanwhile(true);

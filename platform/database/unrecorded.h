@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <functional>
 
 #include "database/id_set.h"
 
@@ -14,6 +15,27 @@ class Unrecorded {
 
  private:
   OdDbDatabase* drawing_;
+};
+
+// What a command changes in the drawing for as long as it asks: U doesn't see it, and a file that is written meanwhile
+// doesn't hold it.
+class WhileAsking {
+ public:
+  WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change);
+  ~WhileAsking();
+  WhileAsking(const WhileAsking&) = delete;
+
+ private:
+  friend class WithoutAsking;
+  void turn(bool isOn) const;
+  OdDbDatabase* drawing_;
+  std::function<void(bool isOn)> change_;
+};
+class WithoutAsking {  // lives while a file is written
+ public:
+  WithoutAsking();
+  ~WithoutAsking();
+  WithoutAsking(const WithoutAsking&) = delete;
 };
 
 // What changes in the drawing while it lives follows by itself, as the date of saving does, and leaves REDO alone: U

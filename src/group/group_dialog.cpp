@@ -248,7 +248,7 @@ HostStatus CGroupDlg::pickMember(OdArray<OdString>& names) {
 void CGroupDlg::findName() {
   OdDbObjectIdArray ids;
   for (const Group& group : groups_) ids.append(group->objectId);
-  const SingleMembers single(ids);
+  const WhileAsking single = singleMembers(ids);
   OdArray<OdString> names;
   HostStatus status;
   const auto find = [&] {
@@ -311,7 +311,7 @@ void CGroupDlg::changeMembers(bool adding) {
   }
   HostStatus status;
   {
-    const SingleMembers single(sharing);
+    const WhileAsking single = singleMembers(sharing);
     if (!inDrawing([&] { return selectGroupMembers(members, added, removed, adding); }, status)) return;
   }
   showSelected();

@@ -8,7 +8,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/group.h"
-#include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 
@@ -150,21 +149,16 @@ void forgetGroupOrder(const OdString& name) { orders().erase(name); }
 
 // ---- Groups taken apart for a pick ----
 
-// Nothing to take back: it lasts no longer than the pick.
-static void setSelectable(OdDbObjectId id, bool on) {
-  const Unrecorded passing(id.database());
-  if (auto group = open<OdDbGroup>(id, OdDb::kForWrite)) group->setSelectable(on);
-}
-
-SingleMembers::SingleMembers(const OdDbObjectIdArray& groups) {
+WhileAsking singleMembers(const OdDbObjectIdArray& groups) {
+  OdDbObjectIdArray whole;
   for (OdDbObjectId id : groups) {
-    auto group = open<OdDbGroup>(id);
-    if (group && group->isSelectable()) switchedOff_.append(id);
+    const auto group = open<OdDbGroup>(id);
+    if (group && group->isSelectable()) whole.append(id);
   }
-  for (OdDbObjectId id : switchedOff_) setSelectable(id, false);
-}
-SingleMembers::~SingleMembers() {
-  for (OdDbObjectId id : switchedOff_) setSelectable(id, true);
+  return WhileAsking(curDatabase(), [whole](bool isOn) {
+    for (OdDbObjectId id : whole)
+      if (auto group = open<OdDbGroup>(id, OdDb::kForWrite)) group->setSelectable(!isOn);
+  });
 }
 
 }  // namespace GroupCore

@@ -2,6 +2,7 @@
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
+#include "database/unrecorded.h"
 
 class OdDbDatabase;
 
@@ -40,15 +41,7 @@ bool updateRecordedOrder(const OdString& name, const OdDbObjectIdArray& ids);  /
 OdDbObjectIdArray recordedOrder(const OdString& name);
 void forgetGroupOrder(const OdString& name);
 
-// Their members are picked one by one until the end of the scope.
-class SingleMembers {
- public:
-  explicit SingleMembers(const OdDbObjectIdArray& groups);
-  ~SingleMembers();
-  SingleMembers(const SingleMembers&) = delete;
-
- private:
-  OdDbObjectIdArray switchedOff_;
-};
+// Their members are picked one by one as long as it lives.
+WhileAsking singleMembers(const OdDbObjectIdArray& groups);
 
 }  // namespace GroupCore

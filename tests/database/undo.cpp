@@ -8,6 +8,7 @@
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/transactions.h"
+#include "database/unrecorded.h"
 #include "tests/database/dot.h"
 
 using Places = std::vector<double>;
@@ -341,6 +342,26 @@ class Listener : public OdDbDatabaseReactor, public OdDbObjectReactor {
   }
   OdString heard;
 };
+
+// Ctrl+S while a command asks: its layers are unlocked only for itself.
+TEST(Undo, FilesLackWhatACommandChangesWhileItAsks) {
+  OdDbDatabase drawing;
+  const OdDbObjectId layer = drawing.getLayerZeroId(), dot = addDot(drawing, 1);
+  const auto isPlain = [&] { return !open<OdDbLayerTableRecord>(layer)->isLocked() && open<Dot>(dot); };
+  {
+    const WhileAsking asking(&drawing, [&](bool isOn) {
+      open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(isOn);
+      open<Dot>(dot, OdDb::kForWrite, kOpenErased)->erase(isOn);
+    });
+    EXPECT_FALSE(isPlain());
+    {
+      const WithoutAsking writing;
+      EXPECT_TRUE(isPlain());
+    }
+    EXPECT_FALSE(isPlain());
+  }
+  EXPECT_TRUE(isPlain());
+}
 
 TEST(Reactors, HearOfEachChangeOnceAndOfUndo) {
   Listener listener;  // hears of the end of the drawing too
