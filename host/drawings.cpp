@@ -593,6 +593,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
       drawing->state().originalFile = realPath(path);  // it may have moved, with a link left in its place
     }
   }
+  const std::set<OdString> readBefore = isSameFile ? std::set<OdString>() : filesReadBy(*drawing);
   const RewrittenWork written(path, !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
@@ -616,6 +617,13 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (dwgBefore && dwgBefore < OdDb::k2000)
     kvutPrintf(Text{0, L"\n%s is of version 2000 or later now: older programs cannot read it."}, fileName(path));
   moved.keep();
+  std::vector<OdString> newlyRead;
+  if (!isSameFile)
+    for (const OdString& file : filesReadBy(*drawing))
+      if (!readBefore.contains(file)) newlyRead.push_back(shownPath(file));
+  if (!newlyRead.empty())
+    kvutPrintf(Text{0, L"\n%s reads files now that the drawing didn't read before: %s"}, fileName(path),
+               shortList(newlyRead));
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);

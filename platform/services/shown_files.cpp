@@ -320,6 +320,15 @@ void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& file
   tellStandIns(NotedFiles(drawing).without(files));
 }
 
+std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
+  std::set<OdString> files;
+  for (const PathIn& place : namesIn(drawing)) {
+    const NamedFile named = fileNamedIn(place, workNaming(*open<OdDbObject>(place.id), place.index));
+    if (fileExists(named.file) && mayUse(named)) files.insert(named.file);
+  }
+  return files;
+}
+
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
 
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes, std::vector<NamedFile>* files) {

@@ -39,6 +39,7 @@ void letUseHere(const OdString& file);                         // in the current
 void letUseFor(OdDbObjectId id, const OdString& file);         // for what others may have named until now
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
+std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and that it may use
 
 // What references show from outside of their own folders, noted when the drawing is saved: a later version of one may
 // name more of the user's own files there.
