@@ -59,23 +59,13 @@ fs::path temporaryFiles() {
   return realPath(fs::temp_directory_path(none));
 }
 
-// What anybody shares comes into these by itself: their programs call them so.
-bool isFilledByOthers(const fs::path& folder) {
-  constexpr std::string_view names[] = {"Dropbox",  "Google Drive", "Nextcloud",       "OneDrive",
-                                        "ownCloud", "Seafile",      "Telegram Desktop"};
-  const std::string name = folder.filename();
-  return std::ranges::any_of(names, [&](std::string_view one) {  // "OneDrive - Office"
-    return name.starts_with(one) && !std::isalpha(uint8_t(name[one.size()]));
-  });
-}
-
 // Things of all kinds come together among the temporary files, in the home folder, in what holds it, in the folders
 // that the desktop gives every user (downloads, documents …) and in that for unsaved work.
 bool holdsAllKinds(const fs::path& folder) {
   const char *given = std::getenv("HOME"), *settings = std::getenv("XDG_CONFIG_HOME");
   const std::string home = given ? given : "";
   if (folder.empty() || liesIn(folder, realPath(home)) || folder == temporaryFiles() ||
-      folder == pathOf(folderOfUnsavedWork()) || isFilledByOthers(folder))
+      folder == pathOf(folderOfUnsavedWork()))
     return true;
   std::ifstream chosen((settings ? fs::path(settings) : fs::path(home) / ".config") / "user-dirs.dirs");
   std::istringstream usual(R"("$HOME/Desktop"
@@ -96,11 +86,11 @@ bool holdsAllKinds(const fs::path& folder) {
   return false;
 }
 
-// Of a stick, a share or another disk. The desktop shows all shares on one.
+// Of a stick, a share or another disk.
 bool isTop(const fs::path& folder) {
   struct stat own, above;
   return stat(folder.c_str(), &own) == 0 && stat(folder.parent_path().c_str(), &above) == 0 &&
-         (own.st_dev != above.st_dev || folder.parent_path().filename() == "gvfs");
+         own.st_dev != above.st_dev;
 }
 
 fs::path folderAround(const fs::path& a, const fs::path& b) {

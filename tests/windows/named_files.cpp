@@ -426,12 +426,6 @@ TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
   EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf"), make(L"Downloads\\passwords.csv")}));
 }
 
-TEST_F(NamedFiles, FoldersThatOthersShareIntoAreNoProject) {
-  EXPECT_FALSE(mayUse({make(L"Nextcloud\\plan.dxf"), make(L"Nextcloud\\clients\\notes.txt")}));
-  EXPECT_FALSE(mayUse({make(L"OneDrive - Office\\plan.dxf"), make(L"OneDrive - Office\\notes.txt")}));
-  EXPECT_TRUE(mayUse({make(L"Nextcloud\\house\\plan.dxf"), make(L"Nextcloud\\house\\notes.txt")}));
-}
-
 TEST_F(NamedFiles, WhatLiesAtTheTopOfADiskIsNoProject) {
   EXPECT_FALSE(mayUse({L"/proc/plan.dxf", L"/proc/rooms.csv"}));
   EXPECT_TRUE(mayUse({L"/proc/sys/plan.dxf", L"/proc/sys/rooms.csv"}));
