@@ -25,12 +25,17 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
 
 static constexpr wchar_t folderWhenSaved[] = L"FOLDERWHENSAVED";
 
-OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
+OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing) {
   OdResBuf before;
-  const OdString folder = folderOf(drawing.getFilename());
-  if (folder.empty() || !isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before)) return {};
-  if (before.text().empty() || before.text().size() > PATH_MAX) return {};  // no folder has a longer one
-  const OdString found = joinPath(folder, relativePath(before.text(), path));
+  if (!isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before)) return path;
+  if (before.text().empty() || before.text().size() > PATH_MAX) return path;  // no folder has a longer one
+  return relativePath(before.text(), path);
+}
+
+OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
+  const OdString folder = folderOf(drawing.getFilename()), before = pathWhenSaved(path, drawing);
+  if (folder.empty() || before == path) return {};
+  const OdString found = joinPath(folder, before);
   return fileExists(found) ? absolutePath(found) : OdString();
 }
 

@@ -14,6 +14,8 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
 // One whose folder may have moved or belong to another machine: also below the drawing's own folder, and by its mere
 // name.
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
+// Seen from where the drawing lay when it was saved: it stays when all moves. As it is where that isn't known.
+OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
 // One that has moved together with the drawing since this was saved: seen from here it lies where it did.
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
 // Folders around a file that have moved, as references tell, and where they are now: the outermost first.

@@ -6,6 +6,7 @@
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/filer.h"
+#include "database/files/support_files.h"
 #include "database/layout.h"
 #include "database/references/inside.h"
 #include "database/styles/layer_record.h"
@@ -34,7 +35,7 @@ class Telling final : public OdDbDxfFiler {
     // References don't show how a sheet is plotted, nor when a table was brought up to date.
     if (castTo<OdDbLayout>(&object) || object.isA()->dxfName() == L"DATALINK") return;
     writeString(0, object.isA()->name());
-    isOfFile_ = isFileDefinition(object.isA());
+    namesFile_ = isFileDefinition(object.isA()) ? object.database() : nullptr;
     object.dxfOutFields(*this);
     const auto* block = castTo<OdDbBlockTableRecord>(&object);
     for (OdDbObjectId id : block ? entitiesInDrawOrder(block->objectId()) : OdDbObjectIdArray()) tell(id);
@@ -60,7 +61,8 @@ class Telling final : public OdDbDxfFiler {
   void writeString(int group, std::wstring_view value) override {
     constexpr int name = 2;
     if (group == name && value.starts_with(L'*')) return;  // that of a block is another one whenever it is made anew
-    if (isOfFile_) value = value.substr(value.find_last_of(L"\\/") + 1);
+    const OdString path = namesFile_ ? pathWhenSaved(OdString(value), *namesFile_) : OdString();
+    if (namesFile_) value = path;
     put(group, value.data(), value.size() * sizeof(wchar_t));
   }
   void writeInteger(int group, int64_t value) override { put(group, &value, sizeof value); }
@@ -85,8 +87,8 @@ class Telling final : public OdDbDxfFiler {
 
   std::vector<std::future<std::string>> parts_;  // of what was told before
   std::string text_;
-  bool isOfFile_ = false;             // a picture or a page, wherever that lies
-  std::vector<OdDbObjectId> needed_;  // each once, however many need it
+  const OdDbDatabase* namesFile_ = nullptr;  // that of a picture or a page
+  std::vector<OdDbObjectId> needed_;         // each once, however many need it
   std::unordered_map<OdDbObjectId, size_t> places_;
   size_t told_ = 0;  // of these
 };
