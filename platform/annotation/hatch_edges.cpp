@@ -69,6 +69,22 @@ double seenAngle(double parameter, double ratio) {
 }
 double parameterAt(double angle, double ratio) { return seenAngle(angle, 1 / ratio); }
 
+struct ArcInFile {
+  OdGeVector2d major;
+  double ratio, from, to;
+};
+// Keeps what was read, which would be something else after each saving when it is worked out from the parameters.
+// Edges never change, and their copies are plain ones.
+struct ArcAsRead final : OdGeEllipArc2d {
+  ArcAsRead(const OdGeEllipArc2d& arc, const ArcInFile& read) : OdGeEllipArc2d(arc), read(read) {}
+  const ArcInFile read;
+};
+ArcInFile inFile(const OdGeEllipArc2d& arc) {
+  if (const auto* known = dynamic_cast<const ArcAsRead*>(&arc)) return known->read;
+  const double ratio = arc.minorRadius() / arc.majorRadius();
+  return {arc.majorAxis() * arc.majorRadius(), ratio, seenAngle(arc.startAng(), ratio), seenAngle(arc.endAng(), ratio)};
+}
+
 }  // namespace
 
 void addEdge(HatchLoop& loop, const OdGeCurve2d& curve) {
@@ -121,12 +137,12 @@ void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
     filer.wrInt16(73, !arc.isClockWise());
   } else if (type == kEllArc) {
     auto& arc = static_cast<const OdGeEllipArc2d&>(curve);
+    const ArcInFile stored = inFile(arc);
     filer.wrPoint2d(10, arc.center());
-    filer.wrVector2d(11, arc.majorAxis() * arc.majorRadius());
-    filer.wrDouble(40, arc.minorRadius() / arc.majorRadius());
-    const double ratio = arc.minorRadius() / arc.majorRadius();
-    filer.wrAngle(50, seenAngle(arc.startAng(), ratio));
-    filer.wrAngle(51, seenAngle(arc.endAng(), ratio));
+    filer.wrVector2d(11, stored.major);
+    filer.wrDouble(40, stored.ratio);
+    filer.wrAngle(50, stored.from);
+    filer.wrAngle(51, stored.to);
     filer.wrInt16(73, !arc.isClockWise());
   } else if (type == kSpline) {
     const OdGeNurbsData& data = static_cast<const OdGeNurbCurve2d&>(curve).data();
@@ -223,8 +239,9 @@ OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type) {
   if (type == kCirArc) return std::make_unique<OdGeCircArc2d>(first, size, from, to, OdGeVector2d(1, 0), clockwise);
   OdGeVector2d major = second.asVector(), minor = clockwise ? -major.perpVector() : major.perpVector();
   if (type != kEllArc || major.isZeroLength()) return nullptr;
-  return std::make_unique<OdGeEllipArc2d>(first, major, minor, major.length(), major.length() * size,
-                                          parameterAt(from, size), parameterAt(to, size));
+  const OdGeEllipArc2d arc(first, major, minor, major.length(), major.length() * size, parameterAt(from, size),
+                           parameterAt(to, size));
+  return std::make_unique<ArcAsRead>(arc, ArcInFile{major, size, from, to});
 }
 
 void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
