@@ -5,6 +5,7 @@
 
 #include "core/held.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/translation.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -697,12 +698,15 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
   return eOk;
 }
 
+// Which file it really is, that is: others may put one of its name, or a link, into any folder. They don't learn where
+// it lies.
 OdString OdDbTable::sourceOfCell(int row, int column) const {
   const CellRange range = getDataLinkRange(row, column);
   const auto link = open<OdDbDataLink>(getDataLink(row, column));
   if (!link) return {};
-  return formatText(L"%s%s!%s%d", fileName(link->sourceFileName()), link->part(), columnLetters(column - range.left),
-                    row - range.top + 1);
+  const OdString file = realPath(joinPath(folderOf(database()->getFilename()), link->sourceFileName()));
+  return sealed(formatText(L"%s%s!%s%d", file, link->part(), columnLetters(column - range.left), row - range.top + 1),
+                {});
 }
 
 // A seal tells only of the cell that it was made for, also where somebody has put it into another table.

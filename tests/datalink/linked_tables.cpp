@@ -211,13 +211,15 @@ TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
   std::string plan;
   ASSERT_TRUE(readFile(path, plan));
   EXPECT_EQ(plan.find("12.5"), plan.npos);
-  const OdString wages = joinPath(folderOf(file), L"wages.xlsx");
+  const OdString folder = folderOf(file), wages = joinPath(folder, L"wages\\parts.xlsx");
+  createFolder(folderOf(wages));
   std::filesystem::copy_file(nativePath(file), nativePath(wages));
   const auto priceAfterWriting = [&](const std::string& said, const OdString& file) {
     std::string changed = plan;
     for (size_t at = 0; (at = changed.find("on request", at)) != changed.npos; ++at) changed.replace(at, 10, said);
-    for (size_t at = 0; (at = changed.find("parts.xlsx", at)) != changed.npos; ++at)
-      changed.replace(at, 10, utf8(fileName(file)));
+    const std::string place = utf8(relativePath(folder, file));
+    for (size_t at = 0; (at = changed.find("parts.xlsx", at)) != changed.npos; at += place.size())
+      changed.replace(at, 10, place);
     writeFile(path, changed);
     auto back = std::make_unique<OdDbDatabase>(false, true);
     back->dxfIn(path);
