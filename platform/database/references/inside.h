@@ -51,8 +51,6 @@ std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host);
 OdString placeNamed(OdDbObjectId id);  // of its file, also where none lies
-// What comes would get the rights of what is there, if both were one.
-bool gainsRights(OdDbObjectId coming, OdDbObjectId there);
 void eraseAnyway(OdDbObjectId id);  // on locked layers, too
 void eraseContents(OdDbBlockTableRecord& block);
 

@@ -224,7 +224,7 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
     return false;
   }
   const OdString path = fileOf(*there, host);
-  return !path.empty() && (!isSamePath(path, file) || gainsRights(inner, id));
+  return !path.empty() && !isSamePath(path, file);
 }
 
 // What the references in a file are called here: as before, however the user, or that file, calls them by now, else as
@@ -563,7 +563,7 @@ OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableReco
     if (!there || !there->isFromExternalReference()) return bool(there);
     const OdString path = fileOf(*there, drawing);
     if (path.empty()) return !equalNoCase(there->pathName(), reference.pathName());
-    return !isSamePath(path, placeNamed(reference.objectId())) || gainsRights(reference.objectId(), there->objectId());
+    return !isSamePath(path, placeNamed(reference.objectId()));
   };
   OdString free = name;
   for (int i = 1; isOther(free) || (i > 1 && source.getBlockTable()->has(free)); ++i)

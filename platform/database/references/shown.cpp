@@ -197,10 +197,6 @@ OdString placeNamed(OdDbObjectId id) {
   const OdString file = fileBehind(id);
   return file.empty() ? joinPath(folderOf(nameOfWork(*id.database())), storedPath(id)) : file;
 }
-bool gainsRights(OdDbObjectId coming, OdDbObjectId there) {
-  const OdString file = placeNamed(there);
-  return mayLeadTo(there, file) && !mayLeadTo(coming, file);
-}
 
 std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> ids = referencesOf(drawing);
@@ -363,15 +359,14 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
 
 OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition, OdDbObjectId ofSameName) {
   const auto* wanted = dynamic_cast<const FileDefinition*>(&definition);
-  const OdDbObjectId coming = definition.objectId();
-  const OdString file = placeNamed(coming);
+  const OdString file = placeNamed(definition.objectId());
   const auto isSame = [&](OdDbObjectId id) {
     const auto object = open<OdDbObject>(id);
     const auto* there = dynamic_cast<const FileDefinition*>(object.get());
     if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) return false;
     // Only these can be the same: the disk need not be asked about others.
     if (!equalNoCase(fileName(there->sourceFileName()), fileName(wanted->sourceFileName()))) return false;
-    return isSamePath(file, placeNamed(id)) && !gainsRights(coming, id) && !gainsRights(id, coming);
+    return isSamePath(file, placeNamed(id));
   };
   if (isSame(ofSameName)) return ofSameName;
   for (const auto& [name, id] : definitions.entries())
