@@ -1053,6 +1053,21 @@ TEST_F(DrawingFiles, BackupsReplaceDrawingsAlone) {
   EXPECT_EQ(read("b.dwg.bak.bak"), "first");
 }
 
+TEST_F(DrawingFiles, LongNamesHaveBackupsToo) {
+  const auto drawing = sampleDrawing();
+  int leftOut = 0;
+  for (const size_t length : {247, 248, 251}) {  // a name may have 255 letters
+    const std::string name(length, 'x');
+    write(name + ".dxf", "before");
+    ASSERT_EQ(saveDrawingFile(*drawing, path(name + ".dxf"), OdDb::k2018, leftOut), eOk);
+    EXPECT_EQ(read(name + (length == 247 ? ".dxf.bak" : ".bak")), "before");
+  }
+  const std::string name(250, 'y');
+  write(name + ".dwg", "its own"), write(name + ".bak", "AC1032"), write(name + ".dxf", "before");
+  ASSERT_EQ(saveDrawingFile(*drawing, path(name + ".dxf"), OdDb::k2018, leftOut), eOk);
+  EXPECT_EQ(read(name + ".bak"), "AC1032");  // that of the other drawing
+}
+
 // They could name it only until the next saving.
 TEST_F(DrawingFiles, TextsKeepAStyleThatHadNoName) {
   write("a.dxf",

@@ -1,4 +1,5 @@
 // Drawings on the disk.
+#include <climits>
 #include <fstream>
 
 #include "core/file_bytes.h"
@@ -250,7 +251,10 @@ bool isDrawingFile(const OdString& path) {
 
 OdString backupOf(const OdString& path) {
   const OdString usual = withExtension(path, L".bak");
-  const bool isMeant = isSamePath(path, withExtension(path, L".dwg"));  // "plan.DWG" only where "plan.dwg" is missing
+  const OdString dwg = withExtension(path, L".dwg");
+  const bool isTooLong = utf8(fileName(path + L".bak")).size() > NAME_MAX;
+  // "plan.DWG", and "plan.dxf" where the name has no room for more, only where "plan.dwg" is missing.
+  const bool isMeant = isSamePath(path, dwg) || (isTooLong && !pathExists(dwg));
   const bool isFree = isMeant && (!pathExists(usual) || isDrawingFile(usual));
   OdString backup = isFree ? usual : OdString(path + L".bak");
   while (folderExists(backup)) backup += L".bak";
