@@ -228,7 +228,10 @@ class Agreements {
     if (const auto now = beingWritten_.find(work); now != beingWritten_.end())
       return void(now->second.files[file] |= isWritten);
     lock.unlock();
-    for (const std::string& contents : contentsInUse(work)) add(work, contents, file, isWritten);
+    std::set<std::string> inUse = contentsInUse(work);
+    const auto lyingThere = inUse.extract(contentsOf(work));
+    for (const std::string& contents : inUse) add(work, contents, file, isWritten);
+    if (lyingThere) add(work, lyingThere.value(), file, isWritten);  // last: settings keep one of them
   }
   void add(const fs::path& work, const std::string& contents, const fs::path& file, bool isWritten) {
     const std::string kept = isWritten ? contents : contents + onlyRead;
@@ -252,7 +255,8 @@ class Agreements {
     const std::map<OdString, OdString> kept = textsInSettings(key());
     lock.lock();
     ++changes_;
-    for (const auto& [name, contents] : kept) {
+    for (const auto& [marked, contents] : kept) {
+      const OdString name = withoutMarks(marked);
       const size_t end = name.find(L"|/");  // a file may be called "a|b"
       if (end == name.npos) continue;
       const fs::path work = utf8(name.substr(0, end)), file = utf8(name.substr(end + 1));
@@ -262,8 +266,19 @@ class Agreements {
         chosen_[utf8(contents)].emplace(work, file);
     }
   }
+  // Settings tell no capitals from small letters, disks do: "^Notes.txt".
   static OdString nameOf(const fs::path& work, const fs::path& file) {
-    return fromUtf8(work.native() + '|' + file.native());
+    OdString name;
+    for (const wchar_t letter : fromUtf8(work.native() + '|' + file.native())) {
+      const OdString one(1, letter);
+      name += (letter == L'^' || one.lower() != one ? L"^" : L"") + one;
+    }
+    return name;
+  }
+  static OdString withoutMarks(const OdString& name) {
+    OdString plain;
+    for (size_t i = 0; i < name.size(); ++i) plain += name[i] == L'^' && i + 1 < name.size() ? name[++i] : name[i];
+    return plain;
   }
   struct Known {
     std::tuple<int, int, std::string> since;  // the round, how many agreements there were, and which file
