@@ -81,6 +81,16 @@ std::vector<OdDbObjectId> insertionsWithin(OdDbObjectId outer, OdDbObjectId inne
   return found;
 }
 
+// By the drawing itself: then it is no secret what another one shows of the same file.
+bool isSeen(OdDbObjectId reference) {
+  return std::ranges::any_of(open<OdDbBlockTableRecord>(reference)->getBlockReferenceIds(), [](OdDbObjectId id) {
+    const auto insertion = open<OdDbBlockReference>(id);
+    const auto layer = open<OdDbLayerTableRecord>(insertion->layerId());
+    return open<OdDbBlockTableRecord>(insertion->ownerId())->isLayout() && insertion->visibility() == OdDb::kVisible &&
+           !layer->isOff() && !layer->isFrozen();
+  });
+}
+
 // Those that no way leads to but through files that don't pass, and insertions that show others on such a way. A
 // missing file leads nowhere.
 std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passes) {
@@ -99,9 +109,9 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
         usable.push_back(inner);
   std::vector<ShownFile> files;
   for (const auto& node : graph.nodes()) {
+    const bool isHidden = node->btrId && !isLeft(node) && node->database && !isSeen(node->btrId);
     for (const OdDbXrefGraphNode* outer : node->incoming)
-      if (outer->btrId && !isLeft(outer) && !isLeft(node) && outer->database && node->database &&
-          !passes(named(*outer, *node)))
+      if (isHidden && outer->btrId && !isLeft(outer) && outer->database && !passes(named(*outer, *node)))
         for (OdDbObjectId id : insertionsWithin(outer->btrId, node->btrId)) files.push_back({id, named(*outer, *node)});
     if (!isLeft(node)) continue;
     const size_t before = files.size();

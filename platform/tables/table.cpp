@@ -698,13 +698,14 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
   return eOk;
 }
 
-// Which file it really is, that is: others may put one of its name, or a link, into any folder. They don't learn where
-// it lies.
+// Which file it really is, seen from the drawing: others may put one of its name, or a link, into any folder. They
+// don't learn where it lies.
 OdString OdDbTable::sourceOfCell(int row, int column) const {
   const CellRange range = getDataLinkRange(row, column);
   const auto link = open<OdDbDataLink>(getDataLink(row, column));
   if (!link) return {};
-  const OdString file = realPath(joinPath(folderOf(database()->getFilename()), link->sourceFileName()));
+  const OdString folder = folderOf(database()->getFilename()),
+                 file = relativePath(realPath(folder), realPath(joinPath(folder, link->sourceFileName())));
   return sealed(formatText(L"%s%s!%s%d", file, link->part(), columnLetters(column - range.left), row - range.top + 1),
                 {});
 }

@@ -207,6 +207,7 @@ TEST_F(LinkedTables, WriteNoLooks) {
 TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
   open<OdDbTable>(table, OdDb::kForWrite)->setTextString(1, 1, L"on request");
   const OdString path = joinPath(folderOf(file), L"plan.dxf");
+  curDatabase()->setFilename(path);
   ASSERT_EQ(curDatabase()->dxfOut(path, 16, OdDb::k2018), eOk);
   std::string plan;
   ASSERT_TRUE(readFile(path, plan));
