@@ -433,8 +433,10 @@ static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
 
-FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source)
-    : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
+FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source, bool isFromDrawing)
+    : drawing_(drawing),
+      source_(isFromDrawing || source != nameOfWork(drawing) ? source : workOfOthers(source)),
+      fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
   for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);

@@ -22,7 +22,8 @@ void askToTakeIn(OdDbObjectIdArray& ids);
 // with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {
  public:
-  FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source);  // before it comes
+  // Before it comes. A file that has the name of the drawing is another version of it, perhaps somebody else's.
+  FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source, bool isFromDrawing = false);
   ~FilesBroughtAlong();
   FilesBroughtAlong(const FilesBroughtAlong&) = delete;
   void askToUse(bool tellsLayers = true) const;  // once it is there

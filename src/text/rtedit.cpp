@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "core/path.h"
 #include "core/real_path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -118,7 +119,7 @@ HostStatus editSource(RText& text) {
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = file, file = realPath(file);
   }
-  if (!comesBack(lines, encoding)) return kvedRefuse(notText, file), RTNORM;
+  if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
   if (!editLinesInDialog(lines)) return RTNORM;
   text.setStringContents(contents);
