@@ -379,6 +379,7 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
 void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{nameOfWork(drawing), file}}); }
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 void letUseFor(OdDbObjectId id, const OdString& file) {
+  if (!fileExists(file)) return;  // it keeps the path that others gave it
   letUseIn(*id.database(), file);
   setNamer(id, Namer::kUser);
 }

@@ -123,10 +123,12 @@ std::string contentsOf(const fs::path& work) {
   return (known[work] = {version, contents}).second;
 }
 
-// What is open may do what it was read with, not what lies under its name by now.
+// What is open may do what it was read with, not what others have put under its name since. Sheets may hold older
+// versions beside it.
 std::set<std::string> contentsInUse(const fs::path& work) {
   const std::set<std::string> held = heldContents(work);
-  return held.empty() ? std::set{contentsOf(work)} : held;
+  const std::string now = contentsOf(work);
+  return held.empty() || held.contains(now) ? std::set{now} : held;
 }
 
 // Whatever lies in the one place may use what lies in the other. What a work holds may also use files alone: so it does
@@ -228,10 +230,7 @@ class Agreements {
     if (const auto now = beingWritten_.find(work); now != beingWritten_.end())
       return void(now->second.files[file] |= isWritten);
     lock.unlock();
-    std::set<std::string> inUse = contentsInUse(work);
-    const auto lyingThere = inUse.extract(contentsOf(work));
-    for (const std::string& contents : inUse) add(work, contents, file, isWritten);
-    if (lyingThere) add(work, lyingThere.value(), file, isWritten);  // last: settings keep one of them
+    for (const std::string& contents : contentsInUse(work)) add(work, contents, file, isWritten);
   }
   void add(const fs::path& work, const std::string& contents, const fs::path& file, bool isWritten) {
     const std::string kept = isWritten ? contents : contents + onlyRead;
