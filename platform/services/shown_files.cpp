@@ -81,13 +81,14 @@ std::vector<OdDbObjectId> insertionsWithin(OdDbObjectId outer, OdDbObjectId inne
   return found;
 }
 
-// By the drawing itself: then it is no secret what another one shows of the same file.
+// By the drawing itself, all of it: then it is no secret what another one shows of the same file.
 bool isSeen(OdDbObjectId reference) {
   return std::ranges::any_of(open<OdDbBlockTableRecord>(reference)->getBlockReferenceIds(), [](OdDbObjectId id) {
     const auto insertion = open<OdDbBlockReference>(id);
     const auto layer = open<OdDbLayerTableRecord>(insertion->layerId());
+    OdGiClipBoundary clip;
     return open<OdDbBlockTableRecord>(insertion->ownerId())->isLayout() && insertion->visibility() == OdDb::kVisible &&
-           !layer->isOff() && !layer->isFrozen();
+           !insertion->clipBoundary(clip) && !layer->isOff() && !layer->isFrozen() && layer->isPlottable();
   });
 }
 
