@@ -71,25 +71,23 @@ void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) 
       files.push_back({id, namedFor(drawing, {workNaming(*definition), definition->foundFile()})});
 }
 
-// Of a reference, those that another one shows.
+// Of a reference, those that another one shows, or the drawing itself.
 std::vector<OdDbObjectId> insertionsWithin(OdDbObjectId outer, OdDbObjectId inner) {
   std::vector<OdDbObjectId> found = open<OdDbBlockTableRecord>(inner)->getBlockReferenceIds();
   std::erase_if(found, [&](OdDbObjectId id) {
     const auto around = open<OdDbBlockTableRecord>(open<OdDbEntity>(id)->ownerId());
+    if (!outer) return !around->isLayout();
     return around->objectId() != outer && referenceBehind(*outer.database(), around->getName()) != outer;
   });
   return found;
 }
 
-// By the drawing itself, all of it: then it is no secret what another one shows of the same file.
-bool isSeen(OdDbObjectId reference) {
-  return std::ranges::any_of(open<OdDbBlockTableRecord>(reference)->getBlockReferenceIds(), [](OdDbObjectId id) {
-    const auto insertion = open<OdDbBlockReference>(id);
-    const auto layer = open<OdDbLayerTableRecord>(insertion->layerId());
-    OdGiClipBoundary clip;
-    return open<OdDbBlockTableRecord>(insertion->ownerId())->isLayout() && insertion->visibility() == OdDb::kVisible &&
-           !insertion->clipBoundary(clip) && !layer->isOff() && !layer->isFrozen() && layer->isPlottable();
-  });
+bool isShownWhole(OdDbObjectId id) {
+  const auto insertion = open<OdDbBlockReference>(id);
+  const auto layer = open<OdDbLayerTableRecord>(insertion->layerId());
+  OdGiClipBoundary clip;
+  return insertion->visibility() == OdDb::kVisible && !insertion->clipBoundary(clip) && !layer->isOff() &&
+         !layer->isFrozen() && layer->isPlottable();
 }
 
 // Those that no way leads to but through files that don't pass, and insertions that show others on such a way. A
@@ -108,9 +106,16 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
     for (const OdDbXrefGraphNode* inner : usable[i]->outgoing)
       if (isLeft(inner) && (!inner->database || (usable[i]->database && passes(named(*usable[i], *inner)))))
         usable.push_back(inner);
+  // What files that pass show whole is no secret in others beside them.
+  std::vector<const OdDbXrefGraphNode*> seen{graph.rootNode()};
+  for (size_t i = 0; i < seen.size(); ++i)
+    for (const OdDbXrefGraphNode* inner : seen[i]->outgoing)
+      if (std::ranges::find(seen, inner) == seen.end() && inner->database && passes(named(*seen[i], *inner)) &&
+          std::ranges::any_of(insertionsWithin(seen[i]->btrId, inner->btrId), isShownWhole))
+        seen.push_back(inner);
   std::vector<ShownFile> files;
   for (const auto& node : graph.nodes()) {
-    const bool isHidden = node->btrId && !isLeft(node) && node->database && !isSeen(node->btrId);
+    const bool isHidden = !isLeft(node) && node->database && std::ranges::find(seen, &*node) == seen.end();
     for (const OdDbXrefGraphNode* outer : node->incoming)
       if (isHidden && outer->btrId && !isLeft(outer) && outer->database && !passes(named(*outer, *node)))
         for (OdDbObjectId id : insertionsWithin(outer->btrId, node->btrId)) files.push_back({id, named(*outer, *node)});

@@ -698,22 +698,32 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
   return eOk;
 }
 
-// Which file it really is, seen from the drawing: others may put one of its name, or a link, into any folder. They
-// don't learn where it lies.
+static bool isOneSource(const OdString& one, const OdString& other) {
+  const size_t a = one.find(L'/'), b = other.find(L'/');
+  return one == other || (a != one.npos && b != other.npos &&
+                          (one.substr(0, a) == other.substr(0, b) || one.substr(a) == other.substr(b)));
+}
+
+// Which file it really is, by its whole path and as seen from the drawing: either may be another one the next day.
+// Others may put one of its name, or a link, into any folder, and don't learn where it lies.
 OdString OdDbTable::sourceOfCell(int row, int column) const {
   const CellRange range = getDataLinkRange(row, column);
   const auto link = open<OdDbDataLink>(getDataLink(row, column));
   if (!link) return {};
   const OdString folder = folderOf(database()->getFilename()),
-                 file = relativePath(realPath(folder), realPath(joinPath(folder, link->sourceFileName())));
-  return sealed(formatText(L"%s%s!%s%d", file, link->part(), columnLetters(column - range.left), row - range.top + 1),
-                {});
+                 file = realPath(joinPath(folder, link->sourceFileName()));
+  const auto sealedCell = [&](const OdString& path) {
+    return sealed(formatText(L"%s%s!%s%d", path, link->part(), columnLetters(column - range.left), row - range.top + 1),
+                  {});
+  };
+  return sealedCell(file) + L"/" + sealedCell(relativePath(realPath(folder), file));
 }
 
 // A seal tells only of the cell that it was made for, also where somebody has put it into another table.
 const LinkedText* OdDbTable::linkedText(int row, int column) const {
   const LinkedText* const linked = has(row, column) ? cell(row, column).linked.get() : nullptr;
-  return linked && linked->isSealed && placeOfSeal(linked->source) != sourceOfCell(row, column) ? nullptr : linked;
+  return linked && linked->isSealed && !isOneSource(placeOfSeal(linked->source), sourceOfCell(row, column)) ? nullptr
+                                                                                                            : linked;
 }
 
 OdResult OdDbTable::setLinkedText(int row, int column, const OdString& source) {
