@@ -8,25 +8,26 @@
 #include "services/references.h"
 #include "windows/message_loop.h"
 
-// Another drawing has become the current one.
+// Notes that another drawing has become the current one, and what was said of each.
 struct Activation final : KvApDocManagerReactor {
   bool isNew = false;
+  std::map<const OdDbDatabase*, OdString> told;
   Activation() { kvDocManagerPtr()->addReactor(this); }
   void documentActivated(KvApDocument*) override { isNew = true; }
+  void documentToBeDestroyed(KvApDocument* document) override { told.erase(document->database()); }
 };
 
 // Every now and then, and when somebody comes back from another drawing: perhaps it is a reference of this one.
 void tellChangedReferences() {
   static Activation activation;
   static DWORD last = GetTickCount();
-  static std::map<const OdDbDatabase*, OdString> told;
   const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;
   const bool isDue = activation.isNew || GetTickCount() - last >= interval;
   if (!isDue || !curDatabase() || session().isBusy()) return;
   last = GetTickCount(), activation.isNew = false;
   const InBackground background;
   const OdString names = outdatedReferences(*curDatabase());
-  if (names == std::exchange(told[curDatabase()], names) || names.empty()) return;
+  if (names == std::exchange(activation.told[curDatabase()], names) || names.empty()) return;
   tellOutdated(names);
   kvedPostCommandPrompt();
 }

@@ -106,19 +106,23 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
     for (const OdDbXrefGraphNode* inner : usable[i]->outgoing)
       if (isLeft(inner) && (!inner->database || (usable[i]->database && passes(named(*usable[i], *inner)))))
         usable.push_back(inner);
+  std::vector<std::pair<const OdDbXrefGraphNode*, const OdDbXrefGraphNode*>> refused;
+  for (const OdDbXrefGraphNode* outer : usable)
+    for (const OdDbXrefGraphNode* inner : outer->outgoing)
+      if (outer->btrId && outer->database && inner->database && !isLeft(inner) && !passes(named(*outer, *inner)))
+        refused.emplace_back(outer, inner);
   // What files that pass show whole is no secret in others beside them.
   std::vector<const OdDbXrefGraphNode*> seen{graph.rootNode()};
-  for (size_t i = 0; i < seen.size(); ++i)
+  for (size_t i = 0; i < seen.size() && !refused.empty(); ++i)
     for (const OdDbXrefGraphNode* inner : seen[i]->outgoing)
       if (std::ranges::find(seen, inner) == seen.end() && inner->database && passes(named(*seen[i], *inner)) &&
           std::ranges::any_of(insertionsWithin(seen[i]->btrId, inner->btrId), isShownWhole))
         seen.push_back(inner);
   std::vector<ShownFile> files;
+  for (const auto& [outer, inner] : refused)
+    if (std::ranges::find(seen, inner) == seen.end())
+      for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId)) files.push_back({id, named(*outer, *inner)});
   for (const auto& node : graph.nodes()) {
-    const bool isHidden = !isLeft(node) && node->database && std::ranges::find(seen, &*node) == seen.end();
-    for (const OdDbXrefGraphNode* outer : node->incoming)
-      if (isHidden && outer->btrId && !isLeft(outer) && outer->database && !passes(named(*outer, *node)))
-        for (OdDbObjectId id : insertionsWithin(outer->btrId, node->btrId)) files.push_back({id, named(*outer, *node)});
     if (!isLeft(node)) continue;
     const size_t before = files.size();
     for (const OdDbXrefGraphNode* outer : node->incoming)

@@ -108,19 +108,11 @@ bool isWritten(const fs::path& work, FileStatus& status) {
 // Tells what was written here from all that others put in its place, whatever it is called. A work that isn't written
 // yet has its name alone.
 std::string contentsOf(const fs::path& work) {
-  static ThreadLock mutex;
-  static std::map<fs::path, std::pair<std::string, std::string>> known;  // by version: drawings may be large
   FileStatus status;
   if (!isWritten(work, status)) return work.native();
-  const std::string version = fileVersion(visiblePath(work.native()));
-  std::unique_lock lock(mutex);
-  if (const auto& [before, contents] = known[work]; before == version) return contents;
-  lock.unlock();
-  std::string bytes;
-  if (!readFile(visiblePath(work.native()), bytes)) return work.native();
-  const std::string contents = sizeAndSum(bytes);
-  lock.lock();
-  return (known[work] = {version, contents}).second;
+  const std::string seen = SeenFile(visiblePath(work.native())).contents;
+  const size_t sum = seen.find(' ');
+  return sum == seen.npos ? work.native() : std::to_string(status.size) + seen.substr(sum);  // as sizeAndSum
 }
 
 // What is open may do what it was read with, not what others have put under its name since. Sheets may hold older
@@ -197,7 +189,7 @@ class Agreements {
         // Seen from a work that has moved with its whole project, or from a copy, it lies where it did. Among things of
         // all kinds it may be another one.
         const fs::path moved = (work.parent_path() / file.lexically_relative(place.parent_path())).lexically_normal();
-        if (!holdsAllKinds(folderAround(work, moved))) files[moved] = some == &written;
+        if (moved != file && !holdsAllKinds(folderAround(work, moved))) files[moved] = some == &written;
       }
     return files;
   }

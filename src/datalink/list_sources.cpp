@@ -66,10 +66,12 @@ std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, con
     if (!list.empty() && mayUse({list, file})) files.insert(file);
     known.insert(utf8(note[++i].text()));
   }
-  auto shown = shownByReferences(*table.database());
+  const auto shown = shownByReferences(*table.database());
   for (const OdString& file : files) {
     const std::string contents = SeenFile(file).contents;
-    if (!known.contains(contents) && !known.contains(utf8(shown[contents]))) changed.insert(fileName(file));
+    const auto look = shown.find(contents);
+    if (!known.contains(contents) && (look == shown.end() || !known.contains(utf8(look->second))))
+      changed.insert(fileName(file));
   }
   return changed;
 }
