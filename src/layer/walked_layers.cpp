@@ -22,45 +22,63 @@ WalkedLayers::WalkedLayers() : current_(curDatabase()->clayer()) {
   if (worksInViewport()) viewport_ = kvedGetCurViewportObjectId();
   const auto viewport = open<OdDbViewport>(viewport_);
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
-    auto layer = open<OdDbLayerTableRecord>(id);
+    const auto layer = open<OdDbLayerTableRecord>(id);
     WalkedLayer walked{id, layer->getName()};
-    walked.wasOff = layer->isOff(), walked.wasFrozen = layer->isFrozen();
-    walked.wasFrozenInViewport = viewport && viewport->isLayerFrozenInViewport(id);
-    walked.isHidden = walked.wasOff || walked.wasFrozen || walked.wasFrozenInViewport;
+    walked.before = {layer->isOff(), layer->isFrozen(), viewport && viewport->isLayerFrozenInViewport(id)};
+    walked.now = {layer->isOff() || layer->isFrozen(), false, walked.before.isFrozenInViewport};
     walked.isDependent = layer->isDependent();
     walked.isInUse = used.count(id) || walked.isDependent || walked.name == L"0";
-    if (walked.wasFrozen && layer.upgradeOpen() == eOk) layer->setIsFrozen(false), layer->setIsOff(true);
     layers.append(walked);
   }
   std::sort(layers.begin(), layers.end(), comesBefore);
+  walking_.emplace(curDatabase(), [this](bool isOn) {
+    if (isOn) currentBefore_ = curDatabase()->clayer();
+    put(isOn);
+  });
 }
 
-void WalkedLayers::show(WalkedLayer& walked, bool on) const {
-  if (walked.isHidden == !on) return;
-  walked.isHidden = !on;
-  auto layer = open<OdDbLayerTableRecord>(walked.id, OdDb::kForWrite);
-  if (!layer) return;
-  layer->setIsOff(!on && !viewport_);
-  if (viewport_) kvedVPLayer(viewport_, {walked.id}, on);
-}
-
-void WalkedLayers::restore() const {
-  if (current_.isResident()) curDatabase()->setClayer(current_);
+void WalkedLayers::put(bool isWalking) {
+  if (!isWalking) curDatabase()->setClayer(currentBefore_);  // first, as some may be frozen again
   OdDbObjectIdArray frozen, thawed;
   for (const WalkedLayer& walked : layers) {
+    const WalkedLayer::Look& look = isWalking ? walked.now : walked.before;
     auto layer = open<OdDbLayerTableRecord>(walked.id, OdDb::kForWrite);
     if (!layer) continue;
-    layer->setIsOff(walked.wasOff);
-    layer->setIsFrozen(walked.wasFrozen);
-    (walked.wasFrozenInViewport ? frozen : thawed).append(walked.id);
+    layer->setIsOff(look.isOff);
+    layer->setIsFrozen(look.isFrozen);
+    (look.isFrozenInViewport ? frozen : thawed).append(walked.id);
   }
   if (viewport_) {
     kvedVPLayer(viewport_, frozen, false);
     kvedVPLayer(viewport_, thawed, true);
   }
-  lmutads::KvedRegen();
+  if (isWalking) curDatabase()->setClayer(current_);
 }
 
-void WalkedLayers::forget(OdDbObjectId layer) {
-  std::erase_if(layers, [&](const WalkedLayer& walked) { return walked.id == layer; });
+void WalkedLayers::show(const std::vector<bool>& shown) {
+  for (size_t i = 0; i < shown.size(); ++i) {
+    WalkedLayer::Look& look = layers[i].now;
+    if (look.isHidden() == shown[i]) look = {!shown[i] && !viewport_, false, !shown[i] && viewport_};
+  }
+  const Unrecorded passing(curDatabase());
+  put(true);
+}
+
+void WalkedLayers::makeCurrent(OdDbObjectId layer) {
+  const Unrecorded passing(curDatabase());
+  curDatabase()->setClayer(current_ = layer);
+}
+
+void WalkedLayers::purge(const OdDbObjectIdArray& unused) {
+  {
+    const WithoutAsking asBefore;  // U brings them back so
+    if (unused.contains(curDatabase()->clayer())) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
+    eraseLayers(unused);
+  }
+  std::erase_if(layers, [&](const WalkedLayer& walked) { return unused.contains(walked.id); });
+}
+
+void WalkedLayers::keep() {
+  walking_.reset();
+  put(true);
 }

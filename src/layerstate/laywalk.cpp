@@ -63,7 +63,6 @@ class LayerWalkDialog final : public CKvUiDialog {
     on(CBN_SELCHANGE, kFilter, &LayerWalkDialog::filterChosen);
     for (const MenuRow& row : menuRows) on(BN_CLICKED, row.command, row.run);
   }
-  bool isAllAsBefore() const { return isRestored_ && !hasDoneMore_; }
 
  private:
   enum { kFilter = 282, kList, kFilterOn, kPurge, kSelect, kRestore };
@@ -151,9 +150,8 @@ class LayerWalkDialog final : public CKvUiDialog {
   void saveAsState(), inspect(), copyName(), addFilter(), removeFilter();
 
   WalkedLayers walked_;
-  std::vector<int> rows_;                          // places in walked_.layers
-  bool showsOthers_ = false;                       // than at the start
-  bool isRestored_ = false, hasDoneMore_ = false;  // than to show and hide layers
+  std::vector<int> rows_;     // places in walked_.layers
+  bool showsOthers_ = false;  // than at the start
   OdArray<OdString> references_;
 };
 
@@ -180,7 +178,7 @@ BOOL LayerWalkDialog::OnInitDialog() {
   OdString kept;
   for (int i = 1; GetDialogData(formatText(L"Filter%d", i), kept); ++i) filter().AddString(kept);
   EnableItems({kFilterOn}, false);
-  fill([](const WalkedLayer& layer) { return !layer.isHidden; });
+  fill([](const WalkedLayer& layer) { return !layer.now.isHidden(); });
   GotoDlgCtrl(&list());
   return FALSE;
 }
@@ -212,10 +210,8 @@ void LayerWalkDialog::showSelected() {
   showsOthers_ = true;
   std::vector<bool> shows(walked_.layers.size());
   for (int row : list().GetSelItems()) shows[size_t(rows_[size_t(row)])] = true;
-  for (size_t i = 0; i < shows.size(); ++i) {
-    WalkedLayer& layer = walked_.layers[i];
-    walked_.show(layer, shows[i] || layer.alwaysShows);
-  }
+  for (size_t i = 0; i < shows.size(); ++i) shows[i] = shows[i] || walked_.layers[i].alwaysShows;
+  walked_.show(shows);
   kvedUpdateDisplay();
 }
 
@@ -235,7 +231,7 @@ void LayerWalkDialog::makeLastCurrent() {
     const OdDbObjectIdArray references = block->getBlockReferenceIds();
     id = references.isEmpty() ? OdDbObjectId() : layerOf(references.last());
   }
-  if (id) curDatabase()->setClayer(id);
+  if (id) walked_.makeCurrent(id);
 }
 
 void LayerWalkDialog::toggleAlwaysShown() {
@@ -250,7 +246,7 @@ void LayerWalkDialog::toggleAlwaysShown() {
 // ---- The filter
 
 void LayerWalkDialog::applyFilter() {
-  if (!isFilterOn()) return fill([](const WalkedLayer& layer) { return !layer.isHidden; });
+  if (!isFilterOn()) return fill([](const WalkedLayer& layer) { return !layer.now.isHidden(); });
   fill([](const WalkedLayer&) { return true; });
   selectionChanged();
   filter().SetFocus();
@@ -281,7 +277,6 @@ void LayerWalkDialog::filterChosen() {
 // ---- Buttons
 
 void LayerWalkDialog::selectObjects() {
-  hasDoneMore_ = true;  // commands may run inside the selection
   BeginEditorCommand();
   SelectionSet selection;
   const HostStatus status = kvedSSGet({}, selection);
@@ -309,15 +304,12 @@ void LayerWalkDialog::selectObjects() {
 }
 
 void LayerWalkDialog::purge() {
-  hasDoneMore_ = true;
   OdDbObjectIdArray unused;
   for (int row : list().GetSelItems()) {
     if (!at(row).isInUse) unused.append(at(row).id);
   }
-  if (unused.contains(curDatabase()->clayer())) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
-  eraseLayers(unused);
-  for (OdDbObjectId id : unused) walked_.forget(id);
-  fill([](const WalkedLayer& layer) { return !layer.isHidden; });
+  walked_.purge(unused);
+  fill([](const WalkedLayer& layer) { return !layer.now.isHidden(); });
   GotoDlgCtrl(&list());
 }
 
@@ -349,7 +341,6 @@ void LayerWalkDialog::OnContextMenu(CWnd* over, CPoint onScreen) {
 void LayerWalkDialog::saveAsState() {
   NewStateDialog dialog(NewStateDialog::kSaveListed, this);
   if (dialog.DoModal() != IDOK) return;
-  hasDoneMore_ = true;
   if (!saveState(dialog.name, dialog.description, OdDbLayerStateManager::kAll)) return;
   OdDbObjectIdArray ids;
   for (int row = 0; row < rowCount(); ++row) ids.append(at(row).id);
@@ -398,8 +389,7 @@ void LayerWalkDialog::OnCancel() {
     if (message.DoModal() != IDOK) return;
     if (message.getCheckState()) SetDialogData(L"WarnIfNoReset", 0);
   }
-  isRestored_ = restores || !showsOthers_;
-  if (isRestored_) walked_.restore();
+  if (!restores && showsOthers_) walked_.keep();
   SetDialogData(L"ResetOnExit", int(restores));
   int count = 0;
   while (count < filter().GetCount()) {
@@ -415,10 +405,7 @@ void LayerWalkDialog::OnCancel() {
 class CKvLayWalkCmd final : public RxCommand {
   int execute() override {
     beginUndoGroup(L"laywalk");
-    undoMark();
-    LayerWalkDialog dialog;
-    dialog.DoModal();
-    if (dialog.isAllAsBefore()) undoBack();
+    LayerWalkDialog().DoModal();
     return RTNORM;
   }
 };
