@@ -15,17 +15,21 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout, ofOtherSize, lostLayers;
+static std::set<OdString> drawnWithout, drawnFrom, ofOtherSize, lostLayers;
 
-void noteDrawnWithout(const OdString& file) {
+static void note(std::set<OdString>& files, const OdString& file) {
   if (file.empty()) return;
   const std::lock_guard lock(guard);
-  drawnWithout.insert(file);
+  files.insert(file);
 }
-std::set<OdString> takeDrawnWithout() {
+static std::set<OdString> take(std::set<OdString>& files) {
   const std::lock_guard lock(guard);
-  return std::exchange(drawnWithout, {});
+  return std::exchange(files, {});
 }
+void noteDrawnWithout(const OdString& file) { note(drawnWithout, file); }
+std::set<OdString> takeDrawnWithout() { return take(drawnWithout); }
+void noteDrawnFrom(const OdString& file) { note(drawnFrom, file); }
+std::set<OdString> takeDrawnFrom() { return take(drawnFrom); }
 
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now) {
   const std::lock_guard lock(guard);

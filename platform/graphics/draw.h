@@ -13,6 +13,7 @@
 #include <optional>
 #include <span>
 
+#include "core/missing_files.h"
 #include "geometry/matrix.h"
 #include "graphics/drawable.h"
 #include "graphics/pixels.h"
@@ -138,6 +139,10 @@ class OdGiWorldDraw {
   // How far a chord may stray from its curve: one pixel of the view.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }
+  // Something that this file holds.
+  void showFrom(const OdString& file) const {
+    if (regenType() == kOdGiStandardDisplay) noteDrawnFrom(file);
+  }
 
   bool dragging = false;
 };

@@ -26,6 +26,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
   OdResult setActiveFileName(const OdString& path);           // fails for a missing file and for one that is no picture
   OdString foundFile() const;                                 // empty when it is missing
+  const OdString& openedFile() const { return opened_.path; }  // that it shows
 
   OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
   void unload(bool modifyDatabase = false);

@@ -166,6 +166,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
       geometry.pushClipBoundary(clip);
     }
     geometry.image(origin_, u_, v_, pixels);
+    draw->showFrom(definition->openedFile());
     if (isClipped) geometry.popClipBoundary();
   }
   if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)

@@ -16,7 +16,8 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdString sourceFileName() const override { return sourceName_; }  // as the drawing keeps it
   OdResult setSourceFileName(const OdString& path) override;        // the active file too
   OdResult setActiveFileName(const OdString& path);
-  OdString foundFile() const;  // empty when it is missing
+  OdString foundFile() const;                                  // empty when it is missing
+  const OdString& openedFile() const { return opened_.path; }  // that it shows
   const OdString& itemName() const { return itemName_; }
   OdString part() const override { return itemName_; }
   OdResult setItemName(const OdString& name);

@@ -365,6 +365,7 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
                    toWorld * OdGeVector3d(0, size.y, 0), picture);
   }
   if (isClipped) geometry.popClipBoundary();
+  if (state == PageState::kShown) draw.showFrom(definition->openedFile());
   return state;
 }
 

@@ -11,6 +11,7 @@
 #include "blocks/proxy_entity.h"
 #include "core/file_version.h"
 #include "core/guid.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/short_list.h"
@@ -42,6 +43,7 @@
 #include "tables/data_link.h"
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
+#include "windows/choice_box.h"
 #include "windows/sealed_text.h"
 
 namespace {
@@ -504,7 +506,8 @@ static bool isUnseenReference(const ShownFile& one) {
   return open<OdDbBlockTableRecord>(one.id) && std::ranges::none_of(whatHolds(one.id).all(), isSheet);
 }
 
-WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
+WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawing) {
+  takeDrawnFrom();
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
@@ -522,6 +525,15 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) {
   if (refused.empty()) return;
   without_.emplace(drawing);
   for (const ShownFile& one : refused) leaveOut(one.id);
+}
+
+WithoutRefusedFiles::~WithoutRefusedFiles() {
+  const OdString work = nameOfWork(drawing_);
+  OdString files;
+  for (const OdString& file : takeDrawnFrom())
+    if (!belongsTo(work, {work, file}))
+      files += (files.empty() ? L"" : L", ") + inOneLine(shownPath(absolutePath(file)));
+  if (!files.empty()) kvutPrintf(Text{0, L"\nShown from other folders: %s"}, files);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

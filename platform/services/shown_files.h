@@ -50,12 +50,16 @@ void tellNewFarFiles(OdDbDatabase& drawing);
 void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
-// small or covered it is: while this lives the drawing is without the rest.
+// small or covered it is: while this lives the drawing is without the rest. At its end a line names what was drawn from
+// other folders: what the user shows on one page may turn up on others, where somebody else has named it.
 class WithoutRefusedFiles {
  public:
   explicit WithoutRefusedFiles(OdDbDatabase& drawing);
+  ~WithoutRefusedFiles();
+  WithoutRefusedFiles(const WithoutRefusedFiles&) = delete;
 
  private:
+  OdDbDatabase& drawing_;
   std::optional<TakenBack> without_;
 };
 // What is left out of pictures that a drawing keeps of itself: they are made with each saving, and nobody is asked.

@@ -6,6 +6,7 @@
 #include "annotation/named_dimensions.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
+#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -18,6 +19,7 @@
 #include "entities/solid.h"
 #include "graphics/draw.h"
 #include "graphics/text_layout.h"
+#include "tables/data_link.h"
 #include "tables/table.h"
 
 namespace {
@@ -455,6 +457,10 @@ void OdDbTable::describe(Facts& facts) const {
 }
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {
+  const OdDbDatabase* const drawing = drawingBehind(*this);
+  for (const Link& one : links_)
+    if (const auto link = open<OdDbDataLink>(one.link); link && drawing)
+      draw->showFrom(joinPath(folderOf(nameOfWork(*drawing)), link->sourceFileName()));
   if (blockTableRecord()) return OdDbBlockReference::subWorldDraw(draw);
   draw->geometry().pushModelTransform(blockTransform());
   for (const auto& entity : picture()) draw->geometry().draw(entity.get());
