@@ -50,14 +50,14 @@ class ChangeWatcher final : public OdDbDatabaseReactor {
 // Why a command may not start now; empty when it may.
 OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   if (command.flags & kNotInsideOthers && !session.running.empty()) {
-    return formatText(Text{9300055, L"\n%s cannot run inside another command."}, command.globalName.upper());
+    return formatText(Text{9300055, L"\n%s cannot run inside another command."}, command.localName.upper());
   }
   const bool model = shortVariable(L"TILEMODE"), sheet = !model && shortVariable(L"CVPORT") == 1;
   const wchar_t* where = nullptr;
   if (command.flags & kNoTiledModelSpace && model) where = Text{9300056, L"the model tab"};
   if (command.flags & kNoPaperSpace && sheet) where = Text{9300057, L"paper space"};
   if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = Text{9300058, L"the block editor"};
-  return where ? formatText(Text{9300059, L"\n%s cannot be used in %s."}, command.globalName.upper(), where)
+  return where ? formatText(Text{9300059, L"\n%s cannot be used in %s."}, command.localName.upper(), where)
                : OdString();
 }
 
@@ -67,7 +67,7 @@ bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
     work();
     return true;
   } catch (...) {
-    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
+    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.localName.upper(), reasonOfFailure()));
   }
   return false;
 }
@@ -108,7 +108,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
   if (transparent && database) beginMeanwhile(*database);
-  if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.globalName.c_str());
+  if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.localName.c_str());
   callSafely(command,
              [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
@@ -251,7 +251,7 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   if (!command) {
     showPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
-    showPrompt(formatText(Text{9300055, L"\n%s cannot run inside another command."}, command->globalName.upper()));
+    showPrompt(formatText(Text{9300055, L"\n%s cannot run inside another command."}, command->localName.upper()));
   } else {
     const HostStatus status = session.status;
     run(session, *command, false, true);
