@@ -362,13 +362,12 @@ std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
   return found;
 }
 
-static std::vector<PathIn> withFontsNamedBy(const OdDbDatabase& drawing) {
-  std::vector<PathIn> found = filesNamedBy(drawing);
-  const auto addNamed = [&](OdDbObjectId id) { std::ranges::copy(pathsIn(id), std::back_inserter(found)); };
+std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& drawing) {
+  const auto addNamed = [&](OdDbObjectId id) { std::ranges::copy(pathsIn(id), std::back_inserter(places)); };
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) addNamed(id);
   if (const auto layouts = drawing.getLayoutDictionary())
     for (const auto& [name, id] : layouts->entries()) addNamed(id);
-  return found;
+  return places;
 }
 
 // No step that could be undone: the drawing stays where it is.
@@ -380,7 +379,7 @@ static void storeForGood(OdDbDatabase& drawing, const PathIn& place, const OdStr
 void followMoves(OdDbDatabase& drawing) {
   const ChangeLog::BroughtBack broughtBack = drawing.state().log.takeBroughtBack();
   if (broughtBack.empty()) return;
-  for (const PathIn& place : withFontsNamedBy(drawing)) {
+  for (const PathIn& place : withFonts(filesNamedBy(drawing), drawing)) {
     const auto known = broughtBack.find(place.id.stub());
     const std::vector<OdString>& former = drawing.state().formerFolders;
     const OdString stored = storedPath(place);
@@ -428,7 +427,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
   if (isMoved && !before_.empty()) noteFolder(drawing);
   if (isMoved)
-    for (const PathIn& place : withFontsNamedBy(drawing)) note(place);
+    for (const PathIn& place : withFonts(filesNamedBy(drawing), drawing)) note(place);
   const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);
   const std::vector<OdDbObjectId> toItself = isRenamed ? referencesToItself(drawing) : std::vector<OdDbObjectId>();
   const std::vector<OdString> brought = isMoved ? broughtFilesOf(drawing) : std::vector<OdString>();

@@ -26,6 +26,7 @@ OdString pathFrom(const OdDbDatabase& drawing, const OdString& file);  // relati
 OdResult storePath(const PathIn& place, const OdString& path);         // nothing is loaded anew
 std::vector<PathIn> filesNamedIn(const OdDbDatabase& drawing);         // also by what its references show
 std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing);         // itself, not by what its references show
+std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& drawing);  // and plot style tables
 // Where the project of a reference lay before: its file, read once more, finds what it names there as it does where it
 // is shown. Forgotten when all of that has been given a path.
 void followMoves(OdDbObjectId reference, OdDbDatabase& file);

@@ -162,15 +162,6 @@ OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   return text.ends_with(L'.') ? text.left(text.size() - 1) : text;
 }
 
-OdDbObjectIdArray ownObjectsOf(const OdDbDatabase& drawing, const OdRxClass* type) {
-  OdDbObjectIdArray found = objectsOfClass(drawing, type);
-  std::erase_if(found, [](OdDbObjectId id) {
-    const auto block = open<OdDbBlockTableRecord>(open<OdDbObject>(id)->ownerId());
-    return !block || block->isFromExternalReference() || block->isDependent();
-  });
-  return found;
-}
-
 // ---- The records ----
 
 static void walk(const std::vector<std::unique_ptr<PackageFile>>& files, std::vector<PackageFile*>& all) {
@@ -390,7 +381,7 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing, c
     if (isStoredElsewhere(*open<OdDbObject>(id))) return;
     for (const PathIn& place : pathsIn(id)) {
       const OdString saved = storedPath(place), found = fileBehind(place);
-      if (unshown.has(id)) return file.passedOver.push_back({kind, saved, found});
+      if (unshown.has(id)) return file.passedOver.push_back({saved, found});
       if (!found.empty() && isOfKind(kind, found))
         record(file, kind, found, saved, false, place);
       else if (!saved.empty())
@@ -401,15 +392,15 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing, c
                           [&](const OdDbDataLink& link) { add(PackageFile::kDataLink, link.objectId()); });
   eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL",
                           [&](const OdDbMaterial& material) { add(PackageFile::kTexture, material.objectId()); });
-  for (OdDbObjectId id : ownObjectsOf(drawing, OdDbLight::desc())) add(PackageFile::kWebFile, id);
-  for (OdDbObjectId id : ownObjectsOf(drawing, RText::desc())) add(PackageFile::kOther, id);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbLight::desc())) add(PackageFile::kWebFile, id);
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) add(PackageFile::kOther, id);
 }
 
 void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown) {
   const auto add = [&](int kind, const auto& definition) {
     const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
     if (saved.empty() || isStoredElsewhere(definition)) return;
-    if (unshown.has(definition.objectId())) return file.passedOver.push_back({kind, saved, found});
+    if (unshown.has(definition.objectId())) return file.passedOver.push_back({saved, found});
     if (found.empty() || !isOfKind(kind, found)) {
       if (found.empty()) missing.insert(saved);
       return recordMissing(file, kind, saved, !found.empty());
@@ -459,7 +450,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
     const bool isOfOthers = !isInserted(*block) && isNamedByOthers(id);  // which lead to it themselves
     if (isPassedOver || unshown.has(id) || isOfOthers) {
-      file.passedOver.push_back({PackageFile::kReference, saved, path});
+      file.passedOver.push_back({saved, path});
       continue;
     }
     if (path.empty()) {
@@ -471,7 +462,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     for (const PackageFile* above = &file; above; above = above->parent)
       isWithinItself |= realPath(above->path) == realPath(path);
     if (isWithinItself) {
-      file.passedOver.push_back({PackageFile::kReference, saved, path});
+      file.passedOver.push_back({saved, path});
       continue;
     }
     OdDbDatabase shown(false, true);

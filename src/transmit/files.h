@@ -40,7 +40,6 @@ struct PackageFile {
   // What doesn't come along for its sake: references that only its own references show, or that lead back to a drawing
   // around it, and files of which it shows nothing any more. As it names them, and where they are.
   struct PassedOver {
-    int kind;
     OdString name, path;
   };
   std::vector<PassedOver> passedOver;
@@ -120,7 +119,5 @@ bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key
 OdString versionName(int version);       // OdDb::DwgVersion
 void readFileStatus(PackageFile& file);  // size, date, whether it can be changed
-// In all its blocks, those of references left out.
-OdDbObjectIdArray ownObjectsOf(const OdDbDatabase& drawing, const OdRxClass* type);
 // As simplerInVersion, for lists.
 OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version);
