@@ -382,8 +382,8 @@ static void tellMissingPictures(const OdDbDatabase& drawing) {
 // In one line, whatever their number. The plain strokes look like the font that they stand in for mostly.
 static void tellMissingFonts(const OdDbDatabase& drawing) {
   static constexpr Text fonts{9500001, L"\nMissing fonts: %s."}, other{9500002, L"%s (drawn as %s)"},
-      strokes{9500003, L"plain strokes"}, more{9500004, L"%s and %d more"};
-  std::map<OdString, OdString> missing;  // and what stands in
+      strokes{9500003, L"plain strokes"};
+  std::set<OdString> missing;
   OdDbObjectIdArray used;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator()) {
     const auto record = open<OdDbTextStyleTableRecord>(id);
@@ -393,22 +393,15 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
   OdDbObjectIdArray unused = used;
   if (!used.isEmpty()) drawing.purge(unused);
   for (OdDbObjectId id : used) {
-    if (std::ranges::count(unused, id)) continue;
+    if (unused.contains(id)) continue;
     const OdGiTextStyle style = textStyleOf(id);
     if (style.getFont()) continue;
     const auto font = style.getDrawnFont();
     const auto names = font ? font->getFontNames() : std::vector<OdString>();
-    missing[style.typeface.empty() ? fileName(style.fileName) : style.typeface] =
-        names.empty() ? OdString(strokes) : names.front();
+    missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
+                              names.empty() ? OdString(strokes) : names.front()));
   }
-  constexpr size_t most = 6;
-  OdString all;
-  size_t told = 0;
-  for (const auto& [name, standIn] : missing) {
-    if (told++ < most) all += (all.empty() ? L"" : L", ") + formatText(OdString(other), name, standIn);
-  }
-  if (told > most) all = formatText(OdString(more), all, int(told - most));
-  if (told) kvutPrintf(fonts, all);
+  if (!missing.empty()) kvutPrintf(fonts, shortList({missing.begin(), missing.end()}));
 }
 
 void tellOfReferences(bool isPersonThere) {
