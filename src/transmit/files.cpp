@@ -242,14 +242,11 @@ std::vector<PackageFile*> PackageFiles::listed(const TransmittalSetup& setup) co
 }
 
 void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
-  constexpr int named = PackageFile::kDrawing | PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn |
-                        PackageFile::kPdf | PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
-                        PackageFile::kWebFile | PackageFile::kShapeFont | PackageFile::kOutlineFont |
-                        PackageFile::kPlotStyle | PackageFile::kOther;
+  constexpr int ofMachine = PackageFile::kFontMap | PackageFile::kPlotter;
   std::vector<NamedFile> files;
   for (const PackageFile* file : all()) {
     const bool isAtWork = !file->parent && !file->isAdded;  // the user sees it
-    if (isAtWork || !(file->kind & named) || !isIncluded(*file, setup)) continue;
+    if (isAtWork || file->kind & ofMachine || !isIncluded(*file, setup)) continue;
     if (file->kind == PackageFile::kOutlineFont && isSamePath(installedFile(fileName(file->path)), file->path))
       continue;  // it belongs to this machine
     const PackageFile* root = file;
@@ -442,9 +439,9 @@ static bool isInserted(const OdDbBlockTableRecord& reference) {
 
 void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth, const IdSet& unshown) {
   if (depth > 100) return;
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+  for (OdDbObjectId id : referencesOf(drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->isFromExternalReference() || block->isDependent()) continue;
+    if (block->isDependent()) continue;
     const OdString saved = block->pathName();
     const OdString path = findReferenceFile(id);
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();

@@ -472,12 +472,11 @@ const Text ontoSources{8800184,
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
   loadReferences(drawing);
   tellFollowed(followReferences(drawing));
-  OdDbObjectIdArray references;
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
+  std::vector<OdDbObjectId> references = referencesOf(drawing);
+  std::erase_if(references, [&](OdDbObjectId id) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isFromExternalReference() && !block->isDependent() && (!block->isUnloaded() || insert))
-      references.append(id);
-  }
+    return block->isDependent() || (block->isUnloaded() && !insert);
+  });
   for (OdDbObjectId id : references) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
     const OdString name = open<OdDbBlockTableRecord>(id)->getName();

@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -84,11 +85,8 @@ bool CKvXAttachJig::takeCorner(const OdString& typed) {
 OdString plainName(const OdString& path) { return withoutExtension(fileName(path)); }
 
 bool showsFileNamed(const OdDbDatabase& drawing, const OdString& name) {
-  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isFromExternalReference() && equalNoCase(plainName(block->pathName()), name)) return true;
-  }
-  return false;
+  return std::ranges::any_of(referencesOf(drawing),
+                             [&](OdDbObjectId id) { return equalNoCase(plainName(storedPath(id)), name); });
 }
 
 void tellFailure(OdResult result) {
@@ -150,10 +148,10 @@ OdString storedReferencePath(const OdString& path, int pathType) {
 std::vector<ReferenceBlock> listExternalReferenceBlocks(const OdDbDatabase* drawing) {
   std::vector<ReferenceBlock> found;
   if (!drawing) drawing = curDatabase();
-  for (OdDbObjectId id : drawing->getBlockTable()->newIterator()) {
+  for (OdDbObjectId id : referencesOf(*drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->isFromExternalReference() || block->isUnloaded()) continue;
-    if (block->xrefStatus() != OdDb::kXrfFileNotFound) found.push_back({id, block->getName(), block->pathName()});
+    if (!block->isUnloaded() && block->xrefStatus() != OdDb::kXrfFileNotFound)
+      found.push_back({id, block->getName(), block->pathName()});
   }
   return found;
 }

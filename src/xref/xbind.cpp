@@ -3,6 +3,8 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
+#include "database/filer.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "services/references.h"
@@ -85,10 +87,7 @@ BOOL CKvxbindDlg::OnInitDialog() {
   CImageList images(16, 16);
   images.Add(LoadPicture(483));
   tree().SetImageList(images);
-  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isFromExternalReference()) addReference(block->getName());
-  }
+  for (OdDbObjectId id : referencesOf(*curDatabase())) addReference(nameOfObject(id));
   if (!listed_) {
     tree().DeleteAllItems();
     tree().InsertItem(nothingToBind);

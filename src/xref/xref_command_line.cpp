@@ -75,10 +75,10 @@ std::vector<Reference> referencesNamed(const OdString& typed) {
   std::vector<Reference> found;
   const auto isThere = [](const OdString& name) { return curDatabase()->getBlockTable()->has(name); };
   const OdString pattern = patternForNames(typed, isThere);
-  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
+  for (OdDbObjectId id : referencesOf(*curDatabase())) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->isFromExternalReference() || !kvutWcMatchEx(block->getName(), pattern)) continue;
-    found.push_back({id, block->getName(), block->pathName(), block->isFromOverlayReference(), block->xrefStatus()});
+    if (kvutWcMatchEx(block->getName(), pattern))
+      found.push_back({id, block->getName(), block->pathName(), block->isFromOverlayReference(), block->xrefStatus()});
   }
   std::ranges::sort(found, {}, &Reference::name);
   return found;

@@ -512,10 +512,7 @@ void DrawingWriter::objects() {
     }
   }
   const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
-  bool hasReferences = false;
-  for (OdDbObjectId id : database_.getBlockTable()->newIterator()) {
-    hasReferences |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
-  }
+  const bool hasReferences = !referencesOf(database_).empty();
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
     if (id == root || (entity && type->isDerivedFrom(entity)) || type->isDerivedFrom(OdDbSymbolTable::desc()) ||
