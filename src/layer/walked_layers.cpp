@@ -31,6 +31,7 @@ WalkedLayers::WalkedLayers() : current_(curDatabase()->clayer()) {
     layers.append(walked);
   }
   std::sort(layers.begin(), layers.end(), comesBefore);
+  put(true);
   walking_.emplace(curDatabase(), [this](bool isOn) {
     if (isOn) currentBefore_ = curDatabase()->clayer();
     put(isOn);
@@ -60,18 +61,14 @@ void WalkedLayers::show(const std::vector<bool>& shown) {
     WalkedLayer::Look& look = layers[i].now;
     if (look.isHidden() == shown[i]) look = {!shown[i] && !viewport_, false, !shown[i] && viewport_};
   }
-  const Unrecorded passing(curDatabase());
   put(true);
 }
 
-void WalkedLayers::makeCurrent(OdDbObjectId layer) {
-  const Unrecorded passing(curDatabase());
-  curDatabase()->setClayer(current_ = layer);
-}
+void WalkedLayers::makeCurrent(OdDbObjectId layer) { curDatabase()->setClayer(current_ = layer); }
 
 void WalkedLayers::purge(const OdDbObjectIdArray& unused) {
   {
-    const WithoutAsking asBefore;  // U brings them back so
+    const WithoutAsking asBefore;
     if (unused.contains(curDatabase()->clayer())) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
     eraseLayers(unused);
   }

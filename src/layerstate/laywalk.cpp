@@ -63,6 +63,7 @@ class LayerWalkDialog final : public CKvUiDialog {
     on(CBN_SELCHANGE, kFilter, &LayerWalkDialog::filterChosen);
     for (const MenuRow& row : menuRows) on(BN_CLICKED, row.command, row.run);
   }
+  bool isAllAsBefore() const { return isRestored_ && !hasDoneMore_; }
 
  private:
   enum { kFilter = 282, kList, kFilterOn, kPurge, kSelect, kRestore };
@@ -150,8 +151,9 @@ class LayerWalkDialog final : public CKvUiDialog {
   void saveAsState(), inspect(), copyName(), addFilter(), removeFilter();
 
   WalkedLayers walked_;
-  std::vector<int> rows_;     // places in walked_.layers
-  bool showsOthers_ = false;  // than at the start
+  std::vector<int> rows_;                          // places in walked_.layers
+  bool showsOthers_ = false;                       // than at the start
+  bool isRestored_ = false, hasDoneMore_ = false;  // than to show and hide layers
   OdArray<OdString> references_;
 };
 
@@ -277,6 +279,7 @@ void LayerWalkDialog::filterChosen() {
 // ---- Buttons
 
 void LayerWalkDialog::selectObjects() {
+  hasDoneMore_ = true;  // commands may run inside the selection
   BeginEditorCommand();
   SelectionSet selection;
   const HostStatus status = kvedSSGet({}, selection);
@@ -304,6 +307,7 @@ void LayerWalkDialog::selectObjects() {
 }
 
 void LayerWalkDialog::purge() {
+  hasDoneMore_ = true;
   OdDbObjectIdArray unused;
   for (int row : list().GetSelItems()) {
     if (!at(row).isInUse) unused.append(at(row).id);
@@ -341,6 +345,7 @@ void LayerWalkDialog::OnContextMenu(CWnd* over, CPoint onScreen) {
 void LayerWalkDialog::saveAsState() {
   NewStateDialog dialog(NewStateDialog::kSaveListed, this);
   if (dialog.DoModal() != IDOK) return;
+  hasDoneMore_ = true;
   if (!saveState(dialog.name, dialog.description, OdDbLayerStateManager::kAll)) return;
   OdDbObjectIdArray ids;
   for (int row = 0; row < rowCount(); ++row) ids.append(at(row).id);
@@ -389,7 +394,8 @@ void LayerWalkDialog::OnCancel() {
     if (message.DoModal() != IDOK) return;
     if (message.getCheckState()) SetDialogData(L"WarnIfNoReset", 0);
   }
-  if (!restores && showsOthers_) walked_.keep();
+  isRestored_ = restores || !showsOthers_;
+  if (!isRestored_) walked_.keep();
   SetDialogData(L"ResetOnExit", int(restores));
   int count = 0;
   while (count < filter().GetCount()) {
@@ -405,7 +411,10 @@ void LayerWalkDialog::OnCancel() {
 class CKvLayWalkCmd final : public RxCommand {
   int execute() override {
     beginUndoGroup(L"laywalk");
-    LayerWalkDialog().DoModal();
+    undoMark();
+    LayerWalkDialog dialog;
+    dialog.DoModal();
+    if (dialog.isAllAsBefore()) undoBack();
     return RTNORM;
   }
 };
