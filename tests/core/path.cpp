@@ -82,8 +82,12 @@ TEST_F(Files, AreWrittenAlsoWhereNoBackupCanBe) {
   const OdString path = folder + L"\\plan.dwg", backup = folder + L"\\plan.bak";
   ASSERT_TRUE(writeFile(path, "old") && createFolder(backup));
   std::string bytes;
-  EXPECT_TRUE(writeFile(path, "new", backup) && readFile(path, bytes) && bytes == "new");
+  EXPECT_TRUE(writeFile(path, "new", backup));
+  EXPECT_EQ(errno, EISDIR);
+  EXPECT_TRUE(readFile(path, bytes) && bytes == "new");
   EXPECT_TRUE(folderExists(backup));
+  EXPECT_TRUE(writeFile(path, "newer", folder + L"\\plan.old"));
+  EXPECT_EQ(errno, 0);
 }
 
 // Looking for each of its folders in each of its folders would take hours.

@@ -10,6 +10,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
@@ -119,6 +120,8 @@ OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view da
   const OdString backup =
       !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : shownPath(path));
   if (!::writeFile(path, data, backup, links)) return eFileAccessErr;
+  if (!backup.empty() && errno)  // the backup alone can't be had
+    kvutPrintf(Text{0, L"\nSaved without a backup: %s."}, writingFailed(backup));
   if (isSamePath(path, drawing.getFilename())) drawing.state().contents = {path, data};  // no copy of it
   odedEditor()->notify([&](OdEditorReactor& reactor) { reactor.saveComplete(&drawing, path); });
   return eOk;
