@@ -144,6 +144,13 @@ OdGeBoundBlock2d curvesBoundBlock(const Curves& curves) {
   return box;
 }
 
+bool isOnOneLine(const Curves& curves) {
+  double area = 0;  // between the start of the first and each of them
+  for (const auto& curve : curves) area += std::abs(curve->sweptArea(startOf(*curves[0])));
+  const OdGeBoundBlock2d box = curvesBoundBlock(curves);
+  return !curves.isEmpty() && area <= 1e-10 * (box.maxPoint - box.minPoint).lengthSqrd();
+}
+
 bool overlap(const OdGeBoundBlock2d& a, const OdGeBoundBlock2d& b) {
   return a.minPoint.x < b.maxPoint.x && b.minPoint.x < a.maxPoint.x && a.minPoint.y < b.maxPoint.y &&
          b.minPoint.y < a.maxPoint.y;

@@ -13,6 +13,7 @@ class OdDbPolyline;
 // and nothing, for others than lines and arcs.
 bool curvesToPolyline(const HatchLoopInfo::Curves& curves, OdGePoint2dArray& vertices, OdGeDoubleArray& bulges);
 OdGeBoundBlock2d curvesBoundBlock(const HatchLoopInfo::Curves& curves);
+bool isOnOneLine(const HatchLoopInfo::Curves& curves);  // such as an outline seen from its edge: it encloses nothing
 bool overlap(const OdGeBoundBlock2d& a, const OdGeBoundBlock2d& b);  // not when they only touch
 // Copies of its curves, the segments of its polyline or the box of its text.
 HatchLoopInfo::Curves loopEdgeCurves(const HatchLoopInfo& loop, const OdGeVector3d& normal);

@@ -103,6 +103,7 @@ HatchLoopSorter::Loops HatchMaker::loopsToHatch() {
   found.evaluateHatch();
   HatchLoopList more;
   found.getAllLoops(more);
+  std::erase_if(more, [&](const auto& loop) { return isOnOneLine(loopEdgeCurves(*loop, normal_)); });
   std::vector<OdGeBooleanLoop> known;
   for (const HatchLoopInfo* loop : loops) known.push_back(booleanLoopFromLoop(*loop, normal_));
   for (auto& loop : more) {

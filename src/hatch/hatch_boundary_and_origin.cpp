@@ -84,7 +84,9 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   found.addObjects(objects);
   HatchLoopList loops;
   if (found.evaluateHatch() == RTNORM) found.getAllLoops(loops);
-  if (loops.size() != 1 || !loops[0]->isClosed) return kvedRefuse(cantHatch), false;
+  if (loops.size() != 1 || !loops[0]->isClosed || isOnOneLine(loopEdgeCurves(*loops[0], hatch->normal()))) {
+    return kvedRefuse(cantHatch), false;
+  }
   const auto isInPlane = [&](OdDbObjectId object) {
     auto entity = open<OdDbEntity>(object);
     return entity && entity->normal().isParallelTo(hatch->normal());
