@@ -410,7 +410,6 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());
   tellChangedLooks(*curDatabase());
-  tellNewFarFiles(*curDatabase());
   tellUnseenObjects(*curDatabase());
   const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());
   std::vector<NamedFile> wanted = filesOfTexts(*curDatabase());
@@ -591,7 +590,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
   tellChangedLooks(*drawing);  // what is noted now isn't told later
-  noteBroughtFiles(*drawing), noteFarFiles(*drawing);
+  noteBroughtFiles(*drawing);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
   // They may show the date and the name of the file. Another file says at once what it will say when it is opened.
   constexpr auto asOpened = FieldMoment(kWhenSaved | kWhenOpened | kWhenRegenerated);

@@ -97,9 +97,8 @@ bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!read(text, draw->context() ? draw->context()->space : OdDbObjectId())) {
     noteDrawnWithout(contents_);
     if (!draw->context() || !draw->context()->isPlotted) text = contents_;
-  } else if (!expression_) {
-    draw->showFrom(file().file);
   }
+  const ShownFrom shown(*draw, expression_ ? OdString() : file().file);
   forEachLine(text, [&](const OdGePoint3d& place, std::wstring_view line) {
     draw->geometry().text(place, normal_, ecsDirection(rotation_, normal_), line, false, style);
   });

@@ -7,6 +7,7 @@
 #include <deque>
 
 #include "core/held.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
@@ -25,6 +26,12 @@ static size_t cornersOf(const Loops& loops) {
   for (const auto& loop : loops) corners += loop.size();
   return corners;
 }
+
+struct Canvas::Source {
+  const OdString file;
+  Source* around;
+  bool isNoted = false;
+};
 
 // In one piece: there may be a million of them.
 struct Canvas::Outlines {
@@ -94,6 +101,7 @@ struct Canvas::Step {
   size_t end;    // of its outlines among those of the page
   double reach;  // as while it waits; lines of an object that are as wide make one step
   uint32_t color, object;
+  Source* source;
 };
 
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
@@ -127,6 +135,8 @@ struct Canvas::Surface {
   bool knowsColor = false;
   const void* object = nullptr;
   ObjectCover cover{{}, ++lastObject};
+  std::map<std::pair<Source*, OdString>, Source> sources{};
+  Source* source = nullptr;
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
   std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
@@ -155,6 +165,9 @@ struct Canvas::Surface {
     cairo_surface_destroy(surface);
   }
   bool isPage() const { return !pixels; }
+  void noteSource() const {
+    for (Source* one = source; one && !std::exchange(one->isNoted, true); one = one->around) noteDrawnFrom(one->file);
+  }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
     const auto isWhole = [&](const OdGePoint2dArray& loop) { return isInSight(loop, 0); };
@@ -306,6 +319,12 @@ void Canvas::setObject(const void* object) {
   if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
+void Canvas::pushFile(const OdString& path) {
+  Surface& s = *surface_;
+  s.source = &s.sources.try_emplace({s.source, path}, Source{path, s.source}).first->second;
+}
+void Canvas::popFile() { surface_->source = surface_->source->around; }
+
 bool Canvas::paintUntil(Clock::time_point end) {
   surface_->end = end;
   while (!surface_->waiting.empty()) {
@@ -343,13 +362,15 @@ void Canvas::wait(Outlines outlines, std::function<void(Loops)> paint, double re
   if (s.isPage()) {
     s.drawn.add(outlines);
     const auto goesOn = [&](const Step& last) {
-      return reach > 1 && last.reach == reach && last.color == s.color && last.object == s.cover.object;
+      return reach > 1 && last.reach == reach && last.color == s.color && last.object == s.cover.object &&
+             last.source == s.source;
     };
     if (s.steps.empty() || !goesOn(s.steps.back()))
-      s.steps.push_back({std::move(paint), 0, reach, s.color, s.cover.object});
+      s.steps.push_back({std::move(paint), 0, reach, s.color, s.cover.object, s.source});
     s.steps.back().end = s.drawn.ends.size();
     return;
   }
+  s.noteSource();
   s.waiting.push_back({{}, std::move(paint), reach, s.color, s.cover.object});
   s.waiting.back().parts.push_back({0, s.pixels->height, std::move(outlines)});
   while (!s.waiting.empty() && Clock::now() < s.end) paintSome();
@@ -363,11 +384,11 @@ void Canvas::writePage() {
   size_t loop = 0;
   for (Step& step : std::exchange(s.steps, {})) {
     if (isEscTyped()) break;
-    setColor(step.color);
+    setColor(step.color), s.source = step.source;
     std::exchange(step.write, nullptr)(drawn.loops(std::exchange(loop, step.end), step.end));
     s.above.next();
   }
-  s.above = {};
+  s.above = {}, s.source = nullptr;
 }
 
 // Rows of pixels have no seams, also where something half transparent lies.
@@ -390,6 +411,7 @@ void Canvas::paintSome() {
     const Held painting(s.isCatchingUp, true);
     const uint32_t color = s.color;
     const Held object(s.cover.object, next.object);
+    const Held<Source*> noted(s.source, nullptr);
     setColor(next.color);
     const bool isPart = rows < s.pixels->height;
     if (isPart) keepTo({0, part.top, s.pixels->width, part.bottom});
@@ -417,6 +439,7 @@ void Canvas::line(Line points, double width) {
     if (pieces.empty()) return;
     inSight.assign(pieces.begin(), pieces.end()), seen = inSight;
   }
+  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->line(seen, width, surface_->color);
   if (surface_->metafile) {
     if (pieces.empty()) pieces.emplace_back(points.begin(), points.end());
@@ -473,6 +496,7 @@ void Canvas::fill(Loops loops, bool nonZero) {
   }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
   if (loops.empty()) return;
+  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->fill(loops, nonZero, surface_->color);
   if (surface_->metafile) {
     std::vector<std::vector<CPoint>> figures;
@@ -503,6 +527,7 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
   }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
   if (loops.empty()) return;
+  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->fillGradient(loops, from, to, radius, stops);
   if (surface_->metafile && !stops.empty()) {  // in one colour
     surface_->color = 0xFF000000 | mixed(stops.front().argb & 0xFFFFFF, stops.back().argb & 0xFFFFFF, 0.5);
@@ -609,6 +634,7 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
     }
     letters = seen;
   }
+  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color), true;
   if (surface_->metafile) {
     const double size = up.length();
@@ -710,12 +736,14 @@ void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d ori
   Pixels seen;
   if (surface_->isPage()) {
     if (surface_->above.hide(surface_->cuts, area)) return;
-    if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
     const PixelRuns inSight = pixelsInSight(surface_->cuts, pixels, origin, u, v);
     if (inSight.empty()) return;
+    surface_->noteSource();
+    if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
     if (surface_->pdf) return surface_->pdf->image(picture, inSight, origin, u, v);
     if (!isWhole(pixels, inSight)) seen = pixelsOf(pixels, inSight);
   }
+  surface_->noteSource();
   const std::vector<uint32_t>& argb = seen.isEmpty() ? pixels.argb : seen.argb;
   cairo_t* c = surface_->ready();
   cairo_surface_t* source =

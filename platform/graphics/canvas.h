@@ -27,8 +27,10 @@ class Canvas {
   using Line = std::span<const OdGePoint2d>;
   using Loops = std::span<const OdGePoint2dArray>;
 
-  void setColor(uint32_t argb);        // not multiplied by its alpha
-  void setObject(const void* object);  // whose lines come: half transparent ones don't add up where they cross
+  void setColor(uint32_t argb);         // not multiplied by its alpha
+  void setObject(const void* object);   // whose lines come: half transparent ones don't add up where they cross
+  void pushFile(const OdString& path);  // what comes now lies there: noted as soon as something of it shows
+  void popFile();
   void line(Line points, double width);
   void fill(Loops loops, bool nonZero = false);
   struct Stop {
@@ -71,6 +73,7 @@ class Canvas {
   explicit Canvas(std::unique_ptr<Surface> surface);
   template <class Lines>
   bool mustWait(const Lines& lines);
+  struct Source;
   struct Outlines;
   struct Waiting;
   struct Step;

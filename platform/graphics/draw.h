@@ -13,7 +13,6 @@
 #include <optional>
 #include <span>
 
-#include "core/missing_files.h"
 #include "geometry/matrix.h"
 #include "graphics/drawable.h"
 #include "graphics/pixels.h"
@@ -139,12 +138,21 @@ class OdGiWorldDraw {
   // How far a chord may stray from its curve: one pixel of the view.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }
-  // Something that this file holds.
-  void showFrom(const OdString& file) const {
-    if (regenType() == kOdGiStandardDisplay) noteDrawnFrom(file);
-  }
+  virtual void pushFile(const OdString& /*path*/) {}  // that what is drawn lies in
+  virtual void popFile() {}
 
   bool dragging = false;
+};
+
+// While it lives, what is drawn lies in this file. Pages name the files of which something shows.
+class ShownFrom {
+ public:
+  ShownFrom(OdGiWorldDraw& draw, const OdString& path) : draw_(draw) { draw.pushFile(path); }
+  ~ShownFrom() { draw_.popFile(); }
+  ShownFrom(const ShownFrom&) = delete;
+
+ private:
+  OdGiWorldDraw& draw_;
 };
 
 // For drawables that look different in each view.

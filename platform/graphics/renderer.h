@@ -67,6 +67,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool regenAbort() const override { return isDotDrawn_ || OdGiBaseVectorizer::regenAbort(); }
   bool drawSpeck(const std::function<OdGeExtents3d()>& box, const std::function<void()>& parts) override;
 
+  void pushFile(const OdString& path) override;
+  void popFile() override { canvas_.popFile(); }
   using OdGiBaseVectorizer::text;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
             std::wstring_view text, bool raw, const OdGiTextStyle& style) override;

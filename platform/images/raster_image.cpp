@@ -165,8 +165,8 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
       clip.inverted = inverted_;
       geometry.pushClipBoundary(clip);
     }
+    const ShownFrom file(*draw, definition->openedFile());
     geometry.image(origin_, u_, v_, pixels);
-    draw->showFrom(definition->openedFile());
     if (isClipped) geometry.popClipBoundary();
   }
   if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)

@@ -357,6 +357,7 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
     geometry.pushClipBoundary(clip);
   }
   PageState state = PageState::kMissing;
+  const ShownFrom file(draw, definition->openedFile());
   if (!isPlotted) {
     state = PageOnScreen(draw, item, toWorld, wanted, objectId()).show(seen);
   } else if (const auto picture = printedPage(wanted, item, seen)) {
@@ -365,7 +366,6 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
                    toWorld * OdGeVector3d(0, size.y, 0), picture);
   }
   if (isClipped) geometry.popClipBoundary();
-  if (state == PageState::kShown) draw.showFrom(definition->openedFile());
   return state;
 }
 

@@ -178,7 +178,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;
   OdDbDatabase& drawing = *loaded[0].database();
-  tellNewStandIns(drawing, standInsIn(loaded)), tellNewFarFiles(drawing);
+  tellNewStandIns(drawing, standInsIn(loaded));
   return first;
 }
 

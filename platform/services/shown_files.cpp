@@ -142,30 +142,6 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes)
   return files;
 }
 
-// By references, beyond the folders that these lie in.
-std::set<OdString> farFiles(OdDbDatabase& drawing) {
-  std::set<OdString> files;
-  const auto add = [&](OdDbObjectId there, const OdString& file) {
-    const NamedFile named{workNaming(*open<OdDbObject>(there)), file};
-    if (fileExists(file) && !belongsTo(named.work, named)) files.insert(file);
-  };
-  const auto addDefinition = [&](const auto& definition) {
-    if (isStoredElsewhere(definition)) add(definition.objectId(), definition.foundFile());
-  };
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbRasterImageDef::desc()))
-    addDefinition(*open<OdDbRasterImageDef>(id));
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbUnderlayDefinition::desc()))
-    addDefinition(*open<OdDbUnderlayDefinition>(id));
-  OdDbXrefGraph graph;
-  OdDbXrefGraph::getFrom(&drawing, graph, true);
-  for (const auto& node : graph.nodes())
-    for (const OdDbXrefGraphNode* outer : node->incoming)
-      if (const OdDbObjectId there = outer->btrId ? nestedBehind(node->btrId, outer->btrId) : OdDbObjectId();
-          there && node->database)
-        add(there, node->database->getFilename());
-  return files;
-}
-
 // References that only others show, and which of these names them.
 std::map<OdDbObjectId, OdString> nestedIn(OdDbDatabase& drawing) {
   OdDbXrefGraph graph;
@@ -272,74 +248,17 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
         },
     true);
 
-constexpr const wchar_t* toldFiles = L"TOLDFILES";
-// One of them stays when the drawing moves, with the file or without it.
-std::array<OdString, 2> waysTo(const OdString& file, const OdDbDatabase& drawing) {
-  return {pathFrom(drawing, file), absolutePath(file)};
-}
-
-// What users were told of a drawing before they saved it. It stands in their settings, and the drawing says only under
-// which name: who gets it learns from nothing which of the files are there that he has guessed.
-class NotedFiles {
- public:
-  explicit NotedFiles(const OdDbDatabase& drawing) : drawing_(drawing) {
-    std::wistringstream names(namesIn(drawing)), all;
-    for (std::wstring name; std::getline(names, name, L';');)
-      if (isSealOf(name, {})) name_ = placeOfSeal(name);
-    all.str(key().text(name_));
-    for (std::wstring seal; std::getline(all, seal, L';');) seals_.insert(seal);
-  }
-  bool areThere() const { return !name_.empty(); }
-  std::set<OdString> without(std::set<OdString> files) const {
-    const auto isNoted = [&](const OdString& way) { return seals_.contains(sealOf(way)); };
-    if (areThere())
-      std::erase_if(files, [&](const OdString& file) { return std::ranges::any_of(waysTo(file, drawing_), isNoted); });
-    return files;
-  }
-  void add(const std::set<OdString>& files) {  // copies of the drawing have the same name
-    for (const OdString& file : files)
-      for (const OdString& way : waysTo(file, drawing_)) seals_.insert(sealOf(way));
-    OdString all;
-    for (const std::wstring& seal : seals_) all += seal + L";";
-    if (all != key().text(name_)) key().setText(name_, all), saveProfile();
-  }
-
-  static OdString namesIn(const OdDbDatabase& drawing) {  // one for each user who has saved it
-    OdResBuf names;
-    return drawing.headerVar(toldFiles, names) ? names.text() : OdString();
-  }
-
- private:
-  static ProfileKey key() { return fixedProfile() / L"ToldFiles"; }
-  OdString sealOf(const OdString& way) const { return sealed(way, name_).right(16); }
-  const OdDbDatabase& drawing_;
-  OdString name_;
-  std::set<std::wstring> seals_;
-};
-
 }  // namespace
 
-void noteFarFiles(OdDbDatabase& drawing) {
-  const Unrecorded noting(&drawing);
-  if (!NotedFiles(drawing).areThere())
-    drawing.setHeaderVar(toldFiles, {RTSTR, NotedFiles::namesIn(drawing) + sealed({}, newGuid()) + L";"});
-  std::set<OdString> files = farFiles(drawing);
-  files.merge(standInsIn(drawing));
-  NotedFiles(drawing).add(files);
-}
-
-void tellNewFarFiles(OdDbDatabase& drawing) {
-  const NotedFiles noted(drawing);
-  std::vector<OdString> files;
-  if (noted.areThere())
-    for (const OdString& file : noted.without(farFiles(drawing))) files.push_back(shownPath(file));
-  if (!files.empty())
-    kvutPrintf(Text{0, L"\nReferences show more from outside of their folders than when the drawing was saved: %s"},
-               shortList(files));
-}
-
-void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files) {
-  tellStandIns(NotedFiles(drawing).without(files));
+void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files) {
+  const ProfileKey told = fixedProfile() / L"StandIns";
+  const OdString place = fromUtf8(nativePath(absolutePath(nameOfWork(drawing))));
+  OdString known = told.text(place, L"|");
+  std::erase_if(files, [&](const OdString& file) { return known.find(L"|" + file + L"|") != known.npos; });
+  if (files.empty()) return;
+  tellStandIns(files);
+  for (const OdString& file : files) known += file + L"|";
+  told.setText(place, known), saveProfile();
 }
 
 std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
@@ -507,7 +426,6 @@ static bool isUnseenReference(const ShownFile& one) {
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawing) {
-  takeDrawnFrom();
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
@@ -522,18 +440,17 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawi
     const std::vector<ChangedFile> followed = followReferences(agreed);
     if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed), drawing.state().hasFollowedSince = true;
   }
+  takeDrawnFrom();  // the window has drawn meanwhile
   if (refused.empty()) return;
   without_.emplace(drawing);
   for (const ShownFile& one : refused) leaveOut(one.id);
 }
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
-  const OdString work = nameOfWork(drawing_);
   OdString files;
   for (const OdString& file : takeDrawnFrom())
-    if (!belongsTo(work, {work, file}))
-      files += (files.empty() ? L"" : L", ") + inOneLine(shownPath(absolutePath(file)));
-  if (!files.empty()) kvutPrintf(Text{0, L"\nShown from other folders: %s"}, files);
+    files += (files.empty() ? L"" : L", ") + inOneLine(fromUtf8(nativePath(pathFrom(drawing_, file))));
+  if (!files.empty()) kvutPrintf(Text{0, L"\nShown from other files: %s"}, files);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

@@ -42,16 +42,12 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
 std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and that it may use
 
-// What references show from outside of their own folders, noted when the drawing is saved: a later version of one may
-// name more of the user's own files there.
-void noteFarFiles(OdDbDatabase& drawing);
-void tellNewFarFiles(OdDbDatabase& drawing);
-// Files that stand in for others (database/stand_ins.h) are noted, too: who has saved the drawing since knows them.
-void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);
+// Once for each drawing: database/stand_ins.h.
+void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
-// small or covered it is: while this lives the drawing is without the rest. At its end a line names what was drawn from
-// other folders: what the user shows on one page may turn up on others, where somebody else has named it.
+// small or covered it is: while this lives the drawing is without the rest. At its end a line names all files that
+// something was drawn from: what the user shows on one page may turn up on others, where somebody else has named it.
 class WithoutRefusedFiles {
  public:
   explicit WithoutRefusedFiles(OdDbDatabase& drawing);

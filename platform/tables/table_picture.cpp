@@ -1,4 +1,5 @@
 // Where the contents of cells lie, and the block that shows them.
+#include <list>
 #include <map>
 #include <numeric>
 #include <set>
@@ -458,9 +459,10 @@ void OdDbTable::describe(Facts& facts) const {
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {
   const OdDbDatabase* const drawing = drawingBehind(*this);
+  std::list<ShownFrom> files;
   for (const Link& one : links_)
     if (const auto link = open<OdDbDataLink>(one.link); link && drawing)
-      draw->showFrom(joinPath(folderOf(nameOfWork(*drawing)), link->sourceFileName()));
+      files.emplace_back(*draw, joinPath(folderOf(nameOfWork(*drawing)), link->sourceFileName()));
   if (blockTableRecord()) return OdDbBlockReference::subWorldDraw(draw);
   draw->geometry().pushModelTransform(blockTransform());
   for (const auto& entity : picture()) draw->geometry().draw(entity.get());
