@@ -123,17 +123,12 @@ void OdDbMLeader::alignText(int alignment) {
 
 OdResult OdDbMLeader::setPlane(const OdGePlane& plane) {
   assertWriteEnabled();
-  plane_ = plane;
+  plane.get(origin_, planeX_, planeY_);
   text_.setNormal(plane.normal()), text_.setDirection(planeXAxis());
   return eOk;
 }
 
-OdGeVector3d OdDbMLeader::planeXAxis() const {
-  OdGePoint3d origin;
-  OdGeVector3d x, y;
-  plane_.get(origin, x, y);
-  return x.normal();
-}
+OdGeVector3d OdDbMLeader::planeXAxis() const { return planeX_.normal(); }
 OdGeVector3d OdDbMLeader::xAxis() const {
   const bool isInPlane = std::abs(text_.direction().dotProduct(normal())) < 1e-6;
   return look_.content == MLeaderLook::kText && isInPlane ? text_.direction() : planeXAxis();
@@ -488,7 +483,7 @@ void OdDbMLeader::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, b
 }
 
 OdResult OdDbMLeader::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
-  plane = plane_;
+  plane = this->plane();
   planarity = OdDb::kPlanar;
   return eOk;
 }
@@ -570,15 +565,13 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   text_.transformBy(matrix);
   blockPosition_.transformBy(matrix);
   look_.scale = look_.factor() * image.scale;
-  OdGePoint3d origin;
-  OdGeVector3d x, y;
-  plane_.get(origin, x, y);
   // What is mirrored stays readable: the plane turns with the text.
-  OdGeVector3d newX = image.reversed ? text_.direction() : (matrix * x).normal();
-  if (image.reversed && textFollowsLeader()) newX = (matrix * x).dotProduct(newX) < 0 ? -(matrix * x) : matrix * x;
+  const OdGeVector3d along = matrix * planeX_;
+  OdGeVector3d newX = image.reversed ? text_.direction() : along.normal();
+  if (image.reversed && textFollowsLeader()) newX = along.dotProduct(newX) < 0 ? -along : along;
   const OdGeVector3d newNormal = image.reversed ? text_.normal() : image.normal;
   newX = (newX - newNormal * newX.dotProduct(newNormal)).normal();
-  plane_ = OdGePlane(matrix * origin, newX, newNormal.crossProduct(newX));
+  origin_.transformBy(matrix), planeX_ = newX, planeY_ = newNormal.crossProduct(newX);
   fitText();
   if (image.reversed) attachLeaders();
   turnText();  // it may have to be turned back now

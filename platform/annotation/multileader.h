@@ -36,9 +36,9 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   const MLeaderLook& look() const { return look_; }
   OdResult setLook(const MLeaderLook& look);
 
-  const OdGePlane& plane() const { return plane_; }
+  OdGePlane plane() const { return {origin_, planeX_, planeY_}; }
   OdResult setPlane(const OdGePlane& plane);
-  OdGeVector3d normal() const override { return plane_.normal(); }
+  OdGeVector3d normal() const override { return plane().normal(); }
 
   const std::vector<Leader>& leaders() const { return leaders_; }
   OdResult setLeaders(std::vector<Leader> leaders);
@@ -128,7 +128,8 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdDbObjectId style_;
   MLeaderLook look_;
   uint32_t own_ = 0;  // the values that don't follow the style
-  OdGePlane plane_{OdGePoint3d(), OdGeVector3d(1, 0, 0), OdGeVector3d(0, 1, 0)};
+  OdGePoint3d origin_;
+  OdGeVector3d planeX_{1, 0, 0}, planeY_{0, 1, 0};  // as files tell them
   std::vector<Leader> leaders_;
   OdDbMText text_;
   OdGePoint3d blockPosition_;

@@ -164,8 +164,7 @@ bool OdDbMLeader::isStoredAnnotative() const {
 OdDbMLeader::Stored OdDbMLeader::storedContext() const {
   Stored stored;
   stored.scale = look_.factor();
-  plane_.get(stored.origin, stored.x, stored.y);
-  stored.x = planeXAxis(), stored.y = normal().crossProduct(stored.x);
+  stored.origin = origin_, stored.x = planeX_, stored.y = planeY_;
   stored.textNormal = text_.normal(), stored.textDirection = text_.direction();
   return stored;
 }
@@ -173,7 +172,7 @@ OdDbMLeader::Stored OdDbMLeader::storedContext() const {
 void OdDbMLeader::takeContext(const Stored& stored) {
   text_.setNormal(stored.textNormal), text_.setDirection(stored.textDirection);
   if (!stored.x.isZeroLength() && !stored.x.crossProduct(stored.y).isZeroLength())
-    plane_ = OdGePlane(stored.origin, stored.x, stored.y);
+    origin_ = stored.origin, planeX_ = stored.x, planeY_ = stored.y;
 }
 
 void OdDbMLeader::writeContext(OdDbDxfFiler& filer) const {

@@ -81,12 +81,13 @@ OdResult OdDbMText::setNormal(const OdGeVector3d& normal) {
   if (normal.isZeroLength()) return eInvalidInput;
   double angle = rotation();
   assertWriteEnabled();
-  normal_ = normal.normal(), direction_ = ecsDirection(angle, normal_);
+  unitNormal(normal, normal_), direction_ = ecsDirection(angle, normal_);
   return eOk;
 }
 OdResult OdDbMText::setDirection(const OdGeVector3d& direction) {
-  OdGeVector3d flat = direction - normal_ * direction.dotProduct(normal_);
-  return flat.isZeroLength() ? eInvalidInput : change(direction_, flat.normal());
+  OdGeVector3d flat = direction;  // not touched where it is: the last digits of what is read and written would drift
+  if (!flat.isPerpendicularTo(normal_)) flat -= normal_ * flat.dotProduct(normal_);
+  return flat.isZeroLength() || !unitNormal(flat, flat) ? eInvalidInput : change(direction_, flat);
 }
 double OdDbMText::rotation() const { return reduceAngle(ecsAngle(direction_, normal_)); }
 OdResult OdDbMText::setRotation(double angle) { return change(direction_, ecsDirection(angle, normal_)); }
@@ -537,11 +538,7 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
   if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
   // Without any direction the text runs along the X axis of the world, whatever its normal.
   if (!angle && direction.isZeroLength()) direction = OdGeVector3d::kXAxis;
-  if (!direction.isPerpendicularTo(normal_)) direction -= normal_ * direction.dotProduct(normal_);
-  if (angle || direction.isZeroLength())
-    direction_ = ecsDirection(angle.value_or(0), normal_);
-  else
-    unitNormal(direction, direction_);
+  if (angle || setDirection(direction) != eOk) direction_ = ecsDirection(angle.value_or(0), normal_);
   layout_.reset();
 }
 

@@ -10,6 +10,7 @@
 OdString (*findPatternFile)(std::wstring_view name, const OdDbDatabase* drawing) = nullptr;
 
 HatchFamily HatchFamily::transformed(const OdGeMatrix3d& map) const {
+  if (map == OdGeMatrix3d()) return *this;  // worked out anew, its last digits would change with each saving
   const OdGeVector2d along = (map * OdGeVector3d(std::cos(angle), std::sin(angle), 0)).convert2d();
   HatchFamily made{along.angle(), (map * OdGePoint3d(base)).convert2d(), (map * OdGeVector3d(offset)).convert2d(),
                    dashes};

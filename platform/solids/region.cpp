@@ -16,6 +16,7 @@
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
+#include "solids/body_output.h"
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
 #include "solids/planar_area.h"
@@ -290,6 +291,7 @@ void OdDbRegion::setLoops(const OdGePlane& plane, std::vector<Loop> loops) {
   assertWriteEnabled();
   plane_ = plane;
   loops_ = std::move(loops);
+  file_.reset();
 }
 
 OdResult OdDbRegion::getPlane(OdGePlane& plane) const {
@@ -580,16 +582,21 @@ void OdDbRegion::describe(Facts& facts) const {
 OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
-  if (filer.filerType() == OdDb::kDxfFileFiler && filer.dwgVersion() >= OdDb::k2013) {
-    filer.wrBool(290, true);  // the body stands elsewhere
-    filer.wrString(2, L"{00000000-0000-0000-0000-000000000000}");
-    if (isNull()) return eOk;
-    const std::string body = binaryBody(loops_, plane_);
-    filer.wrBytes(310, {reinterpret_cast<const uint8_t*>(body.data()), body.size()});
+  const bool isBinary = filer.filerType() == OdDb::kDxfFileFiler && filer.dwgVersion() >= OdDb::k2013;
+  const auto body = [&] {  // worked out anew, its last digits would change with each saving
+    if (file_ && isBinaryBody(*file_) == isBinary) return *file_;
+    return isBinary ? binaryBody(loops_, plane_) : bodyText(loops_, plane_);
+  };
+  if (!isBinary) {
+    filer.wrInt16(70, 1);
+    if (!isNull()) writeBodyText(filer, body());
     return eOk;
   }
-  filer.wrInt16(70, 1);
-  if (!isNull()) writeBodyText(filer, bodyText(loops_, plane_));
+  filer.wrBool(290, true);  // the body stands elsewhere
+  filer.wrString(2, L"{00000000-0000-0000-0000-000000000000}");
+  if (isNull()) return eOk;
+  const std::string bytes = body();
+  filer.wrBytes(310, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
   return eOk;
 }
 
@@ -598,8 +605,10 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
   OdGePlane plane;
   std::vector<Loop> loops;
-  if (!facesOfBody(readBody(filer), loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
+  const auto body = std::make_shared<const std::string>(readBody(filer));
+  if (!facesOfBody(*body, loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
   directLoops(loops, plane);
   setLoops(plane, std::move(loops));
+  if (body->find("material") == body->npos) file_ = body;  // they are handles, others in each drawing
   return eOk;
 }

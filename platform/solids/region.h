@@ -72,6 +72,7 @@ class OdDbRegion : public OdDbEntity {
 
   OdGePlane plane_;
   std::vector<Loop> loops_;
+  std::shared_ptr<const std::string> file_;  // as it was read, until it changes
 };
 
 // Planes that were calculated from edges agree less exactly than given ones, and far from the edges not at all.

@@ -129,8 +129,8 @@ HostStatus editSource(RText& text) {
   std::string before;
   if (!askToWrite({workWriting(text), file})) return RTNORM;
   readFile(file, before);
-  const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
-  if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding)) kvedAlert(writingFailed(file));
+  const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
+  if (!writeTextFile(file, lines, encoding, ends)) kvedAlert(writingFailed(file));
   return RTNORM;
 }
 
