@@ -23,8 +23,8 @@ bool isSeen(const OdDbEntity& entity) {
   return !layer || (!layer->isFrozen() && (!layer->isOff() || isReference));
 }
 
-void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
-  if (!isSeen(entity)) return;
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
+  if (!isSeen(entity)) return true;
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();
@@ -36,22 +36,27 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
     shape = mesh->toBody(false);
   } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
-    if (!block) return;
+    if (!block) return true;
     const NestedWalk walk;
     const SeenLayers seen(*reference);
     std::vector<BodyShape> parts;
     for (OdDbObjectId id : block->newIterator()) {
-      if (!walk.goesOn()) break;
-      if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, {}, parts);
+      const auto part = open<OdDbEntity>(id);
+      const size_t before = parts.size();
+      if (part) collectBodies(*part, {}, parts);
+      // Lines cost nothing, however many there are.
+      if ((parts.size() > before || castTo<OdDbBlockReference>(part.get())) && !walk.goesOn()) break;
     }
     for (const OdGeMatrix3d& place : reference->instances())
       for (const BodyShape& part : parts) {
-        if (isEscTyped()) return;
+        if (isEscTyped()) return false;
         if (const BodyShape placed = modeller().transformed(part, toWorld * place)) bodies.push_back(placed);
       }
+    return !walk.isTooLong();
   }
   if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
   if (shape) bodies.push_back(shape);
+  return true;
 }
 
 // A curve that is seen from its side is a straight line, and an arc faces the viewer.

@@ -9,8 +9,9 @@
 // It is visible, and its layer neither off nor frozen; inside blocks (SeenLayers) nor frozen in the viewport at work.
 bool isSeen(const OdDbEntity& entity);
 
-// Solids, regions and smooth meshes that are seen; those inside blocks at their place in the drawing.
-void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
+// Solids, regions and smooth meshes that are seen; those inside blocks at their place in the drawing. False: blocks
+// within this one hold too many of them.
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
 
 // An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,
