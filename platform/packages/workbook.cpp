@@ -315,6 +315,7 @@ struct Sheet::Parts {
   std::vector<std::pair<int, int>> formulas;
   std::map<std::string, std::pair<int, int>> masters;  // of shared formulas, by their numbers
   std::vector<CellArea> merged;                        // by their first rows
+  std::vector<CellArea> headings;                      // of tables
   std::map<int, Column> columns;                       // by the first of those that are alike
   double usualWidth = 0, usualHeight = 15;
   bool changed = false;
@@ -452,6 +453,10 @@ bool Sheet::hasFormula(int row, int column) const { return bool(parts_->cell(row
 bool Sheet::isNumber(int row, int column) const {
   const xml_node cell = parts_->cell(row, column);
   return cell.child("v") && std::string_view(cell.attribute("t").as_string("n")) == "n";
+}
+
+bool Sheet::namesColumn(int row, int column) const {
+  return std::ranges::any_of(parts_->headings, [&](const CellArea& area) { return area.holds(row, column); });
 }
 
 OdString Sheet::text(int row, int column) const {
@@ -693,6 +698,27 @@ class Workbook::Results {
   int64_t asked_ = 0, depth_ = 0;
 };
 
+// The cells that tables in the sheet call their columns by.
+static std::vector<CellArea> headingsOfTables(const std::map<std::string, std::string>& files, const std::string& sheet,
+                                              std::set<std::string>& read) {
+  std::vector<CellArea> headings;
+  const size_t name = sheet.rfind('/') + 1;
+  const auto own = files.find(sheet.substr(0, name) + "_rels/" + sheet.substr(name) + ".rels");
+  pugi::xml_document relations, table;
+  if (own == files.end() || !parse(relations, own->second)) return headings;
+  for (xml_node relation : relations.document_element().children("Relationship")) {
+    const std::string_view target = relation.attribute("Target").value();
+    const auto part = files.find("xl/tables/" + std::string(target.substr(target.rfind('/') + 1)));
+    if (part == files.end() || !read.insert(part->first).second || !parse(table, part->second)) continue;
+    const xml_node root = table.document_element();
+    CellArea area;
+    if (!root.attribute("headerRowCount").as_int(1) || !areaFromText(fromUtf8(root.attribute("ref").value()), area))
+      continue;
+    headings.push_back({area.top, area.left, area.top, area.right});
+  }
+  return headings;
+}
+
 bool Workbook::load() {
   sheets_.clear(), sharedTexts_.clear();
   styles_ = std::make_unique<Styles>();
@@ -728,6 +754,7 @@ bool Workbook::load() {
     sheet->name_ = fromUtf8(entry.attribute("name").value());
     sheet->parts_->path = path;
     sheet->parts_->load();
+    sheet->parts_->headings = headingsOfTables(files_, path, read);
     const xml_node protection = sheet->parts_->document.document_element().child("sheetProtection");
     sheet->protected_ =
         protection && (protection.attribute("sheet").as_bool() || protection.attribute("objects").as_bool() ||

@@ -62,6 +62,7 @@ class Sheet {
   OdString text(int row, int column) const;  // as shown
   bool hasFormula(int row, int column) const;
   bool isNumber(int row, int column) const;
+  bool namesColumn(int row, int column) const;  // of a table, which calls it so elsewhere as well
   CellLook look(int row, int column) const;
   CellArea mergedArea(int row, int column) const;  // the cell alone when it isn't merged
   double columnWidth(int column) const;            // points

@@ -33,8 +33,8 @@ constexpr Text nowTexts{0, L"\nTexts now where %s had numbers, so that its sums 
 constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook: %d. Updating takes them."};
 constexpr Text leftThere{
     0,
-    L"\nNot written into %s, where the row has changed meanwhile, or the cell is a formula, hidden "
-    L"or merged: %s"};
+    L"\nNot written into %s, where the row has changed meanwhile, or the cell is a formula, the name "
+    L"of a table's column, hidden or merged: %s"};
 
 constexpr Text standIn{0,
                        L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
@@ -77,11 +77,11 @@ OdString textFor(Sheet& sheet, int row, int column, const CellSays& says) {
   return showsUnit ? OdString(formatText(L"%.15g", typed.value)) : text;
 }
 
-// Hidden cells, results and what merged cells cover stay as they are.
+// Hidden cells, results, the names of columns and what merged cells cover stay as they are.
 bool canTakeText(const Sheet& sheet, int row, int column) {
   const CellArea merged = sheet.mergedArea(row, column);
   return merged.top == row && merged.left == column && !sheet.hasFormula(row, column) &&
-         !isHiddenCell(sheet, row, column);
+         !sheet.namesColumn(row, column) && !isHiddenCell(sheet, row, column);
 }
 
 // Of all tables that are written at once: the texts by their workbook.

@@ -110,11 +110,13 @@ TEST_F(Packages, WorkbooksOfStrangersTakeLittle) {
   EXPECT_EQ(book.sheet(0).text(1, 1), L"Bolt");
 }
 
-TEST_F(Packages, MergedCellsAreFoundInAnyOrder) {
+TEST_F(Packages, MergedCellsAndHeadingsAreFound) {
   ArchiveWriter writer(path(L"merged.xlsx"));
   writer.add(L"xl/workbook.xml", "<workbook><sheets><sheet r:id='a'/></sheets></workbook>");
   writer.add(L"xl/_rels/workbook.xml.rels",
              "<Relationships><Relationship Id='a' Type='/worksheet' Target='a.xml'/></Relationships>");
+  writer.add(L"xl/_rels/a.xml.rels", "<Relationships><Relationship Target='tables/t.xml'/></Relationships>");
+  writer.add(L"xl/tables/t.xml", "<table ref='F2:G9'/>");
   writer.add(L"xl/a.xml",
              "<worksheet><sheetData/><mergeCells><mergeCell ref='B5:C5'/><mergeCell ref='A3:D4'/>"
              "<mergeCell ref='D5:D9'/><mergeCell ref='B1:B2'/></mergeCells></worksheet>");
@@ -128,6 +130,8 @@ TEST_F(Packages, MergedCellsAreFoundInAnyOrder) {
   EXPECT_EQ(areaAt(5, 3), L"B5:C5");
   EXPECT_EQ(areaAt(8, 4), L"D5:D9");
   EXPECT_EQ(areaAt(3, 1), L"A3:D4");
+  EXPECT_TRUE(book.sheet(0).namesColumn(2, 7));
+  EXPECT_FALSE(book.sheet(0).namesColumn(3, 7));
 }
 
 TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
