@@ -17,6 +17,7 @@ void recall(const wchar_t* name, int& value) { KvGlobalVarManager::instance().ge
 void recall(const wchar_t* name, double& value) { KvGlobalVarManager::instance().getReal(name, value); }
 void recall(const wchar_t* name, OdString& value) { KvGlobalVarManager::instance().getString(name, value); }
 void recall(const wchar_t* name, OdGePoint3d& value) { KvGlobalVarManager::instance().getPoint(name, value); }
+void recall(const wchar_t* name, OdGeVector3d& value) { KvGlobalVarManager::instance().getVector(name, value); }
 
 void keep(const wchar_t* name, RememberedFor scope, int value) {
   // As commands of other modules look for it: a short number where it fits.
@@ -32,4 +33,7 @@ void keep(const wchar_t* name, RememberedFor scope, const OdString& value) {
 }
 void keep(const wchar_t* name, RememberedFor scope, const OdGePoint3d& value) {
   registered(name, scope).setPoint(name, value);
+}
+void keep(const wchar_t* name, RememberedFor scope, const OdGeVector3d& value) {
+  registered(name, scope).setVector(name, value);
 }

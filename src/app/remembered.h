@@ -4,9 +4,9 @@
 //   int inscribed = lastInscribed.get();
 //   lastInscribed.set(inscribed);
 //
-// Numbers, texts, points, yes and no, and enumerations are kept. Each open drawing has its own value; one that counts
-// for all says so: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. The field of a dialog takes one at the end of its
-// row (windows/fields.h). What needs more (whole objects) is kept by variable_store.h.
+// Numbers, texts, points, vectors, yes and no, and enumerations are kept. Each open drawing has its own value; one that
+// counts for all says so: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. The field of a dialog takes one at the end
+// of its row (windows/fields.h). What needs more (whole objects) is kept by variable_store.h.
 #pragma once
 #include <string>
 #include <type_traits>
@@ -21,10 +21,12 @@ void recall(const wchar_t* name, int& value);
 void recall(const wchar_t* name, double& value);
 void recall(const wchar_t* name, OdString& value);
 void recall(const wchar_t* name, OdGePoint3d& value);
+void recall(const wchar_t* name, OdGeVector3d& value);
 void keep(const wchar_t* name, RememberedFor scope, int value);
 void keep(const wchar_t* name, RememberedFor scope, double value);
 void keep(const wchar_t* name, RememberedFor scope, const OdString& value);
 void keep(const wchar_t* name, RememberedFor scope, const OdGePoint3d& value);
+void keep(const wchar_t* name, RememberedFor scope, const OdGeVector3d& value);
 
 template <class T>
 class Remembered {

@@ -2,7 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/variable_store.h"
+#include "app/remembered.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -48,7 +48,7 @@ constexpr Text parallelToZ{207701, L"\nA construction line cannot be parallel to
 constexpr Keywords options{L"Hor Ver Ang Bisect Offset"};
 constexpr Keywords referenceOption{L"Reference"};
 constexpr Keywords throughOption{L"Through Thru"};
-constexpr wchar_t rememberedOffset[] = L"GlbKey_XLine_Oft";
+constexpr Remembered<double> lastOffset(L"GlbKey_XLine_Oft");
 constexpr double leastDistance = 1e-11;
 
 // Shows the construction line that the cursor would give.
@@ -296,16 +296,13 @@ HostStatus CKvXlineCmd::bisect() {
 }
 
 HostStatus CKvXlineCmd::offset() {
-  KvGlobalVarManager& store = KvGlobalVarManager::instance();
-  store.registerVar(KvGlobalVarManager::kPerDocument, rememberedOffset);
-  double distance = 0;
-  store.getReal(rememberedOffset, distance);
+  double distance = lastOffset.get();
   kvedInitGet(kNoZero | kNoNegative, throughOption);
   const HostStatus status = kvedGetDist(
       nullptr, distance == 0 ? OdString(askOffsetOrThrough) : formatText(askOffset, kvdbRToS(distance)), distance);
   if (status == RTKWORD) distance = 0;
   if (status != RTNORM && status != RTNONE && status != RTKWORD) return RTERROR;
-  store.setReal(rememberedOffset, distance);
+  lastOffset.set(distance);
   return distance == 0 ? offsetThrough() : offsetBy(distance);
 }
 

@@ -1,5 +1,5 @@
 #include "app/command.h"
-#include "app/variable_store.h"
+#include "app/remembered.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -44,7 +44,7 @@ constexpr Keywords wayOptions{L"mEasure dIvide Path"};
 constexpr Keywords nextOptions{L"Exit Undo"};
 constexpr Keywords modeOptions{L"Single Multiple"};
 constexpr Keywords curveWayOptions{L"mEasure dIvide"};
-constexpr wchar_t lastDisplacement[] = L"sCopyData";  // WCS, for each drawing
+constexpr Remembered<OdGeVector3d> lastDisplacement(L"sCopyData");  // WCS
 
 // What the base point prompt offers: called by an expression, once or many times, or typed, by COPYMODE.
 struct BasePrompt {
@@ -92,11 +92,6 @@ class CKvCopyCmd final : public RxCommand {
   RxSelectSet selection_;
   bool called_ = false, single_ = true;
 };
-
-void remember(const OdGeVector3d& displacement) {
-  KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerDocument, lastDisplacement);
-  KvGlobalVarManager::instance().setVector(lastDisplacement, displacement);
-}
 
 void setUp(xformJig& jig, const OdString& prompt) {
   jig.setInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck |
@@ -206,8 +201,7 @@ OdDbObjectIdArray CKvCopyCmd::copyBy(const OdGeVector3d& displacement) const {
 }
 
 void CKvCopyCmd::copyByDisplacement() {
-  OdGeVector3d displacement;
-  KvGlobalVarManager::instance().getVector(lastDisplacement, displacement);
+  OdGeVector3d displacement = lastDisplacement.get();
   auto text = [](double value) { return kvdbRToS(value, value > 1e10 ? int(kScientific) : -1); };
   const OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
   PakEntity preview(selection_);
@@ -217,7 +211,7 @@ void CKvCopyCmd::copyByDisplacement() {
   const int status = jig.dragEntity(preview, origin);
   if (status == KvEdJig::kNormal) {
     displacement = jig.lastPoint() - origin;
-    remember(displacement);
+    lastDisplacement.set(displacement);
   } else if (status != KvEdJig::kNull) {
     return;
   }
@@ -231,7 +225,7 @@ void CKvCopyCmd::copyOnce(const OdGePoint3d& base) {
   const int status = jig.dragEntity(preview, base);
   if (status == KvEdJig::kNull) {
     copyBy(asDisplacement(base));
-    remember(asDisplacement(base));
+    lastDisplacement.set(asDisplacement(base));
   } else if (status == KvEdJig::kNormal) {
     restoreXDataHandles(copyBy(jig.lastPoint() - base), selection_);
   }
@@ -258,7 +252,7 @@ void CKvCopyCmd::copyManyTimes(const OdGePoint3d& base) {
     } else if (copies) {
       return;
     } else {
-      if (answer == KvEdJig::kNull) copyBy(asDisplacement(base)), remember(asDisplacement(base));
+      if (answer == KvEdJig::kNull) copyBy(asDisplacement(base)), lastDisplacement.set(asDisplacement(base));
       if (answer == kMeasure) copyMeasure(base);
       if (answer == kDivide) copyDivide(base);
       if (answer == kPath) copyAlongPath(base);
@@ -276,7 +270,7 @@ bool CKvCopyCmd::copyAfterDrag(const OdGePoint3d& base, const OdString& prompt, 
   const int status = jig.dragEntity(preview, base);
   if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return false;
   displacement = status == KvEdJig::kNormal ? jig.lastPoint() - base : asDisplacement(base);
-  if (status == KvEdJig::kNull) remember(displacement);
+  if (status == KvEdJig::kNull) lastDisplacement.set(displacement);
   undoMark();
   copyBy(displacement);
   return true;
