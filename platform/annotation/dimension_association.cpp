@@ -430,22 +430,40 @@ static bool isBeingEdited(const OdDbOsnapPointRef& reference) {
 void OdDbDimAssoc::followUp() {
   if (geometryMoved_ && !holdOnAfterCommand(*this)) return letGo(*this);
   auto annotation = openForWrite<OdDbEntity>(dimension_);
+  if (auto* leader = castTo<OdDbLeader>(annotation.get())) followWith(*leader);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
-  if (auto* leader = castTo<OdDbLeader>(annotation.get())) {
-    const OdGePoint3d own = leader->vertexAt(0);
-    OdDbOsnapPointRef::Place place{own};
-    const OdDbOsnapPointRef* reference = pointRef(0);
-    const auto* unmoved = castTo<OdDbLeader>(objectBeforeCommand(dimension_));
-    const OdGePoint3d then = unmoved ? unmoved->vertexAt(0) : own;
-    const bool isFound = reference && isAttached(*reference) &&
-                         findPlace(*reference, std::exchange(geometryMoved_, false), own, then, place);
-    if (isFound && !place.point.isEqualTo(own)) leader->setVertexAt(0, place.point);
-  }
-  if (!dimension) return;
-  followViewportScale(*dimension);
-  followViewportOrigin(*dimension);
-  for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
-  if (auto* round = dynamic_cast<RoundDimension*>(dimension); round && round->isExtended() && pointRef(1)) {
+  if (!dimension || followWith(*dimension)) return;
+  annotation.close();
+  letGo(*this);
+}
+
+void OdDbDimAssoc::followWith(OdDbLeader& leader) {
+  const OdDbOsnapPointRef* reference = pointRef(0);
+  if (!reference || !isAttached(*reference)) return;
+  const OdGePoint3d own = leader.vertexAt(0);
+  const auto* unmoved = castTo<OdDbLeader>(objectBeforeCommand(dimension_));
+  OdDbOsnapPointRef::Place place{own};
+  const bool isFound =
+      findPlace(*reference, std::exchange(geometryMoved_, false), own, unmoved ? unmoved->vertexAt(0) : own, place);
+  if (isFound && !place.point.isEqualTo(own)) leader.setVertexAt(0, place.point);
+}
+
+// A solid numbers its edges anew when it changes its form.
+void OdDbDimAssoc::nameEdge(int index, int edge) {
+  OdDbFullSubentPath path = pointRef(index)->getIdPath();
+  if (!edge || edge == path.subentId.index) return;
+  path.subentId.index = edge;
+  OdDbOsnapPointRef renumbered = *pointRef(index);
+  renumbered.setIdPath(path);
+  setPointRef(index, &renumbered);
+}
+
+// False: what it measured is gone.
+bool OdDbDimAssoc::followWith(OdDbDimension& dimension) {
+  followViewportScale(dimension);
+  followViewportOrigin(dimension);
+  for (int i = 0; i < 4; ++i) followTurn(i, dimension);
+  if (auto* round = dynamic_cast<RoundDimension*>(&dimension); round && round->isExtended() && pointRef(1)) {
     const OdDbObjectIdArray& measured = pointRef(1)->getIdPath().objectIds;
     const auto arc = open<OdDbArc>(measured.length() == 1 ? measured[0] : OdDbObjectId());
     if (arc) round->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());
@@ -454,75 +472,64 @@ void OdDbDimAssoc::followUp() {
   // A dimension that was turned by itself is free as a whole, even where one of its points has stayed. So is one of an
   // arc, whose ends mean nothing without the centre.
   const bool isFreedWhole = std::exchange(dimensionTurned_, false) || !axisOfArc(false).isZeroLength();
-  const bool goesBack = !geometryMoved && wasMovedWhole(*dimension);
+  const bool goesBack = !geometryMoved && wasMovedWhole(dimension);
   const auto bring = [&](OdDbDimension& look, const std::function<void()>& follow) {
     goesBack ? look.leadBack(follow) : follow();
   };
+  const auto* before = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
+  const OdDbDimension& earlier = before ? *before : dimension;  // it may have followed in this command already
   std::vector<OdDbDimension::MovedPoint> moved;
   std::array<bool, 4> isFound{};
   for (int i = 0; i < 4; ++i) {
     const OdDbOsnapPointRef* reference = pointRef(i);
     if (!reference || !isAttached(*reference)) continue;
-    const OdGePoint3d* own = dimension->associationPoint(i);
-    OdDbOsnapPointRef::Place place;
-    const OdGePoint3d* other = i < 2 ? dimension->associationPoint(1 - i) : nullptr;
-    // It may have followed in this command already.
-    const auto* unmoved = castTo<OdDbDimension>(objectBeforeCommand(dimension->objectId()));
-    const OdGePoint3d* then = unmoved ? unmoved->associationPoint(i) : own;
+    const OdGePoint3d *own = dimension.associationPoint(i), *then = earlier.associationPoint(i);
     const OdGePoint3d from = then ? *then : OdGePoint3d();
-    const OdGePoint3d* otherThen = unmoved && i < 2 ? unmoved->associationPoint(1 - i) : other;
-    if (goesBack) other = otherThen;
-    const OdDbDimension& earlier = unmoved ? *unmoved : *dimension;
+    const OdGePoint3d* otherThen = i < 2 ? earlier.associationPoint(1 - i) : nullptr;
+    const OdGePoint3d* other = i < 2 && !goesBack ? dimension.associationPoint(1 - i) : otherThen;
+    OdDbOsnapPointRef::Place place;
     if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
       place.measured = round->chordPoint().distanceTo(from);
     if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) {
-      if (!place.isGone) continue;
-      annotation.close();
-      return letGo(*this);
+      if (place.isGone) return false;
+      continue;
     }
     isFound[size_t(i)] = true;
-    if (place.edge && place.edge != reference->getIdPath().subentId.index) {
-      OdDbFullSubentPath path = reference->getIdPath();
-      path.subentId.index = place.edge;
-      OdDbOsnapPointRef renumbered = *reference;
-      renumbered.setIdPath(path);
-      setPointRef(i, &renumbered);
-      reference = pointRef(i);
-    }
+    nameEdge(i, place.edge), reference = pointRef(i);
     const auto follow = [&](OdDbDimension& look) {
       bool isRound = false;
       bring(look, [&] { isRound = look.followCircle(place.point, place.radius); });
       return isRound;
     };
-    if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
+    if (place.radius > 0 && followAtAllScales(dimension, follow)) return true;
     const double exact = own ? 1e-9 * std::max(1.0, 1e-5 * own->distanceTo({})) : 0;  // far out places are less so
     if (!own || place.point.isEqualTo(*own, OdGeTol(exact))) continue;
-    const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
+    const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(dimension, i);
     if (old && isSamePlace(*old, place.point) && !isBeingEdited(*reference)) {
       // From now on it stays where it was put.
       for (int k = 0; isFreedWhole && k < 4; ++k) setPointRef(k, nullptr);
-      if (isFreedWhole) return;
+      if (isFreedWhole) return true;
       setPointRef(i, nullptr);
     } else {
       moved.push_back({i, place.point});
     }
   }
   // One that was moved by itself stays where it is; its free points, too, such as the datum of an ordinate.
-  const auto* then = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
-  for (int i = 0; !geometryMoved && !moved.empty() && then && i < 4; ++i) {
-    const OdGePoint3d *own = dimension->associationPoint(i), *old = then->associationPoint(i);
+  for (int i = 0; !geometryMoved && !moved.empty() && i < 4; ++i) {
+    const OdGePoint3d *own = dimension.associationPoint(i), *old = earlier.associationPoint(i);
     const bool follows = pointRef(i) && isFound[size_t(i)];
-    if (own && old && !follows && !own->isEqualTo(*old) && !pulledFrom(*dimension, i)) moved.push_back({i, *old});
+    if (own && old && !follows && !own->isEqualTo(*old) && !pulledFrom(dimension, i)) moved.push_back({i, *old});
   }
   // Several commands may follow each other in one step.
-  const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;
+  const OdGeVector3d axis = axisOfArc(false), old = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;
   change(followedAxis_, axis);
-  if (moved.empty()) return;
-  const bool isTurnedOver = before.dotProduct(axis) < 0;
-  followAtAllScales(*dimension, [&](OdDbDimension& look) {
+  if (moved.empty()) return true;
+  const bool isTurnedOver = old.dotProduct(axis) < 0;
+  followAtAllScales(dimension, [&](OdDbDimension& look) {
     bring(look, [&] { look.followPoints(moved, geometryMoved, isTurnedOver); });
     return true;
   });
+  return true;
 }
 
 // Of a polyline each segment counts by itself.

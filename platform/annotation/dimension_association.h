@@ -11,6 +11,7 @@
 #include "geometry/matrix.h"
 
 class OdDbDimension;
+class OdDbLeader;
 class OdDbEntity;
 
 class OdDbOsnapPointRef {
@@ -138,6 +139,9 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   void followViewportOrigin(OdDbDimension& dimension) const;
   bool followSegmentTurn(int index, const OdGePoint3d& own, bool isToldByOwn);
   void followTurn(int index, const OdDbDimension& dimension);
+  void followWith(OdDbLeader& leader);
+  bool followWith(OdDbDimension& dimension);
+  void nameEdge(int index, int edge);
 
   OdDbObjectId dimension_;
   int flag_ = 0, rotatedType_ = 0;

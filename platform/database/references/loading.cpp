@@ -352,6 +352,37 @@ static void followFonts(const OdDbDatabase& file, const Nested& nested) {
   fonts.leadThere();
 }
 
+// Layers and the like that the file had once. What the user has set of them stays: the next version may have it again.
+static std::vector<OdDbObjectId> formerlyIn(const OdDbBlockTableRecord& reference, const OdDbIdMapping& mapping) {
+  IdSet current;
+  for (const OdDbIdPair& pair : mapping) current.add(pair.value);
+  std::vector<OdDbObjectId> former = allThatCameWith(reference);
+  std::erase_if(former, [&](OdDbObjectId symbol) { return current.has(symbol); });
+  const IdSet hidden = hiddenAmong(*reference.database(), former);
+  std::erase_if(former, [&](OdDbObjectId id) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    return layer && (hidden.has(id) || isSetHere(*layer));
+  });
+  return former;
+}
+
+// Nested ones that are there keep their records, but not what these show.
+static void loadInner(const Nested& nested, const OdDbIdMapping& mapping, FileChange around, const Way& way,
+                      Loading& loading) {
+  for (const auto& [inner, source] : nested) {
+    if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
+      notePathGiven(inner, false);
+      takeLoaded(inner, source, mapping);
+      continue;
+    }
+    const auto record = open<OdDbBlockTableRecord>(inner);
+    if (loading.blocks.has(inner) || !record->isFromExternalReference()) continue;
+    if (shownBy(*inner.database(), *record).byDrawing) continue;
+    if (isNamedByOthers(inner)) followPath(inner, source, around);
+    if (!record->isUnloaded()) load(inner, way, loading);
+  }
+}
+
 static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -405,15 +436,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (OdResult result = cloner.clone(ids, id)) return result;
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
-  std::unordered_set<OdDbObjectId> current;
-  for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
-  std::vector<OdDbObjectId> former = allThatCameWith(*block);  // layers and the like that the file had once
-  std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
-  const IdSet hidden = hiddenAmong(host, former);
-  std::erase_if(former, [&](OdDbObjectId id) {  // what the user has set stays: the next version may have it again
-    const auto layer = open<OdDbLayerTableRecord>(id);
-    return layer && (hidden.has(id) || isSetHere(*layer));
-  });
+  std::vector<OdDbObjectId> former = formerlyIn(*block, mapping);
   if (last.isOther && block->xData(noteOfLeftOut).empty()) last.newlyShown = shownByNew(host, mapping, known);
   noteOrigins(*block, layers);
   block.close();
@@ -440,18 +463,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.last = last, loaded.isNoted = isNoted, loaded.unitThere = unitThere;
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
-  for (const auto& [inner, source] : nested) {
-    if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
-      notePathGiven(inner, false);
-      takeLoaded(inner, source, mapping);
-      continue;
-    }
-    // Nested ones that are there keep their records, but not what these show.
-    const auto record = open<OdDbBlockTableRecord>(inner);
-    if (loading.blocks.has(inner) || !record->isFromExternalReference() || shownBy(host, *record).byDrawing) continue;
-    if (isNamedByOthers(inner)) followPath(inner, source, last.change);
-    if (!record->isUnloaded()) load(inner, way, loading);
-  }
+  loadInner(nested, mapping, last.change, way, loading);
   followFonts(*file, nested);
   return eOk;
 }
