@@ -10,6 +10,7 @@
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/filer.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -27,7 +28,6 @@
 #include "geometry/linear2d.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
-#include "prompts/name_lists.h"
 #include "prompts/number_text.h"
 
 namespace {
@@ -448,7 +448,7 @@ void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop, doub
     if (!reference || !hit(reference.get(), currentGsView(), region, true, met)) continue;
     const OdGePoint2d nearest = kvdbWcs2Ecs(met.point, planeNormal()).convert2d();
     if (OdGeHatchBuilder::pointOnFace(nearest, loop) == OdGeLocation::inside && toldClipped_.insert(id).second)
-      clipped.insert(getSymbolRecordNameChecked(reference->blockTableRecord()));
+      clipped.insert(nameOfObject(reference->blockTableRecord()));
   }
   if (!clipped.empty())
     kvutPrintf(Text{0, L"\nClipped blocks and references there bound nothing: %s"},

@@ -7,6 +7,7 @@
 #include "core/held.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/symbol_names.h"
 #include "dimstyle/compare_styles.h"
 #include "dimstyle/new_style.h"
@@ -19,7 +20,6 @@
 #include "editor/output.h"
 #include "entities/entity.h"
 #include "names/renamable.h"
-#include "prompts/name_lists.h"
 #include "windows/controls.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
@@ -156,7 +156,7 @@ void CKvDimstyleMainDlg::OnOK() {
 // The current settings where they differ from their style.
 ListedStyle CKvDimstyleMainDlg::current() const {
   const OdDbObjectId id = curDatabase()->dimstyle();
-  return {getSymbolRecordNameChecked(id), currentDimOverrides().empty() ? id : OdDbObjectId()};
+  return {nameOfObject(id), currentDimOverrides().empty() ? id : OdDbObjectId()};
 }
 
 const ListedStyle* CKvDimstyleMainDlg::styleAt(HTREEITEM treeItem) const {

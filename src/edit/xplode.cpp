@@ -7,6 +7,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "edit/explode.h"
 #include "edit/non_uniform_copies.h"
@@ -209,7 +210,7 @@ bool CKvXplodeCmd::askColor() {
 
 // Enter takes the current one.
 std::optional<NamedItem> askName(const Text& prompt, const Text& invalid, const NamedItems& items, OdDbObjectId now) {
-  const OdString current = getSymbolRecordNameChecked(now);
+  const OdString current = nameOfObject(now);
   for (;;) {
     OdString name;
     const HostStatus status = kvedGetString(true, formatText(prompt, current), name);

@@ -9,6 +9,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "database/transactions.h"
@@ -27,7 +28,6 @@
 #include "hatch/edited_hatch.h"
 #include "hatch/fill_angle.h"
 #include "hatch/hatch_preview.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "windows/menu.h"
@@ -750,7 +750,7 @@ bool CKvHatchDlg::fill(OdDbHatch& hatch) const {
   // What is edited keeps its size when it becomes annotative, or is it no more.
   const auto edited = open<OdDbHatch>(edited_);
   const double size = edited ? modelPerPaper(*edited) : isAnnotative_ ? modelPerPaper(*curDatabase()) : 1;
-  if (edited && hatch.objectId() != edited_) hatch.copyPattern(*edited);  // one of several that it becomes
+  if (edited && hatch.objectId() != edited_) hatch.copyPattern(*edited);     // one of several that it becomes
   const bool isForPaper = edited ? ::isAnnotative(*edited) : isAnnotative_;  // its size counts there already
   if (!(isForPaper ? patternPage_.fill : patternPage_.fillInModel()).applyTo(hatch, size)) return false;
   hatch.setColor(patternPage_.color.isNone() ? curDatabase()->cecolor() : patternPage_.color);
@@ -768,7 +768,7 @@ bool CKvHatchDlg::createHatches() {
   if (!patternPage_.isOriginSpecified) lmutads::getVar(L"HPORIGIN", settings.originPoint);
   settings.drawOrder = DrawOrder(drawOrder_);
   settings.annotative = isAnnotative_;
-  settings.layer = layer_.empty() ? getSymbolRecordNameChecked(curDatabase()->clayer()) : layer_;
+  settings.layer = layer_.empty() ? nameOfObject(curDatabase()->clayer()) : layer_;
   settings.transparency = transparency_.value_or(curDatabase()->cetransparency());
   builder_.hatchFn = [this](OdDbHatch& hatch) { return fill(hatch); };
   const OdDbObjectIdArray made = builder_.createHatch(settings, edited_);

@@ -8,6 +8,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "editor/coordinates.h"
@@ -15,7 +16,6 @@
 #include "editor/object_snap.h"
 #include "editor/views.h"
 #include "geometry/plane.h"
-#include "prompts/name_lists.h"
 #include "prompts/number_text.h"
 
 namespace {
@@ -165,7 +165,7 @@ void reportProperties(const OdDbDatabase& drawing) {
 
   const auto linetype = valueOf<OdString>(L"CELTYPE"), material = valueOf<OdString>(L"CMATERIAL");
   if (equalNoCase(linetype, L"ByLayer")) {
-    kvutPrintf(linetypeOfLayer, L"BYLAYER", getSymbolRecordNameChecked(layer->linetypeObjectId()));
+    kvutPrintf(linetypeOfLayer, L"BYLAYER", nameOfObject(layer->linetypeObjectId()));
   } else if (equalNoCase(linetype, L"ByBlock")) {
     OdString line = formatText(linetypeLine, L"BYBLOCK");
     line.replace(L"\"", L"");

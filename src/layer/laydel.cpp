@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -16,7 +17,6 @@
 #include "layer/picked_layer.h"
 #include "layer/typed_layer.h"
 #include "objects/object_property.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -121,7 +121,7 @@ OdString objectsToldBy(const Contents& contents) {
 OdString reasonForbidden(const OdDbObjectIdArray& layers) {
   const auto isForbidden = [](OdDbObjectId id) { return !contentsOf({id}).mayGo; };
   const auto found = std::find_if(layers.begin(), layers.end(), isForbidden);
-  return formatText(isForbiddenByOthers, found == layers.end() ? OdString() : getSymbolRecordNameChecked(*found));
+  return formatText(isForbiddenByOthers, found == layers.end() ? OdString() : nameOfObject(*found));
 }
 
 class CKvSubLaydelCmd : public RxCommand {
@@ -146,7 +146,7 @@ class CKvSubLaydelCmd : public RxCommand {
 
 void CKvSubLaydelCmd::tellChosen() const {
   OdString names;
-  for (OdDbObjectId id : chosen_) names += (names.empty() ? L"" : L", ") + getSymbolRecordNameChecked(id);
+  for (OdDbObjectId id : chosen_) names += (names.empty() ? L"" : L", ") + nameOfObject(id);
   if (!names.empty()) kvutPrintf(chosenLayers, names);
 }
 
@@ -224,10 +224,10 @@ bool CKvSubLaydelCmd::confirm() const {
   const Contents contents = contentsOf(chosen_);
   if (!contents.blocks.isEmpty()) kvutPrintf(blocksWillChange, contents.blocks.length());
   if (chosen_.length() == 1) {
-    kvutPrintf(oneWillGo, getSymbolRecordNameChecked(chosen_[0]));
+    kvutPrintf(oneWillGo, nameOfObject(chosen_[0]));
   } else {
     kvutPrintf(severalWillGo);
-    for (OdDbObjectId id : chosen_) kvutPrintf(L"%s\n", getSymbolRecordNameChecked(id));
+    for (OdDbObjectId id : chosen_) kvutPrintf(L"%s\n", nameOfObject(id));
   }
   kvedPrompt(objectsToldBy(contents));
   bool yes = false;
@@ -243,7 +243,7 @@ void CKvSubLaydelCmd::deleteLayers() {
   for (OdDbObjectId id : contents.objects) {
     if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->erase();
   }
-  for (OdDbObjectId id : contents.blocks) kvutPrintf(blockChanged, getSymbolRecordNameChecked(id));
+  for (OdDbObjectId id : contents.blocks) kvutPrintf(blockChanged, nameOfObject(id));
   const OdArray<OdString> names = eraseLayers(chosen_);
   for (const OdString& name : names) kvutPrintf(deleted, name);
   kvutPrintf(countDeleted, names.length());
@@ -263,8 +263,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& list = item<CListBox>(192);
-    for (int i = 0; i < candidates_.length(); ++i)
-      list.SetItemData(list.AddString(getSymbolRecordNameChecked(candidates_[i])), i);
+    for (int i = 0; i < candidates_.length(); ++i) list.SetItemData(list.AddString(nameOfObject(candidates_[i])), i);
     list.SetSel(0);
     return TRUE;
   }
@@ -274,7 +273,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
     OdDbObjectIdArray selected = layers;
     for (int row : item<CListBox>(192).GetSelItems())
       selected.append(candidates_[size_t(item<CListBox>(192).GetItemData(row))]);
-    const OdString name = getSymbolRecordNameChecked(selected[0]);
+    const OdString name = nameOfObject(selected[0]);
     const int count = selected.length();
     const Contents contents = contentsOf(selected);
     if (!contents.mayGo) {

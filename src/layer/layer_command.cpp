@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -97,7 +98,7 @@ int kvStartSubLayerCmd() { return CKvSubLayerCmd().execute(); }
 ListedLayers allLayers() {
   ListedLayers layers;
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator(true, true, false)) {
-    layers.append({id, getSymbolRecordNameChecked(id)});
+    layers.append({id, nameOfObject(id)});
   }
   return layers;
 }
@@ -134,7 +135,7 @@ HostStatus layersOfSelection(OdArray<OdString>& names) {
   std::unordered_set<OdDbObjectId> taken;
   for (const SelectedObject& object : selection) {
     const OdDbObjectId layer = layerOf(object.id);
-    if (layer && taken.insert(layer).second) names.append(getSymbolRecordNameChecked(layer));
+    if (layer && taken.insert(layer).second) names.append(nameOfObject(layer));
   }
   return RTNORM;
 }

@@ -2,6 +2,7 @@
 #include "core/text.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
@@ -9,7 +10,6 @@
 #include "editor/refusal.h"
 #include "layer/layer_command.h"
 #include "layer/layers.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -204,7 +204,7 @@ HostStatus editGroup(FilterTree& tree, OdLyLayerGroup& group) {
     if (kvedGetKword(askGroupEdit, word) != RTNORM) return RTCAN;
     if (word == L"eXit") return RTNORM;
     if (word == L"List") {
-      for (OdDbObjectId id : group.layerIds()) kvutPrintf(L"\n\"%s\"", getSymbolRecordNameChecked(id));
+      for (OdDbObjectId id : group.layerIds()) kvutPrintf(L"\n\"%s\"", nameOfObject(id));
       continue;
     }
     const bool adds = word == L"Add";

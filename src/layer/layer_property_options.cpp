@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "database/symbol_names.h"
@@ -63,7 +64,7 @@ static constexpr Text askLinetypeLayers{24875, L"\nEnter names of layers to use 
 void layerOptionLtype() {
   const OdDbObjectId linetype = askLayerLinetype();
   if (linetype.isNull()) return;
-  changeLayers(formatText(askLinetypeLayers, getSymbolRecordNameChecked(linetype), currentLayerName()),
+  changeLayers(formatText(askLinetypeLayers, nameOfObject(linetype), currentLayerName()),
                [&](OdDbLayerTableRecord& layer) { layer.setLinetypeObjectId(linetype); });
 }
 

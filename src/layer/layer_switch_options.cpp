@@ -4,12 +4,12 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "layer/layer_command.h"
 #include "layer/layers.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "prompts/text_table.h"
 #include "windows/color_combo_box.h"
@@ -132,7 +132,7 @@ static std::vector<OdString> rowOf(const OdDbLayerTableRecord& layer) {
   const OdString flags = OdString(layer.isLocked() ? L"-L" : L"") + (layer.isPlottable() ? L"-P" : L"");
   const Text state = layer.isFrozen() ? isFrozen : layer.isOff() ? isOff : isOn;
   return {L"\"" + layer.getName() + L"\"", OdString(state), formatText(L"%-4s %s", flags, colorText(layer.color())),
-          L"\"" + getSymbolRecordNameChecked(layer.linetypeObjectId()) + L"\"", lineWeightText(layer.lineWeight())};
+          L"\"" + nameOfObject(layer.linetypeObjectId()) + L"\"", lineWeightText(layer.lineWeight())};
 }
 
 void layerOptionList() {
@@ -150,7 +150,7 @@ void layerOptionList() {
   for (size_t i = 0; i < table.lines.size(); ++i) {
     kvutPrintf(L"%s\n", table.lines[i]);
     const OdDbObjectId reference = referenceBehind(*curDatabase(), layers[i].name);
-    if (reference) kvutPrintf(fromReference, getSymbolRecordNameChecked(reference));
+    if (reference) kvutPrintf(fromReference, nameOfObject(reference));
     if (i % 5 == 4) kvutPrintf(L"\n");
   }
   kvutPrintf(currentIs, currentLayerName());

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "prompts/name_lists.h"
@@ -117,7 +118,7 @@ OdString LayerTable::textOf(const LayerInState& layer, int column) const {
     case kColor:
       return colorLabel(layer.color);
     case kLinetype:
-      return getSymbolRecordNameChecked(layer.linetype);
+      return nameOfObject(layer.linetype);
     case kWeight:
       return lineWeightLabel(layer.lineWeight);
     case kTransparency:

@@ -7,6 +7,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/layout.h"
 #include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
@@ -17,7 +18,6 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/viewport.h"
-#include "prompts/name_lists.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
 
@@ -27,7 +27,7 @@ static constexpr Text frozenElsewhere{0,
 
 OdString currentLayerName() {
   const OdDbDatabase* database = curDatabase();
-  return database ? getSymbolRecordNameChecked(database->clayer()) : OdString();
+  return database ? nameOfObject(database->clayer()) : OdString();
 }
 
 OdDbObjectId layerOf(OdDbObjectId id) {
@@ -151,7 +151,7 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there) {
     }
     differs |= was != isFrozen(to);
   }
-  if (differs) kvutPrintf(frozenElsewhere, getSymbolRecordNameChecked(from), getSymbolRecordNameChecked(to));
+  if (differs) kvutPrintf(frozenElsewhere, nameOfObject(from), nameOfObject(to));
 }
 
 // ---- Hidden objects
@@ -217,7 +217,7 @@ static void takeVerticesOff(const OdDbObjectIdArray& gone) {
 static void forgetLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
   OdDbDatabase* database = curDatabase();
   OdArray<OdString> names, states;
-  for (OdDbObjectId id : layers) names.append(getSymbolRecordNameChecked(id));
+  for (OdDbObjectId id : layers) names.append(nameOfObject(id));
   OdDbLayerStateManager* manager = database->getLayerStateManager();
   manager->getLayerStateNames(states);
   for (const OdString& state : states) manager->removeLayerStateLayers(state, names);

@@ -1,12 +1,12 @@
 #include "app/command.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/views.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -89,7 +89,7 @@ bool CKvLayfrzCmd::takeOption() {
 bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
   if (layer.isNull()) return false;
-  const OdString name = getSymbolRecordNameChecked(layer);
+  const OdString name = nameOfObject(layer);
   if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange), true;
   const OdDbObjectId viewport =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -16,7 +17,6 @@
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
 #include "layer/typed_layer.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
@@ -110,8 +110,7 @@ class LayersToMergeDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& list = item<CListBox>(208);
-    for (int i = 0; i < candidates_.length(); ++i)
-      list.SetItemData(list.AddString(getSymbolRecordNameChecked(candidates_[i])), i);
+    for (int i = 0; i < candidates_.length(); ++i) list.SetItemData(list.AddString(nameOfObject(candidates_[i])), i);
     list.SetSel(0);
     return TRUE;
   }
@@ -170,7 +169,7 @@ class CKvLaymrgCmd : public RxCommand {
 
 OdArray<OdString> CKvLaymrgCmd::names() const {
   OdArray<OdString> names;
-  for (OdDbObjectId id : layers_) names.append(getSymbolRecordNameChecked(id));
+  for (OdDbObjectId id : layers_) names.append(nameOfObject(id));
   return names;
 }
 
@@ -256,7 +255,7 @@ bool CKvLaymrgCmd::chooseLayers() {
 bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
   const auto isAnother = [&](OdDbObjectId layer) {
     target = layer;
-    return !layers_.contains(layer) || (kvedRefuse(withItself, getSymbolRecordNameChecked(layer)), false);
+    return !layers_.contains(layer) || (kvedRefuse(withItself, nameOfObject(layer)), false);
   };
   const auto liesOnAnother = [&](OdDbObjectId object) {
     OdString name;
@@ -281,7 +280,7 @@ bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
 void CKvLaymrgCmd::merge(OdDbObjectId target) {
   const Layers merged(layers_.begin(), layers_.end());
   const OdDbObjectIdArray blocks = blocksUsing(merged);
-  const OdString targetName = getSymbolRecordNameChecked(target);
+  const OdString targetName = nameOfObject(target);
   if (!confirmed_) {
     kvutPrintf(warning);
     if (!blocks.isEmpty()) kvutPrintf(blocksWillChange, blocks.length(), targetName);
@@ -294,7 +293,7 @@ void CKvLaymrgCmd::merge(OdDbObjectId target) {
     askYesNo(askGoOn, false, yes);
     if (!yes) return;
   }
-  for (OdDbObjectId id : blocks) kvutPrintf(blockChanged, getSymbolRecordNameChecked(id));
+  for (OdDbObjectId id : blocks) kvutPrintf(blockChanged, nameOfObject(id));
   moveObjects(layers_, target);
   const OdArray<OdString> erased = eraseLayers(layers_, target);
   for (const OdString& name : erased) kvutPrintf(deleted, name);

@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/layout.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -11,7 +12,6 @@
 #include "entities/viewport.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -95,7 +95,7 @@ bool CKvLayvpiCmd::takeOption() {
 
 void CKvLayvpiCmd::isolateLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
-  const OdString name = getSymbolRecordNameChecked(layer);
+  const OdString name = nameOfObject(layer);
   if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange);
   undoMark();
   ++isolations_;

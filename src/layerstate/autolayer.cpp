@@ -5,10 +5,10 @@
 #include "core/wildcards.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "layerstate/autolayer_rules.h"
-#include "prompts/name_lists.h"
 #include "prompts/refusals.h"
 #include "windows/cell_samples.h"
 #include "windows/color_combo_box.h"
@@ -202,7 +202,7 @@ void AutoLayerDialog::fill(std::optional<size_t> selected) {
 void AutoLayerDialog::show() {
   for (int row = 0; row < list_.GetItemCount(); ++row) {
     const AutoLayerRule& rule = rules_[size_t(list_.GetItemData(row))];
-    const OdString linetype = getSymbolRecordNameChecked(rule.layer->linetype);
+    const OdString linetype = nameOfObject(rule.layer->linetype);
     list_.SetItemText(row, kCommands, rule.commands);
     list_.SetItemText(row, kLayer, rule.layer->name);
     list_.SetItemText(row, kColor, colorLabel(rule.layer->color));

@@ -20,7 +20,6 @@
 #include "editor/refusal.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
-#include "prompts/name_lists.h"
 
 namespace {
 
@@ -113,7 +112,7 @@ class Translation {
     forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) { used.insert(entity.layerId()); });
     std::erase_if(left_, [&](const auto& pair) {
       const OdDbObjectId source = pair.first;
-      const OdString name = getSymbolRecordNameChecked(source);
+      const OdString name = nameOfObject(source);
       if (used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints")) return true;
       return curDatabase()->clayer() == source && curDatabase()->setClayer(curDatabase()->getLayerZeroId()) != eOk;
     });
@@ -168,7 +167,7 @@ void translateLayers(const std::vector<LayerMapping>& mappings, const Translatio
       chain.push_back(*next);
       left.erase(next);
       next = std::find_if(left.begin(), left.end(), [&](const LayerMapping& mapping) {
-        return equalNoCase(getSymbolRecordNameChecked(mapping.source), chain.back().target->name);
+        return equalNoCase(nameOfObject(mapping.source), chain.back().target->name);
       });
     }
     for (auto mapping = chain.rbegin(); mapping != chain.rend(); ++mapping) {
@@ -255,7 +254,7 @@ bool writeStandard(const OdString& path, const std::vector<LayerMapping>& mappin
     apply(there, *layer);
     OdResBufList data = layer->xData(application);
     if (data.empty()) data.push_back({1001, application});
-    data.push_back({1000, getSymbolRecordNameChecked(mapping.source)});
+    data.push_back({1000, nameOfObject(mapping.source)});
     layer->setXData(data);
   }
   return drawing.saveAs(path, false, OdDb::kShared) == eOk;

@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/styles/visual_style.h"
@@ -17,7 +18,6 @@
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
 #include "layerstate/saved_states.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "windows/choice_box.h"
 
@@ -182,7 +182,7 @@ int CKvLayisoCmd::execute() {
   std::unordered_set<OdDbObjectId> isShown;
   for (const SelectedObject& object : selection) {
     const OdDbObjectId layer = layerOf(object.id);
-    if (isHiddenLayer(getSymbolRecordNameChecked(layer))) continue;  // lights are seen on any account
+    if (isHiddenLayer(nameOfObject(layer))) continue;  // lights are seen on any account
     if (layer && isShown.insert(layer).second) shown.append(layer);
   }
   if (OdString name; shown.isEmpty() && !takeLayerName(selection[0].id, name)) return RTERROR;
@@ -195,12 +195,12 @@ int CKvLayisoCmd::execute() {
   if (!isShown.count(database->clayer())) database->setClayer(shown[0]);
   if (mode == kInViewport && worksInViewport()) {
     if (shown.length() == 1) {
-      kvutPrintf(oneInViewport, getSymbolRecordNameChecked(shown[0]));
+      kvutPrintf(oneInViewport, nameOfObject(shown[0]));
     } else {
       kvutPrintf(manyInViewport, shown.length());
     }
   } else if (shown.length() == 1) {
-    kvutPrintf(oneIsolated, getSymbolRecordNameChecked(shown[0]));
+    kvutPrintf(oneIsolated, nameOfObject(shown[0]));
   } else {
     kvutPrintf(manyIsolated, shown.length(), currentLayerName());
   }

@@ -10,6 +10,7 @@
 #include "core/wildcards.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -253,10 +254,10 @@ void LayerTranslator::fillMappings() {
   for (size_t i = 0; i < mappings_.size(); ++i) {
     const StandardLayer& target = *mappings_[i].target;
     const OdCmColor& color = target.color;
-    const OdString texts[] = {getSymbolRecordNameChecked(mappings_[i].source),
+    const OdString texts[] = {nameOfObject(mappings_[i].source),
                               target.name,
                               color.isByColor() ? color.colorNameForDisplay() : formatText(L"%d", color.colorIndex()),
-                              getSymbolRecordNameChecked(target.linetype),
+                              nameOfObject(target.linetype),
                               lineWeightLabel(target.lineWeight),
                               formatText(L"%d", target.transparency.percent()),
                               target.plotStyle};
@@ -533,7 +534,7 @@ void LayerTranslator::translate() {
   std::vector<std::pair<OdString, OdString>> translated;
   std::vector<OdString> others;
   for (const LayerMapping& mapping : mappings_) {
-    translated.push_back({getSymbolRecordNameChecked(mapping.source), mapping.target->name});
+    translated.push_back({nameOfObject(mapping.source), mapping.target->name});
   }
   for (const Source& source : sources_) {
     if (!source.isMapped) others.push_back(source.name);
@@ -596,7 +597,7 @@ HostStatus lispAcetLaytrans(const OdResBufList& arguments) {
   OdArray<OdString> others = ownLayerNames();
   for (const StandardEntry& entry : entries) {
     const OdDbObjectId source = lmutads::layerName2Id(entry.sources[0]);
-    const OdString name = getSymbolRecordNameChecked(source);
+    const OdString name = nameOfObject(source);
     mappings.push_back({source, std::make_shared<StandardLayer>(entry.layer)});
     translated.push_back({name, name});
     others.remove(name);

@@ -3,11 +3,11 @@
 #include "controls/delete_key.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "layer/layer_table.h"
 #include "layerstate/state_dialogs.h"
-#include "prompts/name_lists.h"
 #include "windows/notification.h"
 
 namespace {
@@ -96,7 +96,7 @@ void StateEditor::addLayers() {
     showMessage(this, addTitle, allAreIn, {}, closeCaption);
     return;
   }
-  std::ranges::sort(others, SortsBefore(), getSymbolRecordNameChecked);
+  std::ranges::sort(others, SortsBefore(), nameOfObject);
   AddLayersDialog dialog(others, this);
   if (dialog.DoModal() != IDOK) return;
   for (OdDbObjectId id : dialog.chosen) list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(id)));

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
 #include "editor/color_prompt.h"
@@ -17,7 +18,6 @@
 #include "layer/layer_command.h"
 #include "layer/layer_values.h"
 #include "layer/layers.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "viewport/sheet_viewports.h"
@@ -190,7 +190,7 @@ bool CKvVPLayerCmd::listFrozen() const {
   if (!number) return false;
   kvutPrintf(L"\n");
   kvutPrintf(frozenIn, number);
-  for (OdDbObjectId id : frozen) kvutPrintf(L"\"%s\"\n", getSymbolRecordNameChecked(id));
+  for (OdDbObjectId id : frozen) kvutPrintf(L"\"%s\"\n", nameOfObject(id));
   if (frozen.isEmpty()) kvutPrintf(none);
   return false;
 }

@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
@@ -15,7 +16,6 @@
 #include "editor/refusal.h"
 #include "linetype/linetype_dialogs.h"
 #include "linetype/loaded_linetypes.h"
-#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "prompts/text_table.h"
 #include "services/folders.h"
@@ -128,7 +128,7 @@ class CKvSubLintTypeCmd final : public RxCommand {
 };
 
 int CKvSubLintTypeCmd::execute() {
-  kvedPromptF(currentIs, getSymbolRecordNameChecked(curDatabase()->celtype()));
+  kvedPromptF(currentIs, nameOfObject(curDatabase()->celtype()));
   void (CKvSubLintTypeCmd::*const steps[])() = {&CKvSubLintTypeCmd::listFile, &CKvSubLintTypeCmd::load,
                                                 &CKvSubLintTypeCmd::set, &CKvSubLintTypeCmd::create};
   for (;;) {
@@ -187,7 +187,7 @@ void CKvSubLintTypeCmd::set() {
   OdDbDatabase* database = curDatabase();
   for (;;) {
     OdString name;
-    const OdString current = getSymbolRecordNameChecked(database->celtype());
+    const OdString current = nameOfObject(database->celtype());
     if (kvedGetString(true, formatText(askToSet, current), name) != RTNORM || name.trim().empty()) return;
     if (name == L"?" || name == L"_?") {
       if (kvedGetString(true, askToList, name) == RTNORM) listLinetypes(name.trim());

@@ -11,6 +11,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
@@ -146,7 +147,7 @@ class LinetypeManager final : public CKvUiDialog {
       table.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
       table.EnsureVisible(row);
     }
-    SetDlgItemText(13, getSymbolRecordNameChecked(current));
+    SetDlgItemText(13, nameOfObject(current));
     showDetails();
   }
 
@@ -156,7 +157,7 @@ class LinetypeManager final : public CKvUiDialog {
   }
 
   static bool isFixed(OdDbObjectId id) {
-    const OdString name = getSymbolRecordNameChecked(id);
+    const OdString name = nameOfObject(id);
     return name.empty() || symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
   }
 
@@ -204,7 +205,7 @@ class LinetypeManager final : public CKvUiDialog {
     if (selected().isNull()) return;
     current = selected();
     if (!chooses_) curDatabase()->setCeltype(current);
-    SetDlgItemText(13, getSymbolRecordNameChecked(current));
+    SetDlgItemText(13, nameOfObject(current));
   }
 
   void OnOK() override {

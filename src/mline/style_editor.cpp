@@ -3,9 +3,9 @@
 #include "core/held.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "database/filer.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
-#include "prompts/name_lists.h"
 #include "windows/controls.h"
 #include "windows/property_combo_boxes.h"
 
@@ -109,7 +109,7 @@ void StyleEditor::listElements(int selected) {
     const OdDbMlineStyle::Element& element = style_.elementAt(i);
     table.InsertItem(i, formatText(L"%.15G", element.offset));
     table.SetItemText(i, 1, colorLabel(element.color));
-    table.SetItemText(i, 2, getSymbolRecordNameChecked(element.linetype));
+    table.SetItemText(i, 2, nameOfObject(element.linetype));
   }
   listing.end();
   table.SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);

@@ -31,11 +31,6 @@ NamedItems getLayerNameList() { return recordsOf(&OdDbDatabase::getLayerTableId)
 NamedItems getLinetypeNameList() { return recordsOf(&OdDbDatabase::getLinetypeTableId); }
 NamedItems getTextStyleNameList() { return recordsOf(&OdDbDatabase::getTextStyleTableId); }
 
-OdString getSymbolRecordNameChecked(OdDbObjectId id) {
-  const auto record = open<OdDbSymbolTableRecord>(id);
-  return record ? record->getName() : OdString();
-}
-
 OdString getDrawingFullPath() {
   OdString folder, name;
   lmutads::getVar(L"DWGPREFIX", folder);

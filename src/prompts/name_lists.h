@@ -16,8 +16,7 @@ NamedItems getLinetypeNameList();
 NamedItems getTextStyleNameList();
 NamedItems getMaterialNameList();
 NamedItems getGroupNameList();
-OdString getSymbolRecordNameChecked(OdDbObjectId id);  // empty for what is no record of a table
-OdString getDrawingFullPath();                         // of the current drawing
+OdString getDrawingFullPath();  // of the current drawing
 
 // "Normal" first, then the others in order.
 OdArray<OdString> collectPlotStyleNames();

@@ -2,6 +2,7 @@
 
 #include "../editor/command_line.h"
 #include "core/path.h"
+#include "database/filer.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "dimstyle/style_names.h"
@@ -22,8 +23,8 @@ TEST_F(NamesAndNumbers, ListsAndWords) {
   EXPECT_EQ(getLayerNameList()[0].name, L"0");
   EXPECT_EQ(getLayerNameList()[0].id, document->database()->clayer());
   EXPECT_EQ(collectPlotStyleNames().first(), getReservedStringCopy(L"normal"));
-  EXPECT_EQ(getSymbolRecordNameChecked(document->database()->clayer()), L"0");
-  EXPECT_EQ(getSymbolRecordNameChecked(document->database()->getLayerTableId()), L"");
+  EXPECT_EQ(nameOfObject(document->database()->clayer()), L"0");
+  EXPECT_EQ(nameOfObject(document->database()->getLayerTableId()), L"");
 
   auto lights = std::make_unique<OdDbLayerTableRecord>();
   lights->setName(L"*ADSK_SYSTEM_LIGHTS");
