@@ -620,15 +620,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);
   known.isVersionChosen = !form.version.empty() || (isSameFile && known.isVersionChosen);
-  if (version == OdDb::kShared || version == OdDb::kR12) {  // remote texts are usual ones there
-    std::vector<OdString> texts;
-    for (const NamedFile& one : filesOfTexts(*drawing))
-      if (fileExists(one.file) && mayUse(one) && known.texts.insert(one.file).second)
-        texts.push_back(shownPath(one.file));
-    if (!texts.empty())
-      kvutPrintf(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, fileName(path),
-                 shortList(texts));
-  }
+  tellTextsOfFiles(*drawing, path, version, known.texts);
   if (!leftOut || version == OdDb::kShared) {  // those hold all beside it
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);

@@ -5,6 +5,7 @@
 #include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/filer.h"
@@ -75,8 +76,11 @@ OdString RText::shownText() const {
 NamedFile RText::file() const {
   const auto original = database() ? Opened<RText>() : open<RText>(original_);
   if (original && original->contents_ == contents_) return original->file();
-  const OdString found = findFileOf(*this, contents_);
-  return {.work = workNaming(*this), .file = found.empty() ? contents_ : found, .isText = true};
+  OdString file = findFileOf(*this, contents_);
+  const OdDbDatabase* drawing = drawingBehind(*this);
+  if (file.empty())  // and where the program was started lies none that it means
+    file = drawing ? joinPath(folderOf(nameOfWork(*drawing)), contents_) : contents_;
+  return {.work = workNaming(*this), .file = file, .isText = true};
 }
 
 void RText::forEachLine(OdString text, const std::function<void(const OdGePoint3d&, std::wstring_view)>& visit) const {
@@ -173,4 +177,10 @@ OdResult RText::dxfInFields(OdDbDxfFiler& filer) {
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   rotation_ = reduceAngle(rotation_);
   return eOk;
+}
+
+void tellTextTaken(const OdDbEntity& entity) {
+  const auto* text = castTo<RText>(&entity);
+  if (text && !text->isStringExpression())
+    kvutPrintf(Text{0, L"\nThe drawing itself holds now what stands in %s."}, shownPath(text->file().file));
 }

@@ -57,3 +57,6 @@ class RText : public OdDbEntity, public FileDefinition {
   bool expression_ = false;
   OdDbObjectId original_;  // of a copy, which may lie in no drawing
 };
+
+// When its pieces take its place: the drawing itself holds then what stood in a file.
+void tellTextTaken(const OdDbEntity& entity);

@@ -1,8 +1,9 @@
 #include "objects/older_versions.h"
 
-#include <set>
-
 #include "annotation/hatch.h"
+#include "core/path.h"
+#include "core/short_list.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -14,6 +15,7 @@
 #include "database/styles/layer_states.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
+#include "services/shown_files.h"
 
 OdString nameOfDxfVersion(int wanted) {
   for (auto [name, version] : dxfVersions) {
@@ -98,4 +100,15 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
 OdString simplerElsewhere(const OdString& simpler) {
   if (simpler.empty()) return {};
   return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
+}
+
+void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
+                      std::set<OdString>& told) {
+  if (version != OdDb::kShared && version != OdDb::kR12) return;
+  std::vector<OdString> texts;
+  for (const NamedFile& one : filesOfTexts(drawing))
+    if (fileExists(one.file) && mayUse(one) && told.insert(one.file).second) texts.push_back(shownPath(one.file));
+  if (!texts.empty())
+    kvutPrintf(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, fileName(path),
+               shortList(texts));
 }

@@ -1,5 +1,7 @@
 // The versions of DXF files, and what becomes of a drawing in older ones, beside what these leave out.
 #pragma once
+#include <set>
+
 #include "database/database.h"
 #include "database/filer.h"
 
@@ -17,3 +19,12 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // The like for .dwg files that other programs read, of what `simplerForOthers` gives.
 OdString simplerElsewhere(const OdString& simpler);
+
+// When a drawing was saved. In .dwg files for other programs and DXF files of the oldest version remote texts are usual
+// ones: the user hears of which files, but for those that were told before.
+void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
+                      std::set<OdString>& told);
+inline void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
+  std::set<OdString> told;
+  tellTextsOfFiles(drawing, path, version, told);
+}

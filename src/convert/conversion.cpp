@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "database/drawing_file.h"
 #include "editor/document.h"
+#include "objects/older_versions.h"
 #include "services/default_scales.h"
 #include "services/open_file.h"
 #include "transmit/package_dialogs.h"
@@ -67,6 +68,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const OdString backup = backupOf(realPath(file.path));  // beside the file itself, wherever a link to it lies
   OdString problem;
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
+  drawing.setFilename(file.path);  // its texts lie beside it
   addScalesWhereNoneWere(drawing);
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   // Other programs read each version of a DXF file, but only one form of .dwg files.
@@ -87,6 +89,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const RewrittenWork written(file.path);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
+  if (isSaved) tellTextsOfFiles(drawing, file.path, version);
   const auto [first, last] = files.equal_range(file.key);
   for (auto place = first; isSaved && place != last; ++place)
     readFileStatus(*place->second),

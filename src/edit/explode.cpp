@@ -4,6 +4,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/dimension_association.h"
+#include "annotation/remote_text.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -256,6 +257,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
+  tellTextTaken(entity);
   if (isTable) explodeNamelessBlocks(parts);
   const OdResBufList data = dataForOtherClass(entity.xData());
   OdDbObjectIdArray ids;

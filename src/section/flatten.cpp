@@ -4,6 +4,7 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
+#include "annotation/remote_text.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
@@ -135,6 +136,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   if (entity.explode(pieces) != eOk) return leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
   if (isOwnPiece) return false;  // a filled area seen from its edge
+  tellTextTaken(entity);
   for (auto& piece : pieces)
     if (layFlat(*piece, others)) others.append(std::move(piece));
   return false;

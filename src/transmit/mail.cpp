@@ -7,6 +7,7 @@
 #include "database/filer.h"
 #include "editor/document.h"
 #include "entities/previews.h"
+#include "objects/older_versions.h"
 #include "services/desktop.h"
 #include "services/shown_files.h"
 #include "windows/message_box.h"
@@ -26,6 +27,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
+  if (result == eOk) tellTextsOfFiles(drawing, path, OdDb::kShared);
   return result == eOk ? path : OdString();
 }
 

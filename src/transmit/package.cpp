@@ -227,13 +227,16 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
+  drawing.setFilename(path);  // its texts are those of the package, not such as lie where the program was started
   addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto stored = OdDb::DwgVersion(drawing.originalFileVersion());
   if (!equalNoCase(fileExtension(path), L".dxf")) {
     const OdString simpler = isSavedByOthers(file.path) ? simplerForOthers(drawing) : OdString();
     const int before = versionOfDwg(path);
-    if (drawing.saveAs(path, false, format ? OdDb::kShared : stored) != eOk) return false;  // all can read it
+    const auto version = format ? OdDb::kShared : stored;  // all can read that
+    if (drawing.saveAs(path, false, version) != eOk) return false;
+    tellTextsOfFiles(drawing, path, version);
     const int now = versionOfDwg(path);
     if (before > now && now) addFlaw(file, formatText(savedOlder, versionName(now), versionName(before)));
     addFlaw(file, simpler);
