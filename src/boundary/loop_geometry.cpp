@@ -145,10 +145,17 @@ OdGeBoundBlock2d curvesBoundBlock(const Curves& curves) {
 }
 
 bool isOnOneLine(const Curves& curves) {
-  double area = 0;  // between the start of the first and each of them
-  for (const auto& curve : curves) area += std::abs(curve->sweptArea(startOf(*curves[0])));
-  const OdGeBoundBlock2d box = curvesBoundBlock(curves);
-  return !curves.isEmpty() && area <= 1e-10 * (box.maxPoint - box.minPoint).lengthSqrd();
+  OdGePoint2dArray all, points;
+  for (const auto& curve : curves) {
+    curve->getSamplePoints(17, points);
+    all.insert(all.end(), points.begin(), points.end());
+  }
+  if (all.isEmpty()) return false;
+  const OdGePoint2d from = all.first();
+  const auto farthest = std::ranges::max_element(all, {}, [&](const OdGePoint2d& p) { return p.distanceTo(from); });
+  const OdGeVector2d along = *farthest - from;
+  return std::ranges::all_of(
+      all, [&](const OdGePoint2d& p) { return std::abs(along.crossProduct(p - from)) <= 1e-10 * along.lengthSqrd(); });
 }
 
 bool overlap(const OdGeBoundBlock2d& a, const OdGeBoundBlock2d& b) {
