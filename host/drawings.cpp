@@ -401,7 +401,7 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
     missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
                               names.empty() ? OdString(strokes) : names.front()));
   }
-  if (!missing.empty()) kvutPrintf(fonts, shortList({missing.begin(), missing.end()}));
+  tellNames(fonts, missing);
 }
 
 void tellOfReferences(bool isPersonThere) {
@@ -613,9 +613,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (!isSameFile)
     for (const OdString& file : filesReadBy(*drawing))
       if (!readBefore.contains(file)) newlyRead.push_back(shownPath(file));
-  if (!newlyRead.empty())
-    kvutPrintf(Text{0, L"\n%s reads files now that the drawing didn't read before: %s"}, fileName(path),
-               shortList(newlyRead));
+  tellNames(Text{0, L"\n%s reads files now that the drawing didn't read before: %s"}, newlyRead, fileName(path));
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);

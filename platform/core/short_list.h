@@ -5,3 +5,9 @@
 
 // In one line: the first ten, and how many more there are.
 OdString shortList(const std::vector<OdString>& names);
+
+// Says which these are, unless there are none. The text names the others first.
+template <class Names, class... Others>
+void tellNames(std::wstring_view text, const Names& names, const Others&... others) {
+  if (!names.empty()) kvutPrintf(text, others..., shortList({names.begin(), names.end()}));
+}

@@ -108,7 +108,5 @@ void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::D
   std::vector<OdString> texts;
   for (const NamedFile& one : filesOfTexts(drawing))
     if (fileExists(one.file) && mayUse(one) && told.insert(one.file).second) texts.push_back(shownPath(one.file));
-  if (!texts.empty())
-    kvutPrintf(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, fileName(path),
-               shortList(texts));
+  tellNames(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, texts, fileName(path));
 }

@@ -86,9 +86,7 @@ void loadCommandAliases() {
     if (!name.empty() && !command.empty()) aliases[name] = command;
   }
   odedRegCmds()->setAliases(std::move(aliases));
-  if (!leftOut.empty())
-    kvutPrintf(Text{0, L"\nPrograms of the alias file that don't run, as their names are taken: %s"},
-               shortList(leftOut));
+  tellNames(Text{0, L"\nPrograms of the alias file that don't run, as their names are taken: %s"}, leftOut);
 }
 
 static const bool connected = [] {

@@ -231,9 +231,8 @@ void tellOutdated(const OdString& names) {
 }
 
 void tellChangedLooks(const OdDbDatabase& drawing) {
-  if (const std::vector<OdString> files = changedBroughtFiles(drawing); !files.empty())
-    kvutPrintf(Text{0, L"\nFonts or plot styles that came with the drawing are others than when it was saved: %s"},
-               shortList(files));
+  tellNames(Text{0, L"\nFonts or plot styles that came with the drawing are others than when it was saved: %s"},
+            changedBroughtFiles(drawing));
 }
 
 void (*tellOldTables)() = [] {};

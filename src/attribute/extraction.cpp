@@ -387,9 +387,7 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
   }
   if (!writeTextFile(path, writer.text)) return false;
   kvutPrintf(recordCount, writer.records);
-  if (const auto& layers = writer.hiddenLayers; !layers.empty())
-    kvutPrintf(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"},
-               shortList({layers.begin(), layers.end()}));
+  tellNames(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, writer.hiddenLayers);
   return true;
 }
 

@@ -450,9 +450,7 @@ void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop, doub
     if (OdGeHatchBuilder::pointOnFace(nearest, loop) == OdGeLocation::inside && toldClipped_.insert(id).second)
       clipped.insert(nameOfObject(reference->blockTableRecord()));
   }
-  if (!clipped.empty())
-    kvutPrintf(Text{0, L"\nClipped blocks and references there bound nothing: %s"},
-               shortList({clipped.begin(), clipped.end()}));
+  tellNames(Text{0, L"\nClipped blocks and references there bound nothing: %s"}, clipped);
   if (hasRising(curvesBoundBlock(loop)))
     kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing. FLATTEN makes them level."});
 }

@@ -84,8 +84,7 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     forEachCell(table.getDataLinkRange(before.top, before.left),
                 [&](int row, int column) { now.insert(exactText(table.contents(row, column))); });
     std::erase_if(typed, [&](const OdString& text) { return now.contains(text); });
-    if (!typed.empty())
-      kvutPrintf(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, shortList(typed));
+    tellNames(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, typed);
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)

@@ -29,9 +29,7 @@ constexpr Text updatedFrom{0, L"\nUpdated from: %s"}, inPlaceOf{0, L"%s, since %
 
 }  // namespace
 
-void tellSources(const std::vector<OdString>& files) {
-  if (!files.empty()) kvutPrintf(updatedFrom, shortList(files));
-}
+void tellSources(const std::vector<OdString>& files) { tellNames(updatedFrom, files); }
 
 void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
@@ -131,10 +129,6 @@ static Source sourceOf(DataLinkRecord& link) {
   return Source::kSame;
 }
 
-static void tellOld(const Text& text, const std::set<OdString>& sources) {
-  if (!sources.empty()) kvutPrintf(text, shortList({sources.begin(), sources.end()}));
-}
-
 struct OldTables {
   std::set<OdString> workbooks, gone, plans, unknown;
   std::set<OdString> withoutPart;  // workbooks that are there: others may never have come along
@@ -170,18 +164,19 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
       if (!there.workbooks.empty() || !there.plans.empty()) references.insert(fileName(file->getFilename()));
       old.gone.merge(there.withoutPart);
     }
-    tellOld({0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
-            old.workbooks);
-    tellOld({0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, old.gone);
-    tellOld({0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
-            old.plans);
-    tellOld(
-        {0, L"\nExtracted tables that may be older than their drawings: %s. DATALINKUPDATE brings them up to date."},
+    tellNames(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
+              old.workbooks);
+    tellNames(Text{0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, old.gone);
+    tellNames(Text{0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
+              old.plans);
+    tellNames(
+        Text{0,
+             L"\nExtracted tables that may be older than their drawings: %s. DATALINKUPDATE brings them up to date."},
         old.unknown);
-    tellOld({0,
-             L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
-             L"them up to date."},
-            references);
+    tellNames(Text{0,
+                   L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
+                   L"them up to date."},
+              references);
   };
   return true;
 }();

@@ -184,16 +184,14 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     }
     data.written.reset();
     writeOutputFile(data);
-    const auto tell = [](const Text& text, const std::set<OdString>& names) {
-      if (!names.empty()) kvutPrintf(text, shortList({names.begin(), names.end()}));
-    };
     const Extraction& found = data.extraction;
-    tell({0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, found.hiddenLayers);
-    tell({0, L"\nBlocks in rows and columns (MINSERT) count once, without what they hold: %s"}, found.countedOnce);
-    tell({0, L"\nClipped, but extracted whole: %s"}, found.clipped);
-    tell({0, L"\nBlocks that lie exactly on others count, too: %s"}, found.doubled);
-    tell({0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
-         found.measuredApart);
+    tellNames(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, found.hiddenLayers);
+    tellNames(Text{0, L"\nBlocks in rows and columns (MINSERT) count once, without what they hold: %s"},
+              found.countedOnce);
+    tellNames(Text{0, L"\nClipped, but extracted whole: %s"}, found.clipped);
+    tellNames(Text{0, L"\nBlocks that lie exactly on others count, too: %s"}, found.doubled);
+    tellNames(Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
+              found.measuredApart);
     if (data.isAlone && !lost.empty()) kvutPrintf(Text{0, L"\nNothing for the list any more in: %s"}, shortList(lost));
     data.dataGrid = {};  // its lines come from a page
     return true;

@@ -65,9 +65,8 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     if (!drawing) return;
     const OdCmEntityColor own = drawing->cecolor().entityColor(), turns = OdCmEntityColor::fromIndex(7);
     IdSet layers = filledInCommand(*drawing);
-    if (const auto hidden = std::exchange(shownNow, {}); !hidden.empty())
-      kvutPrintf(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
-                 shortList({hidden.begin(), hidden.end()}));
+    tellNames(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
+              std::exchange(shownNow, {}));
     layers.add(drawing->clayer());
     std::vector<OdString> notPlotted, white, frozen;
     for (OdDbObjectId id : layers.all()) {
@@ -85,15 +84,12 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
       noteOnce(told().byPaper, color != turns && color.rgb() == turns.rgb(), white);
       if (lmutads::isModelSpace()) noteOnce(told().byNewViewports, layer->VPDFLT(), frozen);
     }
-    const auto tell = [](const Text& text, const std::vector<OdString>& names) {
-      if (!names.empty()) kvutPrintf(text, shortList(names));
-    };
-    tell({0, L"\nPages leave out what lies on layers that don't plot: %s"}, notPlotted);
-    tell({0,
-          L"\nWhat is drawn now on these layers is as white as paper, and pages show it only where a plot style gives "
-          L"it another color: %s"},
-         white);
-    tell({0, L"\nNew viewports leave out what lies on layers that are frozen in them: %s"}, frozen);
+    tellNames(Text{0, L"\nPages leave out what lies on layers that don't plot: %s"}, notPlotted);
+    tellNames(Text{0,
+                   L"\nWhat is drawn now on these layers is as white as paper, and pages show it only where a plot "
+                   L"style gives it another color: %s"},
+              white);
+    tellNames(Text{0, L"\nNew viewports leave out what lies on layers that are frozen in them: %s"}, frozen);
   }
 };
 ANNOUNCE_PART(LeftOutLayer);

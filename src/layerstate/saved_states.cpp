@@ -88,13 +88,10 @@ void ShownLayers::tellChanges() const {
     if (!all_.contains(shown) && shown.second != kSeenInNewViewports) added.insert(nameOfObject(shown.first));
   for (const auto& [layer, how] : all_)
     if (!now.contains({layer, how}) && now.contains({layer, kSeen})) screenOnly[how].insert(nameOfObject(layer));
-  const auto tell = [](const Text& text, const Names& names) {
-    if (!names.empty()) kvutPrintf(text, shortList({names.begin(), names.end()}));
-  };
-  tell({0, L"\nLayers that show or plot now: %s"}, added);
-  tell({0, L"\nLayers that show but no longer plot: %s"}, screenOnly[kPlotted]);
-  tell({0, L"\nLayers that new viewports leave out now: %s"}, screenOnly[kSeenInNewViewports]);
-  tell({0, L"\nLayers that look different now: %s"}, changed);
+  tellNames(Text{0, L"\nLayers that show or plot now: %s"}, added);
+  tellNames(Text{0, L"\nLayers that show but no longer plot: %s"}, screenOnly[kPlotted]);
+  tellNames(Text{0, L"\nLayers that new viewports leave out now: %s"}, screenOnly[kSeenInNewViewports]);
+  tellNames(Text{0, L"\nLayers that look different now: %s"}, changed);
 }
 
 // ---- The old form: extended data of each layer, one record for each state

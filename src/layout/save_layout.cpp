@@ -73,9 +73,7 @@ void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbDatabase& ma
       if (const auto record = open<OdDbLayerTableRecord>(layer);
           record->isDependent() && !made.getLayerTable()->has(record->getName()))
         names.insert(record->getName());
-  if (!names.empty())
-    kvutPrintf(Text{0, L"\nLayers of references that viewports leave out here, and show elsewhere: %s"},
-               shortList({names.begin(), names.end()}));
+  tellNames(Text{0, L"\nLayers of references that viewports leave out here, and show elsewhere: %s"}, names);
 }
 
 }  // namespace

@@ -242,8 +242,7 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
   }
   if (apart)
     kvutPrintf(Text{0, L"\nBlocks and tables that can't be scaled like this are single objects now: %d"}, apart);
-  if (!lost.empty())
-    kvutPrintf(Text{0, L"\nValues of attributes that were invisible are gone with them: %s"}, shortList(lost));
+  tellNames(Text{0, L"\nValues of attributes that were invisible are gone with them: %s"}, lost);
   lmdbSetCommandEraseEntity(replaced);
   return failures;
 }

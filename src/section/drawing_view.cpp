@@ -98,7 +98,7 @@ OdDbObjectIdArray layersToHideElsewhere(const OdDbObjectIdArray& layers) {
     else if (!layer->VPDFLT())
       others.push_back(layer->getName());
   }
-  if (!others.empty()) kvutPrintf(hadObjects, shortList(others));
+  tellNames(hadObjects, others);
   return empty;
 }
 

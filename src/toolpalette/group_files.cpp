@@ -75,9 +75,7 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   std::vector<OdString> pictures;
   for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
     if (const OdString file = tool->attachedFile(); !file.empty()) pictures.push_back(shownPath(file));
-  if (!pictures.empty())
-    kvutPrintf(Text{0, L"\nThe palette doesn't hold these pictures, but tells where they lie: %s"},
-               shortList(pictures));
+  tellNames(Text{0, L"\nThe palette doesn't hold these pictures, but tells where they lie: %s"}, pictures);
   return {};
 }
 

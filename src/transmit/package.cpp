@@ -437,7 +437,7 @@ static void tellOthersBeside(const std::vector<PackageFile*>& files, const OdStr
     }
   };
   look(folder);
-  if (!others.empty()) kvutPrintf(isNoPart, shortList(others));
+  tellNames(isNoPart, others);
 }
 
 void tellFlaws(const PackageRequest& request) {

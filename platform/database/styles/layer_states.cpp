@@ -304,9 +304,8 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     const bool isHidden = layer.flags & (Kept::kOff | Kept::kFrozen | Kept::kThisViewport);
     if (!layer.layer && isHidden && layer.layerName.find(L'|') != OdString::npos) lost.push_back(layer.layerName);
   }
-  if (!lost.empty())
-    kvutPrintf(Text{0, L"\nReferences no longer have layers that \"%s\" hides, and may show what was on them: %s"},
-               name, shortList(lost));
+  tellNames(Text{0, L"\nReferences no longer have layers that \"%s\" hides, and may show what was on them: %s"}, lost,
+            name);
 
   auto layers = database_->getLayerTable();
   if (OdDbObjectId current = layers->getAt(state.currentLayer)) {
