@@ -37,16 +37,24 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
-static std::vector<const WhileAsking*> asking;
+// What it changes first is recorded: whatever else the step changes in these objects, U brings them back as they were.
+struct Asking {
+  const WhileAsking* one;
+  uint64_t from, to;  // places in the log
+};
+static std::vector<Asking> asking;
 
 WhileAsking::WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
     : drawing_(drawing), change_(std::move(change)) {
-  turn(true);
-  asking.push_back(this);
+  const uint64_t from = undoPlace(*drawing);
+  change_(true);
+  asking.push_back({this, from, undoPlace(*drawing)});
 }
 WhileAsking::~WhileAsking() {
-  std::erase(asking, this);
+  const Asking own = *std::ranges::find(asking, this, &Asking::one);
+  std::erase_if(asking, [&](const Asking& other) { return other.one == this; });
   turn(false);
+  drawing_->state().log.dropIfLast(own.from, own.to);
 }
 void WhileAsking::turn(bool isOn) const {
   const Unrecorded passing(drawing_);
@@ -54,10 +62,10 @@ void WhileAsking::turn(bool isOn) const {
 }
 
 WithoutAsking::WithoutAsking() {
-  for (const WhileAsking* one : asking) one->turn(false);
+  for (const Asking& asked : asking) asked.one->turn(false);
 }
 WithoutAsking::~WithoutAsking() {
-  for (const WhileAsking* one : asking) one->turn(true);
+  for (const Asking& asked : asking) asked.one->turn(true);
 }
 
 void beginMeanwhile(OdDbDatabase& drawing) {

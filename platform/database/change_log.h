@@ -69,6 +69,10 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
+  void dropIfLast(uint64_t from, uint64_t to) {  // what was recorded between two places, unless more has been since
+    if (lastEntry() != to) return;
+    while (!entries_.empty() && entries_.back().number > from) entries_.pop_back();
+  }
   void noteWhole();
   void backToWhole();
   // Objects that undo and redo have brought back since the last call, with the number of their folder.

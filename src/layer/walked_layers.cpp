@@ -31,7 +31,6 @@ WalkedLayers::WalkedLayers() : current_(curDatabase()->clayer()) {
     layers.append(walked);
   }
   std::sort(layers.begin(), layers.end(), comesBefore);
-  put(true);
   walking_.emplace(curDatabase(), [this](bool isOn) {
     if (isOn) currentBefore_ = curDatabase()->clayer();
     put(isOn);

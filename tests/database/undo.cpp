@@ -363,6 +363,25 @@ TEST(Undo, FilesLackWhatACommandChangesWhileItAsks) {
   EXPECT_TRUE(isPlain());
 }
 
+TEST(Undo, BringsBackWhatChangesWhileACommandAsks) {
+  OdDbDatabase drawing;
+  const auto layer = [&](OdDb::OpenMode mode) { return open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), mode); };
+  const auto hide = [&](bool isOn) { layer(OdDb::kForWrite)->setIsOff(isOn); };
+  {
+    Step step(drawing, L"GIVEN UP");
+    const WhileAsking asking(&drawing, hide);
+  }
+  EXPECT_EQ(drawing.undoSteps(1), 0);
+  {
+    Step step(drawing, L"CHANGED");
+    const WhileAsking asking(&drawing, hide);
+    layer(OdDb::kForWrite)->setIsLocked(true);
+  }
+  EXPECT_TRUE(layer(OdDb::kForRead)->isLocked());
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_FALSE(layer(OdDb::kForRead)->isLocked() || layer(OdDb::kForRead)->isOff());
+}
+
 TEST(Reactors, HearOfEachChangeOnceAndOfUndo) {
   Listener listener;  // hears of the end of the drawing too
   OdDbDatabase drawing;
