@@ -58,5 +58,5 @@ class RText : public OdDbEntity, public FileDefinition {
   OdDbObjectId original_;  // of a copy, which may lie in no drawing
 };
 
-// When its pieces take its place: the drawing itself holds then what stood in a file.
+// When its pieces take its place: the drawing itself holds then what stood in a file. Once, at the end of the command.
 void tellTextTaken(const OdDbEntity& entity);

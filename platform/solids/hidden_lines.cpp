@@ -13,6 +13,7 @@
 #include "entities/line.h"
 #include "solids/body_entity.h"
 #include "solids/region.h"
+#include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 
 bool isSeen(const OdDbEntity& entity) {
@@ -23,7 +24,28 @@ bool isSeen(const OdDbEntity& entity) {
   return !layer || (!layer->isFrozen() && (!layer->isOff() || isReference));
 }
 
-bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
+static bool isBody(OdDbObjectId id) {
+  static const OdRxClass* const kinds[] = {OdDb3dSolid::desc(), OdDbBody::desc(), OdDbRegion::desc(),
+                                           OdDbSubDMesh::desc()};
+  return std::ranges::any_of(kinds, [&](const OdRxClass* kind) { return id.objectClass()->isDerivedFrom(kind); });
+}
+
+// In a block: the bodies, and the references of blocks that hold some. Lines are looked at once, not for each
+// reference.
+using PartsOfBlocks = std::unordered_map<OdDbObjectId, OdDbObjectIdArray>;
+static const OdDbObjectIdArray& partsWithBodies(OdDbObjectId block, PartsOfBlocks& known) {
+  if (const auto [at, isNew] = known.try_emplace(block); !isNew) return at->second;
+  OdDbObjectIdArray parts;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
+    const auto reference = open<OdDbBlockReference>(id);
+    const OdDbObjectId inner = reference ? reference->blockTableRecord() : OdDbObjectId();
+    if (inner ? !partsWithBodies(inner, known).isEmpty() : isBody(id)) parts.append(id);
+  }
+  return known[block] = std::move(parts);
+}
+
+static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
+                    PartsOfBlocks& known) {
   if (!isSeen(entity)) return true;
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
@@ -35,17 +57,13 @@ bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
   } else if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) {
     shape = mesh->toBody(false);
   } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
-    const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
-    if (!block) return true;
+    if (!reference->blockTableRecord()) return true;
     const NestedWalk walk;
     const SeenLayers seen(*reference);
     std::vector<BodyShape> parts;
-    for (OdDbObjectId id : block->newIterator()) {
-      const auto part = open<OdDbEntity>(id);
-      const size_t before = parts.size();
-      if (part) collectBodies(*part, {}, parts);
-      // Lines cost nothing, however many there are.
-      if ((parts.size() > before || castTo<OdDbBlockReference>(part.get())) && !walk.goesOn()) break;
+    for (OdDbObjectId id : partsWithBodies(reference->blockTableRecord(), known)) {
+      if (!walk.goesOn()) break;
+      if (const auto part = open<OdDbEntity>(id)) collect(*part, {}, parts, known);
     }
     for (const OdGeMatrix3d& place : reference->instances())
       for (const BodyShape& part : parts) {
@@ -57,6 +75,11 @@ bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
   if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
   if (shape) bodies.push_back(shape);
   return true;
+}
+
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
+  PartsOfBlocks known;
+  return collect(entity, toWorld, bodies, known);
 }
 
 // A curve that is seen from its side is a straight line, and an arc faces the viewer.
