@@ -131,7 +131,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
         return !file->isDrawing() || (file->kind == PackageFile::kReference && setup.bindsReferences);
       });
       for (size_t i = 0; i < listed.size(); ++i) {
-        if (!job.report(i, listed.size(), listed[i]->path)) return;
+        if (!job.report(i, listed.size(), shownPath(listed[i]->path))) return;
         job.onMain([&] { convertInPlace(files, *listed[i], setup, result); });
       }
       if (!listed.empty()) {

@@ -207,7 +207,7 @@ int CKvSubDgnImportCmd::execute() {
   std::vector<OdString> models;
   for (const DgnFileInfo::Model& model : request.fileInfo.models) models.push_back(model.name);
   DgnImportOptions& options = request.options;
-  if (!askName(askModel, askModelsListed, models, path, options.modelName)) return RTCAN;
+  if (!askName(askModel, askModelsListed, models, shownPath(path), options.modelName)) return RTCAN;
   kvedInitGet(0, unitOptions);
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askUnits, options.masterUnits ? master : sub), word);

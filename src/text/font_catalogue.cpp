@@ -5,6 +5,7 @@
 
 #include "core/missing_files.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
@@ -134,8 +135,9 @@ const FontEntry* findFontEntry(const OdString& shownName) {
   return nullptr;
 }
 
-void selectFont(CComboBox& list, const OdString& name, bool isTypeface) {
+void selectFont(CComboBox& list, const OdString& stored, bool isTypeface) {
   constexpr wchar_t mark[] = L"(X)";
+  const OdString name = shownSavedPath(stored);
   const OdString file =
       isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
   int row = list.FindStringExact(-1, name);

@@ -152,7 +152,7 @@ PackageResult Packer::copy() {
   ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
   for (size_t i = 0; i < files.size(); ++i) {
     const OdString &source = files[i]->path, &place = places[i];
-    if (!request_.progress(i, files.size(), source)) return PackageResult::kStopped;
+    if (!request_.progress(i, files.size(), shownPath(source))) return PackageResult::kStopped;
     files[i]->nameInPackage = place.substr(folder_.size());
     if (pathExists(place) && asksAgain_ && request_.askReplace) {
       if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
