@@ -1,12 +1,16 @@
 #include "entities/owned_entities.h"
 
 #include "database/database.h"
+#include "database/slot.h"
 
 static int leavingOut = 0;
 OwnedEntities::LeaveOut::LeaveOut() { ++leavingOut; }
 OwnedEntities::LeaveOut::~LeaveOut() { --leavingOut; }
 
-static OdDbEntity* liveObject(OdDbObjectId id) { return OdDbEntity::cast(OpenedObject(id, OdDb::kForRead).object()); }
+// Without opening them: a polyline may have thousands, and is asked for its shape again and again.
+static OdDbEntity* liveObject(OdDbObjectId id) {
+  return id.isResident() ? static_cast<OdDbEntity*>(id.stub()->object) : nullptr;
+}
 
 OwnedEntities::OwnedEntities(const OwnedEntities& source) : leftOut_(leavingOut > 0) {
   if (leftOut_) return;
