@@ -22,7 +22,7 @@ int CKvUiCmdArrowHeadComboBox::selectArrowByName(std::wstring_view blockName) {
 
 OdDbObjectId CKvUiCmdArrowHeadComboBox::selectedArrowBlockId() const {
   const LPARAM arrow = GetCurrentItemCargo();
-  return arrow >= kFirstUserArrow ? getBlockIdByName(GetArrowHeadBlock(GetCurSel()))
+  return arrow >= kFirstUserArrow ? findBlockRecordId(GetArrowHeadBlock(GetCurSel()))
                                   : createStandardArrowBlock(int(arrow));
 }
 
@@ -70,5 +70,5 @@ int CKvUiCmdPredefBlockCombo::selectBlock(std::wstring_view blockName) {
 
 OdDbObjectId CKvUiCmdPredefBlockCombo::selectedBlockId() const {
   const int block = int(GetCurrentItemCargo());
-  return block > kUserBlock ? getBlockIdByName(GetLBText(GetCurSel())) : createPredefBlock(block + 1);
+  return block > kUserBlock ? findBlockRecordId(GetLBText(GetCurSel())) : createPredefBlock(block + 1);
 }

@@ -20,12 +20,6 @@ bool databaseHasBlock(std::wstring_view name, const OdDbDatabase* database) {
   return blocks && blocks->has(name);
 }
 
-OdDbObjectId getBlockIdByName(std::wstring_view name) {
-  const OdDbDatabase* database = curDatabase();
-  const auto blocks = database ? database->getBlockTable() : Opened<OdDbBlockTable>();
-  return blocks ? blocks->getAt(name) : OdDbObjectId();
-}
-
 OdDbObjectId createStandardArrowBlock(int number) {
   return number >= 1 && number < 20 ? OdDmUtil::getArrowId(arrowheadBlocks[number], curDatabase()) : OdDbObjectId();
 }
@@ -47,7 +41,7 @@ bool arrowFromText(CString text, CString& name) {
     if (equalNoCase(text, arrowheadNames[i]) || isArrow(text, i)) return name = i ? arrowheadBlocks[i] : L".", true;
   }
   if (isFilledArrow(text)) return name = L".", true;
-  auto block = open<OdDbSymbolTableRecord>(getBlockIdByName(text));
+  auto block = open<OdDbSymbolTableRecord>(findBlockRecordId(text));
   if (!block || block->getName().starts_with(L'*')) return false;
   return name = block->getName(), true;
 }
@@ -60,7 +54,7 @@ CString predefBlockDisplayName(const CString& blockName) {
 static OdDbObjectIdArray standardBlocks() {
   OdDbObjectIdArray ids;
   const auto add = [&](const wchar_t* name) {
-    if (const OdDbObjectId id = *name ? getBlockIdByName(name) : OdDbObjectId()) ids.append(id);
+    if (const OdDbObjectId id = findBlockRecordId(name)) ids.append(id);
   };
   std::ranges::for_each(arrowheadBlocks, add), std::ranges::for_each(predefBlocks, add);
   return ids;

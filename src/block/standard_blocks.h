@@ -30,4 +30,3 @@ class ChosenStandardBlocks {
 };
 
 bool databaseHasBlock(std::wstring_view name, const OdDbDatabase* database);
-OdDbObjectId getBlockIdByName(std::wstring_view name);  // in the current drawing; null when it has none

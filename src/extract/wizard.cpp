@@ -192,7 +192,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     tellNames(Text{0, L"\nBlocks that lie exactly on others count, too: %s"}, found.doubled);
     tellNames(Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
               found.measuredApart);
-    if (data.isAlone && !lost.empty()) kvutPrintf(Text{0, L"\nNothing for the list any more in: %s"}, shortList(lost));
+    if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
     data.dataGrid = {};  // its lines come from a page
     return true;
   }

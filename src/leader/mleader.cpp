@@ -309,7 +309,7 @@ bool CKvMLeaderCmd::store() {
 }
 
 OdDbObjectId CKvMLeaderCmd::contentBlock() {
-  const OdDbObjectId named = getBlockIdByName(lastBlock.get());
+  const OdDbObjectId named = findBlockRecordId(lastBlock.get());
   if (named && named != look().block) changeLook([&](MLeaderLook& look) { look.takeBlock(named); });
   return look().block;
 }
@@ -517,7 +517,7 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
         kvedGetString(true, last.empty() ? OdString(askBlock) : formatText(askBlockOr, last), name);
     if (status == RTCAN) return RTCAN;
     if (name.empty()) name = last;
-    OdDbObjectId block = getBlockIdByName(name);
+    OdDbObjectId block = findBlockRecordId(name);
     for (int i = 0; !block && i < int(std::size(predefBlocks)); ++i) {
       const OdString own = predefBlocks[i];
       if (equalNoCase(name, own) || equalNoCase(name, predefBlockDisplayName(own))) {

@@ -8,6 +8,7 @@
 #include "block/user_arrowheads.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
+#include "prompts/block_names.h"
 #include "windows/data_exchange.h"
 #include "windows/dialog.h"
 #include "windows/dialog_template.h"
@@ -60,7 +61,7 @@ TEST_F(BlockComboBoxes, ChosenArrowsGetTheirBlocks) {
   };
   d.atEnd = [&] {
     EXPECT_TRUE(has(L"_DatumFilled"));
-    EXPECT_EQ(d.arrow.selectedArrowBlockId(), getBlockIdByName(L"_DatumFilled"));
+    EXPECT_EQ(d.arrow.selectedArrowBlockId(), findBlockRecordId(L"_DatumFilled"));
     EXPECT_EQ(d.arrowChanges, 1);
   };
   d.run({L"choose 5 \"Datum triangle filled\"", L"ok"});
@@ -70,11 +71,11 @@ TEST_F(BlockComboBoxes, UserBlocksKeepApartFromNamesOfArrows) {
   Style d;
   d.atStart = [&] {
     EXPECT_EQ(d.arrow.selectArrowByName(L"Dot"), -1);
-    EXPECT_EQ(d.arrow.selectedArrowBlockId(), getBlockIdByName(L"Dot"));
+    EXPECT_EQ(d.arrow.selectedArrowBlockId(), findBlockRecordId(L"Dot"));
     EXPECT_GE(d.arrow.selectArrowByName(L"DOT"), 20);
     d.arrow.selectArrowByName(L"_Dot");
   };
-  d.atEnd = [&] { EXPECT_EQ(d.arrow.selectedArrowBlockId(), getBlockIdByName(L"Door")); };
+  d.atEnd = [&] { EXPECT_EQ(d.arrow.selectedArrowBlockId(), findBlockRecordId(L"Door")); };
   // The list of blocks has neither layouts, nor unnamed blocks, nor arrowheads, nor annotative blocks.
   d.run({L"choose 5 \"User arrow...\"", L"choose 1000 1", L"choose 1000 0", L"ok", L"choose 5 \"User arrow...\"",
          L"cancel", L"ok"});
@@ -93,7 +94,7 @@ TEST_F(BlockComboBoxes, ThePaletteTakesUserBlocksItself) {
 }
 
 TEST_F(BlockComboBoxes, UserArrowheadsGoToOneEndOfDimensions) {
-  const OdDbObjectId door = getBlockIdByName(L"Door"), dot = createStandardArrowBlock(3);
+  const OdDbObjectId door = findBlockRecordId(L"Door"), dot = createStandardArrowBlock(3);
   const OdDbObjectIdArray objects{lmutads::postToDb(std::make_unique<OdDbAlignedDimension>()),
                                   lmutads::postToDb(std::make_unique<OdDbLeader>())};
   open<OdDbDimension>(objects[0], OdDb::kForWrite)->setDimblk(dot);
@@ -105,15 +106,15 @@ TEST_F(BlockComboBoxes, UserArrowheadsGoToOneEndOfDimensions) {
   EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, dot}));
   EXPECT_TRUE(open<OdDbDimension>(objects[0])->dimsah());
   EXPECT_EQ(open<OdDbLeader>(objects[1])->dimldrblk(), door);
-  useAsArrowhead(getBlockIdByName(L"Dot"), objects, DimensionEnd::kSecond);
-  EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, getBlockIdByName(L"Dot")}));
+  useAsArrowhead(findBlockRecordId(L"Dot"), objects, DimensionEnd::kSecond);
+  EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, findBlockRecordId(L"Dot")}));
 }
 
 TEST_F(BlockComboBoxes, ContentIsACalloutATagOrAUserBlock) {
   Style d;
   d.atEnd = [&] {
     EXPECT_TRUE(has(L"_TagHexagon"));
-    EXPECT_EQ(d.content.selectedBlockId(), getBlockIdByName(L"Door"));
+    EXPECT_EQ(d.content.selectedBlockId(), findBlockRecordId(L"Door"));
     EXPECT_EQ(d.content.selectBlock(L"_TagSlot"), 4);
     EXPECT_EQ(d.content.selectBlock(L"DOOR"), 7);
   };
