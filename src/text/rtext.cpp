@@ -40,7 +40,7 @@ class KvRtext final : public RxCommand {
 
   OdString contents_, style_;
   double height_ = 0, rotation_ = 0;
-  bool isExpression_ = false, isChosen_ = false;
+  bool isExpression_ = false;
 };
 
 HostStatus KvRtext::askFileName() {
@@ -56,7 +56,6 @@ HostStatus KvRtext::askFileName() {
   lmutads::getVar(L"DWGNAME", drawing);
   if (!chooseRemoteTextFile(last.empty() ? withExtension(drawing, L".txt") : last, contents_)) return RTCAN;
   settingsKey().setText(lastPath, contents_);
-  isChosen_ = true;
   return RTNORM;
 }
 
@@ -145,10 +144,10 @@ int KvRtext::execute() {
   text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   if (id.isNull()) return RTERROR;
-  // Chosen, or typed from the current folder, it is looked for from that of the drawing, once this has one.
+  // Typed from the current folder, it is looked for from that of the drawing, once this has one.
   OdString file;
   const bool isFound = !isExpression_ && kvedFindFile(contents_, file) == RTNORM;
-  if (isFound && !id.database()->getFilename().empty() && (isChosen_ || !leadsTo(id, file)))
+  if (isFound && !id.database()->getFilename().empty() && !leadsTo(id, file))
     storePath(id, pathFrom(*id.database(), file));
   if (!isExpression_) letUse({open<RText>(id)->file()});
   HostStatus status = place(id);
