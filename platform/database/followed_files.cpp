@@ -425,7 +425,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
-  if (isMoved && !before_.empty()) noteFolder(drawing);
+  if (isMoved && folderExists(folderOf(before_))) noteFolder(drawing);  // else it has moved itself
   if (isMoved)
     for (const PathIn& place : withFonts(filesNamedBy(drawing), drawing)) note(place);
   const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);

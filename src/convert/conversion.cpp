@@ -68,7 +68,6 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const OdString backup = backupOf(realPath(file.path));  // beside the file itself, wherever a link to it lies
   OdString problem;
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
-  drawing.setFilename(file.path);  // its texts lie beside it
   addScalesWhereNoneWere(drawing);
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   // Other programs read each version of a DXF file, but only one form of .dwg files.

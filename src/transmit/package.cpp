@@ -227,7 +227,6 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
-  drawing.setFilename(path);  // its texts are those of the package, not such as lie where the program was started
   addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto stored = OdDb::DwgVersion(drawing.originalFileVersion());

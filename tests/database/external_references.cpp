@@ -263,6 +263,17 @@ TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
         isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), joinPath(pathOf(now), L"parts\\part.dwg")));
     ASSERT_EQ(plan.saveAs(path, false, OdDb::k2018), eOk);
   }
+  // The second time while the drawing is open: it is saved to the new place.
+  const auto rename = [&](const wchar_t* before, const wchar_t* now) {
+    std::filesystem::rename(nativePath(pathOf(before)), nativePath(pathOf(now)));
+  };
+  rename(L"castle", L"manor");
+  OdDbDatabase plan(false, true);
+  ASSERT_EQ(readDrawingFile(plan, pathOf(L"manor\\plans\\plan.dwg")), eOk);
+  rename(L"manor", L"palace");
+  MovedDrawing(plan, pathOf(L"palace\\plans\\plan.dwg")).keep();
+  ASSERT_EQ(plan.saveAs(plan.getFilename(), false, OdDb::k2018), eOk);
+  EXPECT_TRUE(isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), pathOf(L"palace\\parts\\part.dwg")));
 }
 
 TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
