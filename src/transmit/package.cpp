@@ -184,7 +184,9 @@ OdString Packer::nameFrom(const OdString& drawing, const OdString& target) const
 // False when all names stay as they are.
 bool Packer::redirect(OdDbDatabase& drawing, const NewNames& names) {
   bool isChanged = false;
-  for (OdDbObjectId id : referencesOf(drawing)) forgetMoves(id);
+  const std::vector<OdDbObjectId> references = referencesOf(drawing);
+  if (std::ranges::any_of(references, [&](OdDbObjectId id) { return names.contains(storedPath(id)); }))
+    std::ranges::for_each(references, forgetMoves);
   for (const PathIn& place : withFonts(filesNamedIn(drawing), drawing)) {
     const auto name = names.find(storedPath(place));
     if (name != names.end()) storePath(place, name->second), isChanged = true;
