@@ -61,13 +61,18 @@ class DrawingState {
   OdDbObjectIdArray insertionsOf(OdDbObjectId block);
   void noteChange(OdDbStub* slot);
 
+  // What the block of a reference notes of its file.
+  struct FileNotes {
+    OdResBufList file{}, moves{}, layers{};
+    OdDb::UnitsValue unit = OdDb::kUnitsUndefined;
+  };
   struct Reference {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     LoadedFile last{};
     std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
-    bool isNoted = false;  // by the drawing that was opened: else that says nothing of a file that it may not use
-    OdDb::UnitsValue unitThere = OdDb::kUnitsUndefined;
+    bool isNoteOlder = false;                                 // than the last saving: its user couldn't use the file
+    FileNotes brought{};  // by the drawing that was opened: of a file that it may not use it goes on saying just that
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
   bool hasFollowedSince = false;                           // what hangs on them, since the drawing was opened

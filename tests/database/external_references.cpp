@@ -458,6 +458,42 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   }
 }
 
+// Whoever gets the drawing back had noted his own file at that path: of the user's he learns nothing.
+TEST(ExternalReferences, OutsideTheProjectStayNotedAsTheyWere) {
+  const PassingFolder theirs(L"theirs"), own(L"own");
+  const File part(L"part");
+  const auto save = [](OdDbDatabase& drawing, const OdString& path) {
+    int leftOut;
+    EXPECT_EQ(saveDrawingFile(drawing, path, OdDb::k2018, leftOut), eOk);
+    OdDbDatabase saved(false, true);
+    EXPECT_EQ(readDrawingFile(saved, path), eOk);
+    const auto block = open<OdDbBlockTableRecord>(saved.getBlockTable()->getAt(L"Part"));
+    OdResBufList notes = block->xData(L"TARN_REFERENCE_MADE");
+    notes.push_back(OdResBuf(1070, int(block->blockInsertUnits())));
+    return notes;
+  };
+  const OdString path = joinPath(theirs.path(), L"plan.dwg");
+  OdDbDatabase plan;
+  plan.setFilename(path);
+  letUse({{path, part.path}});
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(plan, part.path, L"Part", false, id), eOk);
+  add(plan, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  const OdResBufList before = save(plan, path);
+  ASSERT_GT(before.size(), 2u);
+
+  OdDbDatabase drawing;
+  drawing.setInsunits(OdDb::kUnitsMiles);
+  add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(7, 0, 0)));
+  ASSERT_EQ(drawing.saveAs(part.path, false, OdDb::k2018), eOk);
+  OdDbDatabase here(false, true);
+  ASSERT_EQ(readDrawingFile(here, path), eOk);
+  here.setFilename(joinPath(own.path(), L"plan.dwg"));
+  loadReferences(here);
+  ASSERT_EQ(OdDbXRefMan::load(here.getBlockTable()->getAt(L"Part")), eOk);  // once more
+  EXPECT_EQ(save(here, here.getFilename()), before);
+}
+
 // With a style goes what the next leader or table would begin with: of a reference nobody begins any.
 TEST(ExternalReferences, StylesComeWithoutWhatTheyBeginWith) {
   const File file(L"office");

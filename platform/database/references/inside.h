@@ -21,7 +21,8 @@ inline constexpr wchar_t noteOfLeftOut[] = L"TARN_REFERENCE_LEFT_OUT";  // its l
 inline constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
 inline constexpr wchar_t listOfLayers[] = L"TARN_LAYERS", listOfDefinitions[] = L"TARN_DEFINITIONS";  // hang on it
 void setNote(OdDbObjectId id, const OdResBufList& note);
-void forgetFile(OdDbBlockTableRecord& reference);  // all that tells of what it holds
+DrawingState::FileNotes notesOfFile(const OdDbBlockTableRecord& reference);
+void setNotesOfFile(OdDbBlockTableRecord& reference, const DrawingState::FileNotes& notes);
 void notePathGiven(OdDbObjectId id, bool isGiven);
 // The reference notes what stands here for those that its file shows, by their names there: users rename these, and
 // attach others.

@@ -26,9 +26,7 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
 // The reference notes which layer of its file, by the handle there, each one here is: that may get another name.
 using Origins = std::unordered_map<OdDbObjectId, OdDbHandle>;
 Origins originsNoted(const OdDbBlockTableRecord& reference) {
-  const auto hung = open<OdDbDictionary>(reference.extensionDictionary());
-  const auto list = hung ? hung->getAt<OdDbXrecord>(listOfLayers, OdDb::kForRead) : Opened<OdDbXrecord>();
-  const OdResBufList items = list ? list->rbChain() : OdResBufList();
+  const OdResBufList items = notesOfFile(reference).layers;
   Origins origins;
   for (size_t i = 0; i + 1 < items.size(); i += 2)
     if (items[i].type == 330 && items[i + 1].type == 1) origins.emplace(idOf(items[i]), items[i + 1].text());

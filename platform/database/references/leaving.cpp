@@ -18,19 +18,15 @@ static std::vector<OdDbObjectId> refusedWith(OdDbObjectId id) {
   return refused;
 }
 
-// All that came from their files. Where they are inserted stays, and when they were saved: dimensions that the user has
-// attached to them would let go. So do the layers that he has switched, frozen or coloured, with their linetypes, and
-// those that the drawing had before.
+// All that came from their files. Where they are inserted stays, and what the drawing noted of them when it was opened:
+// dimensions on them would let go. So do the layers that the user has switched, frozen or coloured, with their
+// linetypes, and those that the drawing had before.
 static void forgetContents(const std::vector<OdDbObjectId>& references) {
   const OdDbDatabase& drawing = *references.front().database();
   const IdSet frozen = layersFrozenInViewports(drawing);
   std::vector<OdDbObjectId> inner, came;
-  FileChange nested{};  // these go with what they have noted: all others count as changed in their place
-  for (OdDbObjectId id : references) {
-    if (shownBy(drawing, *open<OdDbBlockTableRecord>(id)).byDrawing) continue;
-    inner.push_back(id);
-    nested = std::max(nested, fileLoadedLast(id).change);
-  }
+  for (OdDbObjectId id : references)
+    if (!shownBy(drawing, *open<OdDbBlockTableRecord>(id)).byDrawing) inner.push_back(id);
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
@@ -45,12 +41,8 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     }
     const auto loaded = drawing.state().references.find(id);
     block->setOrigin({});
-    const FileChange change = std::max(nested, fileLoadedLast(id).change);
-    if (loaded != drawing.state().references.end() && !loaded->second.isNoted) {
-      forgetFile(*block), block->setBlockInsertUnits(loaded->second.unitThere);
-      continue;
-    }
-    if (change > FileChange::kNone) noteAhead(*block, change);
+    if (loaded != drawing.state().references.end()) setNotesOfFile(*block, loaded->second.brought);
+    if (block->xData(noteOfFile).empty()) continue;
     registerApplication(block->database(), noteOfLeftOut);
     block->setXData({{1001, noteOfLeftOut}, {1070, 1}});
   }
@@ -86,7 +78,8 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     if (auto* empty = castTo<OdDbBlockTableRecord>(made.get())) {
       empty->setName(block->getName());  // the path is that of the file around it
       empty->setReference(block->isFromExternalReference(), block->isFromOverlayReference());
-      if (const OdResBufList note = block->xData(noteOfNested); !note.empty()) empty->setXData(note);
+      for (const wchar_t* kept : {noteOfNested, noteOfFile})
+        if (const OdResBufList note = block->xData(kept); !note.empty()) empty->setXData(note);
     }
     const bool isUnloaded = block && block->isUnloaded();
     object->copyFrom(made.get());

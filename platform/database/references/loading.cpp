@@ -404,13 +404,14 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   std::ranges::stable_sort(shown, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
 
   const auto earlier = host.state().references.find(id);
-  const bool isNew = earlier == host.state().references.end(),
-             isNoted = isNew ? !block->xData(noteOfFile).empty() : earlier->second.isNoted;
-  const OdDb::UnitsValue unitThere = isNew ? block->blockInsertUnits() : earlier->second.unitThere;
+  const DrawingState::FileNotes brought =
+      earlier == host.state().references.end() ? notesOfFile(*block) : earlier->second.brought;
   const FileChange change = changeSinceNoted(*block, *file);
+  const bool isNoteOlder = !block->xData(noteOfLeftOut).empty();
   LoadedFile last{std::max(change, aheadOf(*block)),
-                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block), block->blockInsertUnits(),
-                  baseNoted(*block, *file)};
+                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
+                  isNoteOlder ? file->insunits() : block->blockInsertUnits(),
+                  isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
   const IdSet known = last.isOther ? layersAndBlocks(host) : IdSet();
 
   Transaction transaction(&host);
@@ -437,7 +438,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::vector<OdDbObjectId> former = formerlyIn(*block, mapping);
-  if (last.isOther && block->xData(noteOfLeftOut).empty()) last.newlyShown = shownByNew(host, mapping, known);
+  if (last.isOther && !isNoteOlder) last.newlyShown = shownByNew(host, mapping, known);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
@@ -460,7 +461,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (inner && inner->isFromExternalReference()) host.state().cameAs[pair.value] = inner->getName();
   }
   noteLayersAsTheyCame(mapping);
-  loaded.last = last, loaded.isNoted = isNoted, loaded.unitThere = unitThere;
+  loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, mapping, last.change, way, loading);
