@@ -126,6 +126,25 @@ int columnsOf(const OdString& text) {
   return text.getLength() + int(std::ranges::count_if(text, isWide));
 }
 
+// Layers that are off or frozen, of what is extracted all the same and of the references around it.
+class HiddenLayers {
+ public:
+  void enter(const OdDbBlockReference& reference) { around_.push_back(reference.layerId()); }
+  void leave() { around_.pop_back(); }
+  void note() {
+    for (OdDbObjectId id : around_)
+      if (const auto layer = open<OdDbLayerTableRecord>(id); layer->isOff() || layer->isFrozen())
+        names_.insert(layer->getName());
+  }
+  void tell() const {
+    tellNames(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, names_);
+  }
+
+ private:
+  std::vector<OdDbObjectId> around_;
+  std::set<OdString> names_;
+};
+
 class RecordWriter {
  public:
   RecordWriter(const ExtractTemplate& fields, bool commaDelimited);
@@ -133,7 +152,7 @@ class RecordWriter {
   OdString outerLayer;  // told in place of each reference's own; empty: not
   OdString text;
   int records = 0;
-  std::set<OdString> hiddenLayers;  // with references that were written all the same
+  HiddenLayers hidden;
 
  private:
   OdString record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level);
@@ -276,6 +295,7 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
   ++references_;
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
   if (!block) return;
+  hidden.enter(reference);
   const auto* array = castTo<OdDbMInsertBlock>(&reference);
   const int rows = array ? array->numRows() : 1, columns = array ? array->numColumns() : 1;
   const OdGeMatrix3d turn = OdGeMatrix3d::planeToWorld(reference.normal()) *
@@ -285,14 +305,13 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
                             array ? i / columns * array->rowSpacing() : 0, 0);
     const OdString line = record(reference, reference.position() + turn * step + offset, level);
     if (line.empty()) continue;
-    text += line + L"\n";
-    if (const auto on = open<OdDbLayerTableRecord>(reference.layerId()); on->isOff() || on->isFrozen())
-      hiddenLayers.insert(on->getName());
+    text += line + L"\n", hidden.note();
   }
   for (OdDbObjectId id : block->newIterator()) {
     if (const auto inner = open<OdDbBlockReference>(id))
       write(*inner, level + 1, offset + reference.position().asVector());
   }
+  hidden.leave();
 }
 
 // ---- Exchange files ----
@@ -324,6 +343,7 @@ class DxxOutput final : public OdDbDxfFiler {
 
   OdString text;
   int objects = 0;
+  HiddenLayers hidden;
 
  private:
   bool isLeftOut(int code) const { return inEmbedded_ || (code != 1 && (inText_ || code == 280)); }
@@ -360,6 +380,7 @@ bool holdsAttributes(const OdDbBlockReference& reference) {
 
 void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
   if (!holdsAttributes(reference)) return;
+  out.hidden.enter(reference), out.hidden.note();
   out.object(reference);
   for (const OdDbAttribute* attribute : reference.attributes()) out.object(*attribute);
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
@@ -371,6 +392,7 @@ void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
   for (OdDbObjectId id : block->newIterator()) {
     if (const auto inner = open<OdDbBlockReference>(id)) writeObjects(*inner, out);
   }
+  out.hidden.leave();
 }
 
 }  // namespace
@@ -387,7 +409,7 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
   }
   if (!writeTextFile(path, writer.text)) return false;
   kvutPrintf(recordCount, writer.records);
-  tellNames(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, writer.hiddenLayers);
+  writer.hidden.tell();
   return true;
 }
 
@@ -400,5 +422,6 @@ bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& pa
   out.group(0, L"EOF");
   if (!writeTextFile(path, out.text)) return false;
   kvutPrintf(objectCount, out.objects);
+  out.hidden.tell();
   return true;
 }

@@ -58,6 +58,7 @@ struct ObjectTypeRecord {
     auto operator<=>(const Occurrence&) const = default;
   };
   std::vector<Occurrence> occurrences;
+  std::set<OdString> hiddenLayers;       // off or frozen, with blocks and references around some of them
   std::vector<PropertyName> properties;  // what the first ones have, sorted
 };
 
