@@ -251,10 +251,9 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
       continue;  // it belongs to this machine
     const PackageFile* root = file;
     while (root->parent) root = root->parent;
-    const bool isText = file->kind == PackageFile::kOther || file->kind == PackageFile::kDataLink;
-    const NamedFile one{.work = file->namedBy, .file = file->path, .isText = isText};
+    const NamedFile one{.work = file->namedBy, .file = file->path, .isText = file->isText()};
     // Texts and tables that drawings name come only where they would be read, too.
-    if (isText && file->parent ? !mayUse(one) : !belongsTo(root->path, one)) files.push_back(one);
+    if (one.isText && file->parent ? !mayUse(one) : !belongsTo(root->path, one)) files.push_back(one);
   }
   if (askToSend(files)) return;
   for (const NamedFile& one : files)

@@ -42,6 +42,7 @@ constexpr Text isOlder{7133008, L"as it was saved last, without its newest chang
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"},
     isNoPart{0, L"\nNot part of the package, but in its folder: %s"},
+    holdsTexts{0, L"\nTexts and tables in the package: %s"},
     comesFrom{0, L"\nThe package has files from these folders: %s"};
 
 OdString withSeparator(OdString folder) {
@@ -455,8 +456,12 @@ void tellFlaws(const PackageRequest& request) {
   }
   // Whoever sends it sees where it comes from: references may name the user's own files, too small to be seen.
   std::map<OdString, int> folders;
-  for (const PackageFile* file : files.included(request.setup))
+  std::set<OdString> texts;
+  for (const PackageFile* file : files.included(request.setup)) {
     if (!file->goesByName()) ++folders[shownPath(folderOf(file->path))];
+    if (file->isText() && file->parent) texts.insert(file->name());  // named by drawings, perhaps of somebody else
+  }
+  tellNames(holdsTexts, texts);
   OdString from;
   for (const auto& [folder, count] : folders)
     from += formatText(L"%s%s (%d)", OdString(from.empty() ? L"" : L", "), folder, count);
