@@ -391,6 +391,7 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
     if (!record->isShapeFile() && !isBuiltIn) used.append(id);
   }
   OdDbObjectIdArray unused = used;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
   if (!used.isEmpty()) drawing.purge(unused);
   for (OdDbObjectId id : used) {
     if (unused.contains(id)) continue;

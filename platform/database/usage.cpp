@@ -7,6 +7,7 @@
 #include "database/header_variables.h"
 #include "database/needs.h"
 #include "database/object_access.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 
@@ -82,7 +83,7 @@ bool needs(const OdDbObject& object, OdDbObjectId other) {
   const wchar_t* const looks[] = {L"AcDbLayerTableRecord", L"AcDbLinetypeTableRecord", L"AcDbTextStyleTableRecord",
                                   L"AcDbMaterial"};
   const wchar_t* const showing[] = {L"AcDbDimension", L"AcDbLeader", L"AcDbFcf",
-                                    L"AcDbMLeader", L"AcDbTable", L"AcDbProxyEntity"};
+                                    L"AcDbMLeader",   L"AcDbTable",  L"AcDbProxyEntity"};
   const auto isOne = [&](const wchar_t* type) { return is(object, type); };
   const bool showsBlocks = std::ranges::any_of(showing, isOne);
   const auto isTable = [](OdDbObjectId id) { return id.objectClass() == OdRxClass::find(L"AcDbTable"); };
@@ -133,10 +134,10 @@ class Referred final : public OdDbDwgFiler {
   OdDbObjectId object_;
 };
 
-// Most of a drawing consists of these. They have no text styles and no files, and the last one alone shows a block.
+// Most of a drawing consists of these. They have no styles of texts and no files, and the last one alone shows a block.
 bool mayReferTo(const OdRxClass* kind, const OdRxClass* type) {
-  if (kind != OdDbTextStyleTableRecord::desc() && kind != OdDbBlockTableRecord::desc() && !isFileDefinition(kind))
-    return true;
+  const bool isOfTexts = kind == OdDbTextStyleTableRecord::desc() || kind == OdDbDimStyleTableRecord::desc();
+  if (!isOfTexts && kind != OdDbBlockTableRecord::desc() && !isFileDefinition(kind)) return true;
   static const OdRxClass* const insertion = OdRxClass::find(L"AcDbBlockReference");
   static const std::set<const OdRxClass*> plain = [] {
     std::set<const OdRxClass*> all;
