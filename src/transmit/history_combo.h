@@ -18,7 +18,7 @@ class CHistoryCombo : public CComboBox {
 
  private:
   struct Faults {
-    OdString empty, bad, missing;
+    OdString empty, missing;
   };
   bool check(const Faults& faults, bool makes) const;
 
