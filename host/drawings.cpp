@@ -337,7 +337,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
       MovedDrawing(*drawing, path).keep();
     }
     loadReferences(*drawing);
-    if (origin != path) letCopyUse(path, *drawing, origin);
+    if (origin != path) letCopyUse(path, *drawing, {origin, seen.contents.substr(seen.contents.find(' ') + 1)});
     followed = followReferences(*drawing);
     addScalesWhereNoneWere(*drawing);
     drawing->clearUndo();
@@ -587,7 +587,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
     }
   }
   const std::set<OdString> readBefore = isSameFile ? std::set<OdString>() : filesReadBy(*drawing);
-  const RewrittenWork written(path, !isSameFile);
+  const RewrittenWork written(isSameFile ? workOf(*drawing) : Work(path), !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
   tellChangedLooks(*drawing);  // what is noted now isn't told later

@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "entities/before_command.h"
 #include "entities/circle.h"
 #include "entities/curve.h"
@@ -65,7 +66,7 @@ bool isReference(OdDbObjectId insert) {
 // The drawing itself may use the file, or the one around that names it.
 bool mayTakeFrom(const OdDbDatabase& file, const OdDbDatabase& around, const OdDbDatabase& drawing) {
   return std::ranges::any_of(std::array{&around, &drawing}, [&](const OdDbDatabase* work) {
-    return mayUse({nameOfWork(*work), file.getFilename()});
+    return mayUse({workOf(*work), file.getFilename()});
   });
 }
 

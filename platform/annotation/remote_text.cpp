@@ -82,7 +82,10 @@ NamedFile RText::file() const {
   const OdDbDatabase* drawing = drawingBehind(*this);
   if (file.empty())  // and where the program was started lies none that it means
     file = drawing ? joinPath(folderOf(nameOfWork(*drawing)), contents_) : contents_;
-  return {.work = workNaming(*this), .file = file, .isText = true};
+  const NamedFile named{.work = workNaming(*this), .file = file, .isText = true};
+  // What lies in the folder of the drawing, as the reference does that names it there, is the drawing's own.
+  const bool isOwn = database() && belongsTo(nameOfWork(*database()), named);
+  return isOwn ? NamedFile{.work = workOf(*database()), .file = file, .isText = true} : named;
 }
 
 void RText::forEachLine(OdString text, const std::function<void(const OdGePoint3d&, std::wstring_view)>& visit) const {

@@ -5,7 +5,6 @@
 #include <future>
 
 #include "core/file_bytes.h"
-#include "core/missing_files.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/real_path.h"
@@ -32,41 +31,13 @@ std::string sha256(std::string_view bytes) {
 }
 
 // That of a large file is the sum of those of its halves, which several threads make.
-static std::string sumOf(std::string_view bytes) {
+std::string sumOf(std::string_view bytes) {
   constexpr size_t large = 8 << 20;
   if (bytes.size() <= large) return sha256(bytes);
   const size_t half = bytes.size() / 2;
   std::future<std::string> second = std::async(sumOf, bytes.substr(half));
   const std::string first = sumOf(bytes.substr(0, half));
   return sumOf(first + second.get());
-}
-
-std::string sizeAndSum(std::string_view bytes) { return std::to_string(bytes.size()) + ' ' + sumOf(bytes); }
-
-static ThreadLock<> heldGuard;
-static std::map<std::filesystem::path, std::vector<std::weak_ptr<const std::string>>>& held() {
-  static auto& all = *new std::map<std::filesystem::path, std::vector<std::weak_ptr<const std::string>>>;
-  return all;
-}
-
-HeldContents::HeldContents(const OdString& path, std::string_view bytes)
-    : contents_(std::make_shared<const std::string>(sizeAndSum(bytes))) {
-  const std::filesystem::path native = nativePath(absolutePath(path)), place = realPath(native.parent_path());
-  const std::lock_guard lock(heldGuard);
-  auto& there = held()[place / native.filename()];
-  std::erase_if(there, [](const auto& one) { return one.expired(); });
-  if (!there.empty()) beginSearchRound();  // who remembers what it may do asks again
-  there.push_back(contents_);
-}
-
-std::set<std::string> heldContents(const std::filesystem::path& native) {
-  std::set<std::string> contents;
-  const std::lock_guard lock(heldGuard);
-  const auto there = held().find(native);
-  if (there == held().end()) return contents;
-  for (const auto& one : there->second)
-    if (const auto living = one.lock()) contents.insert(*living);
-  return contents;
 }
 
 // Empty when there is none. It is read again only when it has changed.

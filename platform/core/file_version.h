@@ -4,9 +4,6 @@
 #include <sys/stat.h>
 
 #include <cstdint>
-#include <filesystem>
-#include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -32,20 +29,8 @@ struct OpenedFile {
   std::string version;
 };
 
-std::string sha256(std::string_view bytes);      // a sum that nobody can make come out the same
-std::string sizeAndSum(std::string_view bytes);  // such a one behind it, for large ones quicker
-
-// What a drawing was read from or has written, as long as it lives: others may put something else there.
-class HeldContents {
- public:
-  HeldContents() = default;
-  HeldContents(const OdString& path, std::string_view bytes);
-
- private:
-  std::shared_ptr<const std::string> contents_;
-};
-// Of this file, links in its folder followed: several drawings may have read it at different times.
-std::set<std::string> heldContents(const std::filesystem::path& native);
+std::string sha256(std::string_view bytes);  // a sum that nobody can make come out the same
+std::string sumOf(std::string_view bytes);   // such a one, for large ones quicker
 
 // A file as it is now, to tell the user later whether something else lies there.
 class SeenFile {
@@ -54,7 +39,7 @@ class SeenFile {
   explicit SeenFile(const OdString& path);
   bool isReplaced(const OdString& path) const;  // not by nothing, nor by the same once more
 
-  // A checksum and, behind a space, a sum that nobody can make come out the same. What earlier builds noted has only
-  // the first, and they go on reading that.
+  // A checksum and, behind a space, the sum of above. What earlier builds noted has only the first, and they go on
+  // reading that.
   std::string contents = "0";
 };

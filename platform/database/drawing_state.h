@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/file_version.h"
+#include "core/work.h"
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -83,11 +84,11 @@ class DrawingState {
   std::vector<OdString> formerFolders;            // where it lay since it was opened, in that order
   // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
   std::map<OdString, OdString, LessNoCase> movedFolders;
-  std::unordered_map<OdDbObjectId, OdString> sources;  // of what came since then and names files
+  std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then and names files
   int originalVersion = 33;
   SeenFile seen;             // that of a reference, before it was read
   OdString drawn;            // a sum of what that shows: it stays when the file is only looked at and saved
-  HeldContents contents;     // of its own file
+  std::string contents;      // the sum of what its own file held
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

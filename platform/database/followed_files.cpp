@@ -160,18 +160,22 @@ void setNamer(const PathIn& place, Namer namer) {
     setNamer(*object, namer, place.index);
 }
 
-OdString workOfOthers(const OdString& work) { return L"**" + work; }
+// A new drawing holds nothing yet, whatever it began with.
+Work workOf(const OdDbDatabase& drawing) {
+  return {nameOfWork(drawing), drawing.getFilename().empty() ? std::string() : drawing.state().contents};
+}
+Work workOfOthers(const Work& work) { return OdString(L"**" + work.path); }
 
-static OdString workOf(const OdDbObject& object, bool isOthers) {
+static Work workOf(const OdDbObject& object, bool isOthers) {
   const bool isReference = castTo<OdDbBlockTableRecord>(&object);  // behind it is its own file
   const OdDbDatabase* drawing = isReference ? object.database() : drawingBehind(object);
-  const OdString work = drawing ? nameOfWork(*drawing) : OdString();
+  const Work work = drawing ? workOf(*drawing) : Work();
   return isOthers ? workOfOthers(work) : work;
 }
-OdString workNaming(const OdDbObject& object, size_t index) {
+Work workNaming(const OdDbObject& object, size_t index) {
   return workOf(object, namerOf(object, index) == Namer::kOther);
 }
-OdString workWriting(const OdDbObject& object) { return workOf(object, namerOf(object) != Namer::kUser); }
+Work workWriting(const OdDbObject& object) { return workOf(object, namerOf(object) != Namer::kUser); }
 
 // ---- Fonts, shapes and plot styles ----
 

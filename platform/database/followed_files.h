@@ -3,6 +3,7 @@
 // other programs find them in folders of their own; where they are is remembered beside it. A name means one file for
 // the whole drawing: what comes in and means another one keeps a path, or no name where it means the built-in font.
 #pragma once
+#include "core/work.h"
 #include "database/id_mapping.h"
 
 class OdDbDatabase;
@@ -38,10 +39,11 @@ enum class Namer : uint8_t { kUser, kOtherButRead, kOther };  // he agreed that 
 Namer namerOf(const OdDbObject& object, size_t index = 0);
 void setNamer(const PathIn& place, Namer namer);
 void setNamer(OdDbObject& object, Namer namer, size_t index = 0);
-// The work of a NamedFile. What others have named in a drawing belongs to a work of its own, which lies nowhere.
-OdString workOfOthers(const OdString& work);
-OdString workNaming(const OdDbObject& object, size_t index = 0);
-OdString workWriting(const OdDbObject& object);  // into the file
+// What others have named in a drawing belongs to a work of its own, which lies nowhere.
+Work workOf(const OdDbDatabase& drawing);
+Work workOfOthers(const Work& work);
+Work workNaming(const OdDbObject& object, size_t index = 0);
+Work workWriting(const OdDbObject& object);  // into the file
 
 // One that came with the drawing: beside it, or in the folders that packages have for them. Copies of the drawing and
 // of its parts elsewhere remember it. Empty when there is none.

@@ -62,7 +62,7 @@ std::vector<ShownFile> textsIn(const OdDbDatabase& drawing) {
 
 // What lies in the folder of the drawing, as the reference does that names it there, is the drawing's own.
 NamedFile namedFor(const OdDbDatabase& drawing, const NamedFile& named) {
-  const OdString work = nameOfWork(drawing);
+  const Work work = workOf(drawing);
   return belongsTo(work, named) ? NamedFile{work, named.file} : named;
 }
 
@@ -143,34 +143,34 @@ std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes)
 }
 
 // References that only others show, and which of these names them.
-std::map<OdDbObjectId, OdString> nestedIn(OdDbDatabase& drawing) {
+std::map<OdDbObjectId, Work> nestedIn(OdDbDatabase& drawing) {
   OdDbXrefGraph graph;
   OdDbXrefGraph::getFrom(&drawing, graph, true);
-  std::map<OdDbObjectId, OdString> nested;
+  std::map<OdDbObjectId, Work> nested;
   for (const auto& node : graph.nodes()) {
     if (!node->btrId || std::ranges::find(node->incoming, graph.rootNode()) != node->incoming.end()) continue;
     const OdDbDatabase* outer = node->incoming.empty() ? nullptr : node->incoming[0]->database;
-    nested.emplace(node->btrId, outer ? nameOfWork(*outer) : OdString());
+    nested.emplace(node->btrId, outer ? workOf(*outer) : Work());
   }
   return nested;
 }
 
 // What keeps names of files in the drawing itself.
 std::vector<PathIn> namesIn(OdDbDatabase& drawing) {
-  const std::map<OdDbObjectId, OdString> nested = nestedIn(drawing);
+  const std::map<OdDbObjectId, Work> nested = nestedIn(drawing);
   std::vector<PathIn> places = filesNamedBy(drawing);
   std::erase_if(places, [&](const PathIn& place) { return nested.contains(place.id) || storedPath(place).empty(); });
   return places;
 }
 
-NamedFile fileNamedIn(const PathIn& place, const OdString& work) {
+NamedFile fileNamedIn(const PathIn& place, const Work& work) {
   const OdRxClass* type = place.id.objectClass();
   return {.work = work, .file = fileMeant(place), .isText = type == RText::desc() || type == OdDbDataLink::desc()};
 }
 
 // What is missing may turn up beside the drawing.
-bool isOfProject(const OdString& work, const NamedFile& named) {
-  return named.work == work || belongsTo(work, {named.work, named.file.empty() ? named.work : named.file});
+bool isOfProject(const Work& work, const NamedFile& named) {
+  return named.work == work || belongsTo(work, {named.work, named.file.empty() ? named.work.path : named.file});
 }
 
 // Who counts as the one who named it, from what its work may do with it.
@@ -223,9 +223,9 @@ int beingBrought = 0;  // the user will be asked
 void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
   static const OdRxClass* const types[] = {OdDbLight::desc(), OdDbMaterial::desc(), OdDbDataLink::desc()};
   if (beingBrought || std::ranges::find(types, copy.objectClass()) == std::end(types)) return;
-  const OdString work = nameOfWork(*copy.database());
+  const Work work = workOf(*copy.database());
   const auto isRefused = [&](const PathIn& place) {
-    const NamedFile named = fileNamedIn(place, nameOfWork(source));
+    const NamedFile named = fileNamedIn(place, workOf(source));
     return !named.file.empty() && mayUse({work, named.file}) && !mayUse(named) && !belongsTo(work, named);
   };
   if (isStoredElsewhere(*open<OdDbObject>(copy))) return;
@@ -293,6 +293,28 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
+static std::set<OdString> filesAmong(const OdDbObjectIdArray& ids) {
+  std::vector<NamedFile> named;
+  refusedAmong(
+      ids, [](const NamedFile&) { return false; }, &named);
+  std::set<OdString> files;
+  for (const NamedFile& one : named)
+    if (!one.file.empty()) files.insert(one.file);
+  return files;
+}
+
+static void tellFiles(const Text& text, const std::set<OdString>& files, const OdDbDatabase& drawing) {
+  OdString names;
+  for (const OdString& file : files)
+    names += (names.empty() ? L"" : L", ") + inOneLine(fromUtf8(nativePath(pathFrom(drawing, file))));
+  if (!names.empty()) kvutPrintf(text, names);
+}
+
+void askToMakeOwn(OdDbObjectIdArray& ids) {
+  askToTakeIn(ids);
+  if (!ids.isEmpty()) tellFiles({0, L"\nTaken from other files: %s"}, filesAmong(ids), *ids[0].database());
+}
+
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   IdSet ids;
   for (const ShownFile& one : shownFiles(drawing, mayShow)) {
@@ -307,7 +329,7 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   return ids;
 }
 
-void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{nameOfWork(drawing), file}}); }
+void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{workOf(drawing), file}}); }
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 void letUseFor(OdDbObjectId id, const OdString& file) {
   if (!fileExists(file)) return;  // it keeps the path that others gave it
@@ -315,13 +337,13 @@ void letUseFor(OdDbObjectId id, const OdString& file) {
   setNamer(id, Namer::kUser);
 }
 
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, nameOfWork(drawing)); }
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original) {
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, workOf(drawing)); }
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original) {
   std::vector<NamedFile> files;
   for (const PathIn& place : namesIn(drawing)) {
     const Namer namer = namerOf(*open<OdDbObject>(place.id), place.index);
     if (namer == Namer::kUser) {
-      if (!isSamePath(copy, original)) files.push_back(fileNamedIn(place, original));
+      if (!isSamePath(copy, original.path)) files.push_back(fileNamedIn(place, original));
       continue;
     }
     // What the user has agreed to meanwhile stays so. A new drawing belongs to a project only now.
@@ -365,10 +387,8 @@ static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
 
-FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source, bool isFromDrawing)
-    : drawing_(drawing),
-      source_(isFromDrawing || source != nameOfWork(drawing) ? source : workOfOthers(source)),
-      fromReferences_(nestedIn(drawing)) {
+FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const Work& source)
+    : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
   for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);
@@ -377,7 +397,7 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const OdString& sour
                                 OdDbUnderlayDefinition::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
       if (const auto object = open<OdDbObject>(id); isStoredElsewhere(*object))
-        fromReferences_.emplace(id, nameOfWork(*drawingBehind(*object)));
+        fromReferences_.emplace(id, workOf(*drawingBehind(*object)));
 }
 
 FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
@@ -385,11 +405,11 @@ FilesBroughtAlong::~FilesBroughtAlong() { --beingBrought; }
 void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   if (tellsLayers) tellHiddenLayers(drawing_, known_);
   tellStylesWithTable(drawing_, known_);
-  const OdString work = nameOfWork(drawing_);
+  const Work work = workOf(drawing_);
   const auto sourceOf = [&](OdDbObjectId id) {
     if (const auto before = fromReferences_.find(id); before != fromReferences_.end()) return before->second;
     for (const auto& [block, reference] : drawing_.state().references)  // binding has made it anew
-      if (reference.originals.contains(id)) return nameOfWork(*reference.drawing);
+      if (reference.originals.contains(id)) return workOf(*reference.drawing);
     return source_;
   };
   std::vector<std::pair<PathIn, NamedFile>> files;
@@ -446,11 +466,12 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawi
   for (const ShownFile& one : refused) leaveOut(one.id);
 }
 
+void WithoutRefusedFiles::noteWritten(const OdDbObjectIdArray& ids) const {
+  for (const OdString& file : filesAmong(ids)) noteDrawnFrom(file);
+}
+
 WithoutRefusedFiles::~WithoutRefusedFiles() {
-  OdString files;
-  for (const OdString& file : takeDrawnFrom())
-    files += (files.empty() ? L"" : L", ") + inOneLine(fromUtf8(nativePath(pathFrom(drawing_, file))));
-  if (!files.empty()) kvutPrintf(Text{0, L"\nShown from other files: %s"}, files);
+  tellFiles({0, L"\nShown from other files: %s"}, takeDrawnFrom(), drawing_);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

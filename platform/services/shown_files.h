@@ -18,28 +18,28 @@ OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& pas
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
 // agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
+void askToMakeOwn(OdDbObjectIdArray& ids);  // with all that they show: a line names the files that it comes from
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
 // with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {
  public:
-  // Before it comes. A file that has the name of the drawing is another version of it, perhaps somebody else's.
-  FilesBroughtAlong(OdDbDatabase& drawing, const OdString& source, bool isFromDrawing = false);
+  FilesBroughtAlong(OdDbDatabase& drawing, const Work& source);  // before it comes
   ~FilesBroughtAlong();
   FilesBroughtAlong(const FilesBroughtAlong&) = delete;
   void askToUse(bool tellsLayers = true) const;  // once it is there
 
  private:
   OdDbDatabase& drawing_;
-  const OdString source_;
+  const Work source_;
   IdSet known_;  // what named files before, layers, and table styles that begin with a table
-  std::map<OdDbObjectId, OdString> fromReferences_;  // until now, and their files
+  std::map<OdDbObjectId, Work> fromReferences_;  // until now, and their files
 };
 // The user has chosen it for something of his own: what others have named in the drawing still may not read it.
 void letUseIn(const OdDbDatabase& drawing, const OdString& file);
 void letUseHere(const OdString& file);                         // in the current drawing
 void letUseFor(OdDbObjectId id, const OdString& file);         // for what others may have named until now
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const OdString& original);  // or that this one may
+void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original);  // or that this one may
 std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and that it may use
 
 // Once for each drawing: database/stand_ins.h.
@@ -53,6 +53,7 @@ class WithoutRefusedFiles {
   explicit WithoutRefusedFiles(OdDbDatabase& drawing);
   ~WithoutRefusedFiles();
   WithoutRefusedFiles(const WithoutRefusedFiles&) = delete;
+  void noteWritten(const OdDbObjectIdArray& ids) const;  // without being drawn
 
  private:
   OdDbDatabase& drawing_;

@@ -1,5 +1,4 @@
 // Where the contents of cells lie, and the block that shows them.
-#include <list>
 #include <map>
 #include <numeric>
 #include <set>
@@ -7,7 +6,6 @@
 #include "annotation/named_dimensions.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
-#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -20,7 +18,6 @@
 #include "entities/solid.h"
 #include "graphics/draw.h"
 #include "graphics/text_layout.h"
-#include "tables/data_link.h"
 #include "tables/table.h"
 
 namespace {
@@ -458,11 +455,6 @@ void OdDbTable::describe(Facts& facts) const {
 }
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {
-  const OdDbDatabase* const drawing = drawingBehind(*this);
-  std::list<ShownFrom> files;
-  for (const Link& one : links_)
-    if (const auto link = open<OdDbDataLink>(one.link); link && drawing)
-      files.emplace_back(*draw, joinPath(folderOf(nameOfWork(*drawing)), link->sourceFileName()));
   if (blockTableRecord()) return OdDbBlockReference::subWorldDraw(draw);
   draw->geometry().pushModelTransform(blockTransform());
   for (const auto& entity : picture()) draw->geometry().draw(entity.get());

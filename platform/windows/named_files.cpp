@@ -109,19 +109,19 @@ bool isWritten(const fs::path& work, FileStatus& status) {
 // yet has its name alone.
 std::string contentsOf(const fs::path& work) {
   FileStatus status;
-  if (!isWritten(work, status)) return work.native();
-  const std::string seen = SeenFile(visiblePath(work.native())).contents;
+  const std::string seen = isWritten(work, status) ? SeenFile(visiblePath(work.native())).contents : std::string();
   const size_t sum = seen.find(' ');
-  return sum == seen.npos ? work.native() : std::to_string(status.size) + seen.substr(sum);  // as sizeAndSum
+  return sum == seen.npos ? work.native() : seen.substr(sum + 1);
 }
 
-// What is open may do what it was read with, not what others have put under its name since. Sheets may hold older
-// versions beside it.
-std::set<std::string> contentsInUse(const fs::path& work) {
-  const std::set<std::string> held = heldContents(work);
-  const std::string now = contentsOf(work);
-  return held.empty() || held.contains(now) ? std::set{now} : held;
-}
+struct Holder {
+  explicit Holder(const Work& work) : path(pathOfWork(work.path)) {
+    contents = work.contents.empty() || path.is_relative() ? contentsOf(path) : work.contents;
+  }
+  explicit Holder(const fs::path& path) : path(path), contents(contentsOf(path)) {}
+  fs::path path;
+  std::string contents;
+};
 
 // Whatever lies in the one place may use what lies in the other. What a work holds may also use files alone: so it does
 // under another name, and what others write in its place doesn't. Both are kept for later sessions. Texts are drawn on
@@ -147,40 +147,29 @@ class Agreements {
     known = {now, isUsable};
     return isUsable;
   }
-  bool hold(const fs::path& work, const fs::path& file) {
+  bool hold(const Holder& work, const fs::path& file) {
     std::unique_lock lock(mutex_);
     if (std::ranges::any_of(places_,
-                            [&](const auto& one) { return liesIn(one.first, work) && liesIn(one.second, file); }))
+                            [&](const auto& one) { return liesIn(one.first, work.path) && liesIn(one.second, file); }))
       return true;
     lock.unlock();
     return std::ranges::any_of(filesOf(work), [&](const auto& one) { return liesIn(one.first, file); });
   }
-  bool allowWriting(const fs::path& work, const fs::path& file) {
+  bool allowWriting(const Holder& work, const fs::path& file) {
     std::unique_lock lock(mutex_);
     if (std::ranges::any_of(places_, [&](const auto& one) {
-          return one.first == one.second && liesIn(one.first, work) && liesIn(one.first, file);
+          return one.first == one.second && liesIn(one.first, work.path) && liesIn(one.first, file);
         }))
       return true;
     lock.unlock();
     return filesOf(work)[file];
   }
   using Files = std::map<fs::path, bool>;  // and whether the work may write into them
-  Files filesOf(const fs::path& work) {
+  Files filesOf(const Holder& work) {
     readKept();
     std::unique_lock lock(mutex_);
-    if (const auto now = beingWritten_.find(work); now != beingWritten_.end()) return now->second.files;
-    lock.unlock();
-    std::optional<Files> files;
-    for (const std::string& contents : contentsInUse(work)) {
-      const Files own = filesOf(work, contents), before = std::exchange(files, Files()).value_or(own);
-      for (const auto& [file, isWritten] : own)
-        if (const auto one = before.find(file); one != before.end()) (*files)[file] = isWritten && one->second;
-    }
-    return *files;
-  }
-  Files filesOf(const fs::path& work, const std::string& contents) {
-    std::unique_lock lock(mutex_);
-    const Chosen read = chosen_[contents + onlyRead], written = chosen_[contents];
+    if (const auto now = beingWritten_.find(work.path); now != beingWritten_.end()) return now->second.files;
+    const Chosen read = chosen_[work.contents + onlyRead], written = chosen_[work.contents];
     lock.unlock();
     Files files;
     for (const Chosen* some : {&read, &written})
@@ -188,8 +177,9 @@ class Agreements {
         files[file] = some == &written;
         // Seen from a work that has moved with its whole project, or from a copy, it lies where it did. Among things of
         // all kinds it may be another one.
-        const fs::path moved = (work.parent_path() / file.lexically_relative(place.parent_path())).lexically_normal();
-        if (moved != file && !holdsAllKinds(folderAround(work, moved))) files[moved] = some == &written;
+        const fs::path moved =
+            (work.path.parent_path() / file.lexically_relative(place.parent_path())).lexically_normal();
+        if (moved != file && !holdsAllKinds(folderAround(work.path, moved))) files[moved] = some == &written;
       }
     return files;
   }
@@ -200,10 +190,10 @@ class Agreements {
         pathExists(visiblePath(withoutOthers(place).native()));  // new drawings have the same names each time
     if (isKept && isWritten) key().setInteger(nameOf(place, files), 1);
   }
-  void beginWriting(const fs::path& work, bool isAnother) {
-    const Writing writing = isAnother ? Writing{{}, contentsOf(work)} : Writing{filesOf(work), {}};
+  void beginWriting(const Holder& work, bool isAnother) {
+    const Writing writing = isAnother ? Writing{{}, contentsOf(work.path)} : Writing{filesOf(work), {}};
     const std::lock_guard lock(mutex_);
-    beingWritten_[work] = writing, ++changes_;
+    beingWritten_[work.path] = writing, ++changes_;
   }
   void endWriting(const fs::path& work) {
     std::unique_lock lock(mutex_);
@@ -212,26 +202,21 @@ class Agreements {
     lock.unlock();
     if (ended.empty()) return;  // who wrote it within this has told all
     const Writing& writing = ended.mapped();
-    const std::string now = contentsOf(work);
-    if (writing.replaced == now) return;  // it wasn't written after all
-    for (const auto& [file, isWritten] : writing.files) add(work, now, file, isWritten);
+    const Holder now(work);
+    if (writing.replaced == now.contents) return;  // it wasn't written after all
+    for (const auto& [file, isWritten] : writing.files) add(now, file, isWritten);
   }
-  void add(const fs::path& work, const fs::path& file, bool isWritten) {
-    std::unique_lock lock(mutex_);
-    ++changes_;
-    if (const auto now = beingWritten_.find(work); now != beingWritten_.end())
-      return void(now->second.files[file] |= isWritten);
-    lock.unlock();
-    for (const std::string& contents : contentsInUse(work)) add(work, contents, file, isWritten);
-  }
-  void add(const fs::path& work, const std::string& contents, const fs::path& file, bool isWritten) {
-    const std::string kept = isWritten ? contents : contents + onlyRead;
+  void add(const Holder& work, const fs::path& file, bool isWritten) {
     const std::lock_guard lock(mutex_);
-    chosen_[kept].emplace(work, file);
-    if (contents == work.native()) return;
+    ++changes_;
+    if (const auto now = beingWritten_.find(work.path); now != beingWritten_.end())
+      return void(now->second.files[file] |= isWritten);
+    const std::string kept = isWritten ? work.contents : work.contents + onlyRead;
+    chosen_[kept].emplace(work.path, file);
+    if (work.contents == work.path.native()) return;
     // Its backup holds what it held before: whoever goes back to that isn't asked either.
-    const OdString name = nameOf(work, file), now = fromUtf8(kept), before = key().text(name);
-    if (!before.empty() && before != now) key().setText(nameOf(work.native() + ".bak", file), before);
+    const OdString name = nameOf(work.path, file), now = fromUtf8(kept), before = key().text(name);
+    if (!before.empty() && before != now) key().setText(nameOf(work.path.native() + ".bak", file), before);
     key().setText(name, now);
   }
 
@@ -251,10 +236,14 @@ class Agreements {
       const size_t end = name.find(L"|/");  // a file may be called "a|b"
       if (end == name.npos) continue;
       const fs::path work = utf8(name.substr(0, end)), file = utf8(name.substr(end + 1));
-      if (contents == L"1")
+      if (contents == L"1") {
         places_.emplace(work, file);
-      else
-        chosen_[utf8(contents)].emplace(work, file);
+        continue;
+      }
+      std::string sum = utf8(contents);
+      constexpr size_t shortest = 64;  // earlier builds noted the size before it
+      if (const size_t size = sum.find(' '); size < shortest) sum.erase(0, size + 1);
+      chosen_[sum].emplace(work, file);
     }
   }
   // Settings tell no capitals from small letters, disks do: "^Notes.txt".
@@ -287,7 +276,7 @@ class Agreements {
   std::map<fs::path, Writing> beingWritten_;
   int changes_ = 0, round_ = 0;
   std::string version_;  // of the settings that were read
-  std::map<std::tuple<bool (*)(const NamedFile&), OdString, OdString>, Known> known_;
+  std::map<std::tuple<bool (*)(const NamedFile&), Work, OdString>, Known> known_;
 };
 Agreements& agreements() {
   static Agreements all;
@@ -350,12 +339,13 @@ std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {
 
 // Where works and files really lie. Looked up once: whoever agrees has agreed to what the question showed him.
 struct Place {
-  fs::path work, file;
+  Holder work;
+  fs::path file;
   bool isFolder = false;
 };
 std::vector<Place> placesOf(const std::vector<NamedFile>& files) {
   std::vector<Place> places;
-  for (const NamedFile& one : files) places.push_back({pathOfWork(one.work), pathOf(one.file), one.isFolder});
+  for (const NamedFile& one : files) places.push_back({Holder(one.work), pathOf(one.file), one.isFolder});
   return places;
 }
 
@@ -372,9 +362,9 @@ bool isAnsweredYes(const Question& asked, const OdString& text) {
   return KvUiMessageBox(nullptr, text.c_str(), MB_YESNO | MB_ICONEXCLAMATION, {asked.yes, asked.no}) == IDYES;
 }
 
-void letRead(const fs::path& work, const fs::path& file) {
-  const fs::path place = placeOf(work);
-  if (place == work) return agreements().add(work, file, false);
+void letRead(const Holder& work, const fs::path& file) {
+  const fs::path place = placeOf(work.path);
+  if (place == work.path) return agreements().add(work, file, false);
   agreements().addPlace(place, file);
   agreements().addPlace(withoutOthers(place), file);  // what came along may do, the drawings there may, too
 }
@@ -382,16 +372,17 @@ void letRead(const fs::path& work, const fs::path& file) {
 void ask(const Question& asked, const std::vector<NamedFile>& named) {
   std::vector<Place> files = placesOf(named);
   OdString question = OdString(asked.text) + listOf(files);
-  files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
-  if (std::ranges::any_of(files, [](const Place& one) { return *one.work.begin() == othersPlace; }))
+  files.erase(files.begin() + ptrdiff_t(std::min(files.size(), mostShown)),
+              files.end());  // nobody agrees to what he hasn't seen
+  if (std::ranges::any_of(files, [](const Place& one) { return *one.work.path.begin() == othersPlace; }))
     question += OdString(byOthers);
   std::set<fs::path> folders, places;
   for (const Place& one : files) {
-    const fs::path around = folderAround(one.work, one.file);
+    const fs::path around = folderAround(one.work.path, one.file);
     if (!holdsAllKinds(around))
       folders.insert(around);
-    else if (placeOf(one.work) != one.work)
-      places.insert(withoutOthers(placeOf(one.work)));
+    else if (placeOf(one.work.path) != one.work.path)
+      places.insert(withoutOthers(placeOf(one.work.path)));
   }
   std::erase_if(folders, [&](const fs::path& inner) {
     return std::ranges::any_of(folders, [&](const fs::path& outer) { return outer != inner && liesIn(outer, inner); });
@@ -413,8 +404,8 @@ bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
 }
 
 bool isOwn(const NamedFile& named) {
-  const fs::path work = pathOfWork(named.work), file = pathOf(named.file);
-  return work == file || liesIn(placeOf(work), file) || agreements().hold(work, file);
+  const fs::path work = pathOfWork(named.work.path), file = pathOf(named.file);
+  return work == file || liesIn(placeOf(work), file) || agreements().hold(Holder(named.work), file);
 }
 bool isOwnText(const NamedFile& named) { return !isNoText(named) && isOwn(named); }
 bool isOwnOrForAll(const NamedFile& named) {
@@ -429,13 +420,13 @@ bool mayUse(const NamedFile& named) { return agreements().recall(named, named.is
 
 static void let(const NamedFile& named, bool isWritten) {
   if (isThere(named) && !(isWritten ? mayWrite(named) : mayUse(named)))
-    agreements().add(pathOfWork(named.work), pathOf(named.file), isWritten);
+    agreements().add(Holder(named.work), pathOf(named.file), isWritten);
 }
 void letUse(const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) let(one, true);
   saveProfile();  // scripts that start beside this window go by it, too
 }
-void letUseToo(const OdString& work, const std::vector<NamedFile>& files) {
+void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
     NamedFile here = one;
     here.work = work;
@@ -444,24 +435,26 @@ void letUseToo(const OdString& work, const std::vector<NamedFile>& files) {
   saveProfile();
 }
 
-void letUseMoved(const OdString& work, const OdString& before, const OdString& now) {
-  const fs::path place = pathOfWork(work);
+void letUseMoved(const Work& work, const OdString& before, const OdString& now) {
+  const Holder place(work);
   const Agreements::Files files = agreements().filesOf(place);
   const auto chosen = files.find(pathOf(before));
   if (chosen != files.end()) agreements().add(place, pathOf(now), chosen->second), saveProfile();
 }
 
-RewrittenWork::RewrittenWork(const OdString& work, bool isAnother) : work_(pathOfWork(work).native()) {
-  agreements().beginWriting(work_, isAnother);
+RewrittenWork::RewrittenWork(const Work& work, bool isAnother) : work_(pathOfWork(work.path).native()) {
+  agreements().beginWriting(Holder(work), isAnother);
 }
 RewrittenWork::~RewrittenWork() { agreements().endWriting(work_), saveProfile(); }
 
-static bool liesBeside(const NamedFile& named) { return liesIn(placeOf(pathOfWork(named.work)), pathOf(named.file)); }
-bool belongsTo(const OdString& work, const NamedFile& named) {
+static bool liesBeside(const NamedFile& named) {
+  return liesIn(placeOf(pathOfWork(named.work.path)), pathOf(named.file));
+}
+bool belongsTo(const Work& work, const NamedFile& named) {
   const auto isBeside = [&](const OdString& file) {
     return hasPlace(file) && agreements().recall({work, file}, liesBeside);
   };
-  return isBeside(named.work) && isBeside(named.file);
+  return isBeside(named.work.path) && isBeside(named.file);
 }
 
 bool createFolderWithin(const OdString& chosen, const OdString& folder) {
@@ -476,8 +469,8 @@ bool askToUse(const std::vector<NamedFile>& files) { return isAgreed(reading, fi
 bool askToSend(const std::vector<NamedFile>& files) { return isAgreed(sending, files); }
 
 bool mayWrite(const NamedFile& named) {
-  const bool isBeside = belongsTo(named.work, named) || belongsTo(named.file, {named.file, named.work});
-  return mayUse(named) && (isBeside || agreements().allowWriting(pathOfWork(named.work), pathOf(named.file)));
+  const bool isBeside = belongsTo(named.work, named) || belongsTo(named.file, {named.file, named.work.path});
+  return mayUse(named) && (isBeside || agreements().allowWriting(Holder(named.work), pathOf(named.file)));
 }
 bool askToWrite(const NamedFile& named) {
   if (mayWrite(named)) return true;

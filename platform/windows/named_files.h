@@ -9,10 +9,11 @@
 #pragma once
 #include <vector>
 
-#include "core/text.h"
+#include "core/work.h"
 
 struct NamedFile {
-  OdString work, file;
+  Work work;
+  OdString file;
   bool isFolder = false;  // with all that lies in it: only lists of an extraction name folders
   bool isText = false;    // or a table
 };
@@ -28,12 +29,12 @@ bool askToWrite(const NamedFile& named);
 // The user has chosen them himself, for this work alone: others may put theirs beside it, or in its place.
 void letUse(const std::vector<NamedFile>& files);
 // What the works that name them may do, this one may, too: it is a copy, or took in what names them.
-void letUseToo(const OdString& work, const std::vector<NamedFile>& files);
+void letUseToo(const Work& work, const std::vector<NamedFile>& files);
 // While it lives a work may be written here, and goes on with what it may use. What others write doesn't, nor does
 // another work that is written in its place: that one begins with nothing but what it is given meanwhile.
 class RewrittenWork {
  public:
-  explicit RewrittenWork(const OdString& work, bool isAnother = false);
+  explicit RewrittenWork(const Work& work, bool isAnother = false);
   ~RewrittenWork();
   RewrittenWork(const RewrittenWork&) = delete;
 
@@ -41,7 +42,7 @@ class RewrittenWork {
   const std::string work_;  // where it really lies: its disk may fail meanwhile
 };
 // It lies in the folder of the work, as the reference does that names it there.
-bool belongsTo(const OdString& work, const NamedFile& named);
+bool belongsTo(const Work& work, const NamedFile& named);
 void openProject(const OdString& folder);  // until the program ends
 
 // A folder below the one that the user has chosen. False: links that lie there, perhaps from others, lead out of it.

@@ -400,6 +400,7 @@ void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
 bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTemplate& fields, bool commaDelimited,
                          ExtractedLayer layer, const OdString& path) {
   const WithoutRefusedFiles asked(*curDatabase());
+  asked.noteWritten(references);
   RecordWriter writer(fields, commaDelimited);
   for (OdDbObjectId id : references) {
     const auto reference = open<OdDbBlockReference>(id);
@@ -415,6 +416,7 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
 
 bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& path) {
   const WithoutRefusedFiles asked(*curDatabase());
+  asked.noteWritten(references);
   DxxOutput out;
   for (OdDbObjectId id : references) {
     if (const auto reference = open<OdDbBlockReference>(id)) writeObjects(*reference, out);

@@ -86,7 +86,7 @@ bool canTakeText(const Sheet& sheet, int row, int column) {
 
 // Of all tables that are written at once: the texts by their workbook.
 struct Writing {
-  std::map<std::pair<OdString, OdString>, bool> mayWrite;  // by who names the workbook
+  std::map<std::pair<Work, OdString>, bool> mayWrite;  // by who names the workbook
   std::map<OdString, std::vector<OdString>> news, left, nowTexts;
 };
 
@@ -165,7 +165,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
 
   // One of the same name is read while the workbook is missing; it may belong to other work.
   if (!isSamePath(realPath(record.sourcePath), file)) return kvedRefuse(standIn, shownPath(file), record.name), false;
-  const OdString work = workWriting(*open<OdDbDataLink>(record.objectId));
+  const Work work = workWriting(*open<OdDbDataLink>(record.objectId));
   const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false);
   if (isNew) asked->second = askToWrite({.work = work, .file = file, .isText = true});
   if (!asked->second) return false;

@@ -83,6 +83,7 @@ HostStatus exportTriangles(const OdString& path) {
     if (selected.userSelect(askSolids) != kSelected) return RTCAN;
     int others = 0;
     const WithoutRefusedFiles asked(*curDatabase());
+    asked.noteWritten(selected.ids());
     for (OdDbObjectId id : selected.ids()) {
       const auto entity = open<OdDbEntity>(id);
       others += !entity || !collectSolids(*entity, {}, solids);

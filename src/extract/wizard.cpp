@@ -204,7 +204,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   EattextSheetData data;
   data.forDataLink = data.beginPageDone = true;
   data.isAlone = isAlone;
-  OdString reader;
+  Work reader;
   if (const auto link = open<OdDbDataLink>(id))
     data.dxeFilePath = fileBehind(id), data.writer = workWriting(*link), reader = workNaming(*link);
   if (!fileExists(data.dxeFilePath)) {

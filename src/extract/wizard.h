@@ -40,7 +40,7 @@ struct EattextSheetData {
   bool titleIsNew = false;                 // not the one that was kept
 
   OdString dxeFilePath, templatePath;
-  OdString writer;  // the work that changes the first, for a data link
+  Work writer;  // the work that changes the first, for a data link
   bool useTemplate = false, beginPageDone = false;
   bool fileIsNew = false;  // made by this run
   std::optional<RewrittenWork> written;

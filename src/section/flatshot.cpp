@@ -196,7 +196,7 @@ int CKvFlatShotCmd::execute() {
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   OdDbObjectIdArray shown;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) shown.append(id);
-  askToTakeIn(shown);
+  askToMakeOwn(shown);
   int partly = 0;
   for (OdDbObjectId id : shown) {
     const auto entity = open<OdDbEntity>(id);

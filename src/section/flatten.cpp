@@ -267,7 +267,7 @@ int CKvFlattenCmd::execute() {
   const HiddenObjects hidden;
   std::set<OdDbObjectId> layers;
   OdDbObjectIdArray selected = selection.ids();
-  askToTakeIn(selected);
+  askToMakeOwn(selected);
   for (OdDbObjectId id : selected) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) {

@@ -356,7 +356,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
       chosen.append(id);
   }
-  askToTakeIn(chosen);
+  askToMakeOwn(chosen);
   if (auto settings = open<Settings>(section->getSettings(), OdDb::kForWrite)) storeSettings(*settings);
   const auto settings = open<Settings>(section->getSettings());
   OdDbEntityArray sources, made;

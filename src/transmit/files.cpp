@@ -54,7 +54,7 @@ OdString typeOf(int kind, const OdString& path) {
 
 std::unique_ptr<PackageFile> newFile(int kind, const OdString& path) {
   auto file = std::make_unique<PackageFile>();
-  file->kind = kind, file->path = file->namedBy = path, file->type = typeOf(kind, path);
+  file->kind = kind, file->path = path, file->namedBy = path, file->type = typeOf(kind, path);
   file->key = kind == PackageFile::kMissing ? L"?" + OdString(path).upper() : fileKey(path);
   file->real = realPath(path);
   readFileStatus(*file);

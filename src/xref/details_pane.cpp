@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "editor/document.h"
 #include "entities/previews.h"
 #include "images/underlay_definition.h"
@@ -285,7 +286,7 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
       const OdString path = joinPath(folder, fileName(node->savedPath));
       if (!fileExists(path)) continue;
       // What he hasn't chosen before is no choice of his now: he is asked before it is sent.
-      letUseMoved(drawing, joinPath(folderOf(drawing), node->savedPath), path);
+      letUseMoved(workOf(*curDatabase()), joinPath(folderOf(drawing), node->savedPath), path);
       setReferencePath(*node, path);
     }
   });

@@ -70,7 +70,7 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                                {letter, pay},
                                {news, passwords},
                                {{}, beside}})
-    EXPECT_FALSE(mayUse(one)) << utf8(one.work + L" " + one.file);
+    EXPECT_FALSE(mayUse(one)) << utf8(one.work.path + L" " + one.file);
 
   answerWindows({L"Don't read"});
   EXPECT_FALSE(askToUse({{plan, table}}));
@@ -197,12 +197,11 @@ TEST_F(NamedFiles, OfWhatIsOpenAreNotThoseOfWhatLiesInItsPlaceByNow) {
   {
     OdDbDatabase theirs(false, true);
     ASSERT_EQ(readDrawingFile(theirs, plan), eOk);
+    EXPECT_FALSE(mayUse({plan, pay}));
     ASSERT_TRUE(writeFile(plan, own));
     beginSearchRound();
-    EXPECT_FALSE(mayUse({plan, pay}));
+    EXPECT_TRUE(mayUse({plan, pay}) && !mayUse({workOf(theirs), pay}));
   }
-  beginSearchRound();
-  EXPECT_TRUE(mayUse({plan, pay}));
 }
 
 TEST_F(NamedFiles, AreAlsoThoseThatTheUserHasChosenInAnotherWindowMeanwhile) {
@@ -393,7 +392,7 @@ TEST_F(NamedFiles, AreAskedAboutOnceForAllDrawingsOfAFolder) {
   const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
   const OdString plan = make(L"house\\plans\\plan.dxf"), door = make(L"library\\door.dxf");
   answerWindows({L"Read", L"Read"});
-  EXPECT_TRUE(askToUse({{L"**" + plan, door}}));  // an object that came along names it
+  EXPECT_TRUE(askToUse({{workOfOthers(plan), door}}));  // an object that came along names it
   EXPECT_TRUE(mayUse({make(L"house\\plans\\roof.dxf"), door}));
   EXPECT_TRUE(askToUse({{plan, make(L"house\\tables\\rooms.csv")},
                         {make(L"house\\parts\\doors\\all.dxf"), make(L"house\\parts\\looks\\oak.png")}}));
