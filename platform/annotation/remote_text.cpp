@@ -107,7 +107,7 @@ bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
     noteDrawnWithout(contents_);
     if (!draw->context() || !draw->context()->isPlotted) text = contents_;
   }
-  const ShownFrom shown(*draw, expression_ ? OdString() : file().file);
+  const ShownFrom shown(*draw, expression_ ? OdString() : file().file, objectId());
   forEachLine(text, [&](const OdGePoint3d& place, std::wstring_view line) {
     draw->geometry().text(place, normal_, ecsDirection(rotation_, normal_), line, false, style);
   });

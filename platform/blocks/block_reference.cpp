@@ -666,7 +666,8 @@ void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
   std::optional<ShownFrom> file;
   auto show = [&](const OdDbEntity& entity) {
     if (draw->regenAbort() || !isShown(entity)) return;
-    if (!file && block && belongsToReference(*block)) file.emplace(*draw, nameOfWork(*drawingBehind(entity)));
+    if (!file && block && belongsToReference(*block))
+      file.emplace(*draw, nameOfWork(*drawingBehind(entity)), objectId());
     const auto value = constantValue(entity);
     draw->geometry().draw(value ? value.get() : &entity);
   };

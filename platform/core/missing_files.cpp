@@ -15,21 +15,28 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout, drawnFrom, ofOtherSize, lostLayers;
+static std::set<OdString> drawnWithout, ofOtherSize, lostLayers;
+static ShownFiles drawnFrom;
 
-static void note(std::set<OdString>& files, const OdString& file) {
+void noteDrawnWithout(const OdString& file) {
   if (file.empty()) return;
   const std::lock_guard lock(guard);
-  files.insert(file);
+  drawnWithout.insert(file);
 }
-static std::set<OdString> take(std::set<OdString>& files) {
+std::set<OdString> takeDrawnWithout() {
   const std::lock_guard lock(guard);
-  return std::exchange(files, {});
+  return std::exchange(drawnWithout, {});
 }
-void noteDrawnWithout(const OdString& file) { note(drawnWithout, file); }
-std::set<OdString> takeDrawnWithout() { return take(drawnWithout); }
-void noteDrawnFrom(const OdString& file) { note(drawnFrom, file); }
-std::set<OdString> takeDrawnFrom() { return take(drawnFrom); }
+
+void noteDrawnFrom(const OdString& file, uint64_t object) {
+  if (file.empty()) return;
+  const std::lock_guard lock(guard);
+  drawnFrom.emplace(file, object);
+}
+ShownFiles takeDrawnFrom() {
+  const std::lock_guard lock(guard);
+  return std::exchange(drawnFrom, {});
+}
 
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now) {
   const std::lock_guard lock(guard);

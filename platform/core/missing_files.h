@@ -8,12 +8,14 @@
 int searchRound();  // from 1
 void beginSearchRound();
 
-// Whatever is drawn without its file says so, and so does what shows a file: a page tells of both. Empty names are
-// passed over.
+// Whatever is drawn without its file says so: a page tells of it. Empty names are passed over.
 void noteDrawnWithout(const OdString& file);
-void noteDrawnFrom(const OdString& file);
 std::set<OdString> takeDrawnWithout();  // since the last call
-std::set<OdString> takeDrawnFrom();
+
+// So does what shows something of a file, and which object it is, by its handle.
+using ShownFiles = std::set<std::pair<OdString, uint64_t>>;
+void noteDrawnFrom(const OdString& file, uint64_t object);
+ShownFiles takeDrawnFrom();
 
 // So does what shows a file that has another size than before: it keeps its place, where that may no longer fit. Users
 // are told between their commands.

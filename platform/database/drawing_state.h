@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/file_version.h"
+#include "core/missing_files.h"
 #include "core/work.h"
 #include "database/change_log.h"
 #include "database/database.h"
@@ -89,6 +90,7 @@ class DrawingState {
   SeenFile seen;             // that of a reference, before it was read
   OdString drawn;            // a sum of what that shows: it stays when the file is only looked at and saved
   std::string contents;      // the sum of what its own file held
+  ShownFiles toldFiles;      // on its pages, since it was opened
   bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

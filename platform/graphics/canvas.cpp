@@ -29,6 +29,7 @@ static size_t cornersOf(const Loops& loops) {
 
 struct Canvas::Source {
   const OdString file;
+  const uint64_t object;
   Source* around;
   bool isNoted = false;
 };
@@ -135,7 +136,7 @@ struct Canvas::Surface {
   bool knowsColor = false;
   const void* object = nullptr;
   ObjectCover cover{{}, ++lastObject};
-  std::map<std::pair<Source*, OdString>, Source> sources{};
+  std::map<std::tuple<Source*, OdString, uint64_t>, Source> sources{};
   Source* source = nullptr;
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
@@ -166,7 +167,8 @@ struct Canvas::Surface {
   }
   bool isPage() const { return !pixels; }
   void noteSource() const {
-    for (Source* one = source; one && !std::exchange(one->isNoted, true); one = one->around) noteDrawnFrom(one->file);
+    for (Source* one = source; one && !std::exchange(one->isNoted, true); one = one->around)
+      noteDrawnFrom(one->file, one->object);
   }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
@@ -319,9 +321,9 @@ void Canvas::setObject(const void* object) {
   if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
-void Canvas::pushFile(const OdString& path) {
+void Canvas::pushFile(const OdString& path, uint64_t object) {
   Surface& s = *surface_;
-  s.source = &s.sources.try_emplace({s.source, path}, Source{path, s.source}).first->second;
+  s.source = &s.sources.try_emplace({s.source, path, object}, Source{path, object, s.source}).first->second;
 }
 void Canvas::popFile() { surface_->source = surface_->source->around; }
 

@@ -27,9 +27,10 @@ class Canvas {
   using Line = std::span<const OdGePoint2d>;
   using Loops = std::span<const OdGePoint2dArray>;
 
-  void setColor(uint32_t argb);         // not multiplied by its alpha
-  void setObject(const void* object);   // whose lines come: half transparent ones don't add up where they cross
-  void pushFile(const OdString& path);  // what comes now lies there: noted as soon as something of it shows
+  void setColor(uint32_t argb);        // not multiplied by its alpha
+  void setObject(const void* object);  // whose lines come: half transparent ones don't add up where they cross
+  // What comes now lies there, and is shown by this object: noted as soon as something of it is seen.
+  void pushFile(const OdString& path, uint64_t object);
   void popFile();
   void line(Line points, double width);
   void fill(Loops loops, bool nonZero = false);

@@ -138,7 +138,7 @@ class OdGiWorldDraw {
   // How far a chord may stray from its curve: one pixel of the view.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }
-  virtual void pushFile(const OdString& /*path*/) {}  // that what is drawn lies in
+  virtual void pushFile(const OdString& /*path*/, OdDbObjectId /*shownBy*/) {}  // that what is drawn lies in
   virtual void popFile() {}
 
   bool dragging = false;
@@ -147,7 +147,7 @@ class OdGiWorldDraw {
 // While it lives, what is drawn lies in this file. Pages name the files of which something shows.
 class ShownFrom {
  public:
-  ShownFrom(OdGiWorldDraw& draw, const OdString& path) : draw_(draw) { draw.pushFile(path); }
+  ShownFrom(OdGiWorldDraw& draw, const OdString& path, OdDbObjectId by) : draw_(draw) { draw.pushFile(path, by); }
   ~ShownFrom() { draw_.popFile(); }
   ShownFrom(const ShownFrom&) = delete;
 

@@ -67,7 +67,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool regenAbort() const override { return isDotDrawn_ || OdGiBaseVectorizer::regenAbort(); }
   bool drawSpeck(const std::function<OdGeExtents3d()>& box, const std::function<void()>& parts) override;
 
-  void pushFile(const OdString& path) override;
+  void pushFile(const OdString& path, OdDbObjectId shownBy) override;
   void popFile() override { canvas_.popFile(); }
   using OdGiBaseVectorizer::text;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,

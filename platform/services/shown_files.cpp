@@ -206,8 +206,8 @@ void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
   if (const auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)) return underlay->unload();
   if (const auto shown = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) return void(shown->erase());
-  if (OdDbXRefMan::unload(id) == eOk)
-    emptyBlocksOf(*id.database(), open<OdDbBlockTableRecord>(id)->getName());  // they may be inserted by themselves
+  const OdString name = nameOfObject(id);                                   // it goes along with what showed it
+  if (OdDbXRefMan::unload(id) == eOk) emptyBlocksOf(*id.database(), name);  // they may be inserted by themselves
 }
 
 std::vector<OdDbObjectId> findRefused(OdDbDatabase& drawing) {
@@ -293,21 +293,28 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
-static std::set<OdString> filesAmong(const OdDbObjectIdArray& ids) {
+static ShownFiles filesAmong(const OdDbObjectIdArray& ids) {
   std::vector<NamedFile> named;
   refusedAmong(
       ids, [](const NamedFile&) { return false; }, &named);
-  std::set<OdString> files;
+  ShownFiles files;
   for (const NamedFile& one : named)
-    if (!one.file.empty()) files.insert(one.file);
+    if (!one.file.empty()) files.emplace(one.file, uint64_t(ids[0].handle()));
   return files;
 }
 
-static void tellFiles(const Text& text, const std::set<OdString>& files, const OdDbDatabase& drawing) {
-  OdString names;
-  for (const OdString& file : files)
-    names += (names.empty() ? L"" : L", ") + inOneLine(fromUtf8(nativePath(pathFrom(drawing, file))));
-  if (!names.empty()) kvutPrintf(text, names);
+// All of them: one that somebody else has named would hide behind "and 3 more".
+static void tellFiles(const Text& text, const ShownFiles& files, const OdDbDatabase& drawing) {
+  std::set<OdString> names;
+  for (const auto& [file, object] : files) {
+    OdString name = shownPath(pathFrom(drawing, file));
+    std::ranges::replace(name, L'\\', L'/');
+    if (name.starts_with(L"./")) name.erase(0, 2);
+    names.insert(inOneLine(name));
+  }
+  OdString all;
+  for (const OdString& name : names) all += (all.empty() ? L"" : L", ") + name;
+  if (!all.empty()) kvutPrintf(text, all);
 }
 
 void askToMakeOwn(OdDbObjectIdArray& ids) {
@@ -467,11 +474,13 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawi
 }
 
 void WithoutRefusedFiles::noteWritten(const OdDbObjectIdArray& ids) const {
-  for (const OdString& file : filesAmong(ids)) noteDrawnFrom(file);
+  for (const auto& [file, object] : filesAmong(ids)) noteDrawnFrom(file, object);
 }
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
-  tellFiles({0, L"\nShown from other files: %s"}, takeDrawnFrom(), drawing_);
+  ShownFiles files = takeDrawnFrom();
+  std::erase_if(files, [&](const auto& one) { return !drawing_.state().toldFiles.insert(one).second; });
+  tellFiles({0, L"\nShown from other files: %s"}, files, drawing_);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

@@ -46,8 +46,9 @@ std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and t
 void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
-// small or covered it is: while this lives the drawing is without the rest. At its end a line names all files that
-// something was drawn from: what the user shows on one page may turn up on others, where somebody else has named it.
+// small or covered it is: while this lives the drawing is without the rest. At its end a line names all other
+// files that something was drawn from, once for each object that shows them: what the user shows on one page may turn
+// up on others, where somebody else has named it.
 class WithoutRefusedFiles {
  public:
   explicit WithoutRefusedFiles(OdDbDatabase& drawing);
