@@ -166,7 +166,12 @@ void OdDbHelix::storedValues(Self& s, const Row& row) {
   row.derived(90, 29), row.derived(91, 63);
   row(10, s.axisPoint_);
   row(
-      11, s, [](const OdDbHelix& s) { return s.startPoint(); },
+      11, s,
+      [](const OdDbHelix& s) {  // that of the curve, which stays as it was read
+        OdGePoint3d start;
+        s.getStartPoint(start);
+        return start;
+      },
       [](OdDbHelix& s, const OdGePoint3d& start) { s.startDirection_ = start.asVector(); });
   row(12, s.axis_, readBy(unitNormal));
   row(40, s.topRadius_), row(41, s.turns_), row(42, s.turnHeight_);
