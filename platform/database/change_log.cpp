@@ -37,35 +37,39 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
-// What it changes first is recorded: whatever else the step changes in these objects, U brings them back as they were.
-struct Asking {
-  const WhileAsking* one;
+// What it changes is recorded: whatever else the step changes in these objects, U brings them back as they were.
+struct Recorded {
   uint64_t from, to;  // places in the log
 };
-static std::vector<Asking> asking;
+static std::map<const WhileAsking*, Recorded> asking;
 
 WhileAsking::WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
     : drawing_(drawing), change_(std::move(change)) {
-  const uint64_t from = undoPlace(*drawing);
-  change_(true);
-  asking.push_back({this, from, undoPlace(*drawing)});
+  turn(true);
 }
 WhileAsking::~WhileAsking() {
-  const Asking own = *std::ranges::find(asking, this, &Asking::one);
-  std::erase_if(asking, [&](const Asking& other) { return other.one == this; });
   turn(false);
-  drawing_->state().log.dropIfLast(own.from, own.to);
+  asking.erase(this);
 }
 void WhileAsking::turn(bool isOn) const {
-  const Unrecorded passing(drawing_);
-  change_(isOn);
+  ChangeLog& log = drawing_->state().log;
+  Recorded& recorded = asking[this];
+  if (isOn) {
+    recorded.from = log.place();
+    change_(true);
+    recorded.to = log.place();
+  } else {
+    const Unrecorded passing(drawing_);
+    change_(false);
+    log.dropIfLast(recorded.from, recorded.to);
+  }
 }
 
 WithoutAsking::WithoutAsking() {
-  for (const Asking& asked : asking) asked.one->turn(false);
+  for (const auto& [one, recorded] : asking) one->turn(false);
 }
 WithoutAsking::~WithoutAsking() {
-  for (const Asking& asked : asking) asked.one->turn(true);
+  for (const auto& [one, recorded] : asking) one->turn(true);
 }
 
 void beginMeanwhile(OdDbDatabase& drawing) {
