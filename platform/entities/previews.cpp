@@ -7,6 +7,7 @@
 
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "database/open.h"
 #include "entities/entity.h"
 #include "entities/picture.h"
@@ -120,7 +121,9 @@ void setThumbnailFromView(OdDbDatabase& drawing, const IdSet& without) {
   const int width = std::max(int(screen.x * scale), 64), height = std::max(int(screen.y * scale), 64);
   PictureOptions options;
   options.without = &without;
-  const HBITMAP picture = previewOf(drawing, width, height, options);
+  // What the user has before him: the model may show what he never sees on his sheets.
+  const HBITMAP picture =
+      previewOf(open<OdDbLayout>(drawing.currentLayoutId())->getBlockTableRecordId(), width, height, options);
   drawing.setThumbnailBitmap(picture ? packedFromPicture(*picture) : std::vector<uint8_t>());
 }
 

@@ -185,22 +185,57 @@ std::vector<NamedFile> namesOf(const std::vector<ShownFile>& files) {
   return names;
 }
 
-// A file, what comes from it, and all blocks and insertions around these.
-IdSet whatHolds(OdDbObjectId file) {
-  std::vector<OdDbObjectId> left = symbolsOfReference(file);
-  IdSet found;
-  for (left.push_back(file); !left.empty();) {
-    const OdDbObjectId id = left.back();
-    left.pop_back();
-    if (!found.add(id)) continue;
-    if (const auto insertion = open<OdDbEntity>(id)) left.push_back(insertion->ownerId());
-    const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block) continue;
-    for (const auto& around : {std::vector<OdDbObjectId>(block->getBlockReferenceIds()), referencesAround(id)})
-      left.insert(left.end(), around.begin(), around.end());
+class BlocksOf final : public OdDbDwgFiler {
+ public:
+  explicit BlocksOf(const OdDbObject& object) { object.dxfOutFields(*this); }
+  std::vector<OdDbObjectId> blocks, others;
+
+ private:
+  void wrHardPointerId(OdDbObjectId id) override {
+    (id.objectClass() == OdDbBlockTableRecord::desc() ? blocks : others).push_back(id);
   }
-  return found;
-}
+};
+
+// Blocks are also shown by dimensions, leaders and tables: their pictures, arrowheads and contents, and those that
+// their styles name.
+class Holders {
+ public:
+  explicit Holders(const OdDbDatabase& drawing) {
+    for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbTable"})
+      for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
+        const BlocksOf own(*open<OdDbObject>(id));
+        for (OdDbObjectId block : own.blocks) shownBy_[block].push_back(id);
+        for (OdDbObjectId style : own.others)
+          for (OdDbObjectId block : blocksOfStyle(style)) shownBy_[block].push_back(id);
+      }
+  }
+  // A file, what comes from it, and all blocks and what shows these around it.
+  IdSet of(OdDbObjectId file) const {
+    std::vector<OdDbObjectId> left = symbolsOfReference(file);
+    IdSet found;
+    for (left.push_back(file); !left.empty();) {
+      const OdDbObjectId id = left.back();
+      left.pop_back();
+      if (!found.add(id)) continue;
+      if (const auto shown = open<OdDbEntity>(id)) left.push_back(shown->ownerId());
+      const auto block = open<OdDbBlockTableRecord>(id);
+      if (!block) continue;
+      const auto others = shownBy_.find(id);
+      for (const auto& around : {std::vector<OdDbObjectId>(block->getBlockReferenceIds()), referencesAround(id),
+                                 others == shownBy_.end() ? std::vector<OdDbObjectId>() : others->second})
+        left.insert(left.end(), around.begin(), around.end());
+    }
+    return found;
+  }
+
+ private:
+  const std::vector<OdDbObjectId>& blocksOfStyle(OdDbObjectId id) {
+    const auto [at, isNew] = blocksOfStyles_.try_emplace(id);
+    if (const auto style = isNew ? open<OdDbObject>(id) : Opened<OdDbObject>()) at->second = BlocksOf(*style).blocks;
+    return at->second;
+  }
+  std::map<OdDbObjectId, std::vector<OdDbObjectId>> shownBy_, blocksOfStyles_;
+};
 
 void leaveOut(OdDbObjectId id) {
   if (const auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true);
@@ -243,8 +278,10 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
           if (!shown || (entity && !castTo<OdDbBlockReference>(entity.get()))) return true;
-          return std::ranges::none_of(findRefused(*shown.database()),
-                                      [&](OdDbObjectId reference) { return whatHolds(reference).has(shown); });
+          const std::vector<OdDbObjectId> refused = findRefused(*shown.database());
+          if (refused.empty()) return true;
+          const Holders holders(*shown.database());
+          return std::ranges::none_of(refused, [&](OdDbObjectId id) { return holders.of(id).has(shown); });
         },
     true);
 
@@ -275,8 +312,11 @@ std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesO
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes, std::vector<NamedFile>* files) {
   OdDbObjectIdArray parts;
   if (ids.isEmpty()) return parts;
-  for (const ShownFile& one : shownFiles(*ids[0].database(), passes)) {
-    const IdSet around = whatHolds(one.id);
+  const std::vector<ShownFile> shown = shownFiles(*ids[0].database(), passes);
+  if (shown.empty()) return parts;
+  const Holders holders(*ids[0].database());
+  for (const ShownFile& one : shown) {
+    const IdSet around = holders.of(one.id);
     const size_t before = parts.size();
     std::ranges::copy_if(ids, std::back_inserter(parts), [&](OdDbObjectId id) { return around.has(id); });
     if (files && parts.size() > before) files->push_back(one.named);
@@ -444,19 +484,21 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
 }
 
 // The drawing goes on listing references of which it shows nothing any more, or which only a missing one shows.
-static bool isUnseenReference(const ShownFile& one) {
+static bool isUnseenReference(const ShownFile& one, const Holders& holders) {
   const auto isSheet = [](OdDbObjectId id) {
     const auto block = open<OdDbBlockTableRecord>(id);
     return block && block->isLayout();
   };
-  return open<OdDbBlockTableRecord>(one.id) && std::ranges::none_of(whatHolds(one.id).all(), isSheet);
+  return open<OdDbBlockTableRecord>(one.id) && std::ranges::none_of(holders.of(one.id).all(), isSheet);
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawing) {
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
-  std::erase_if(shown, isUnseenReference);
+  if (!shown.empty())
+    std::erase_if(shown,
+                  [holders = Holders(drawing)](const ShownFile& one) { return isUnseenReference(one, holders); });
   askToSend(namesOf(shown));
   const std::vector<ShownFile> refused = shownFiles(drawing, mayUse);
   OdDbObjectIdArray agreed;
