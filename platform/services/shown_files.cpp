@@ -66,10 +66,14 @@ NamedFile namedFor(const OdDbDatabase& drawing, const NamedFile& named) {
   return belongsTo(work, named) ? NamedFile{work, named.file} : named;
 }
 
-template <class T>
-void addDefinitions(const OdDbDatabase& drawing, std::vector<ShownFile>& files) {
+// Unloaded references leave theirs behind: of these nothing shows.
+template <class T, class Shown>
+void addDefinitions(const OdDbDatabase& drawing, OdDbObjectId (Shown::*definitionOf)() const,
+                    std::vector<ShownFile>& files) {
+  IdSet used;
+  for (OdDbObjectId id : objectsOfClass(drawing, Shown::desc())) used.add((*open<Shown>(id).*definitionOf)());
   for (OdDbObjectId id : objectsOfClass(drawing, T::desc()))
-    if (const auto definition = open<T>(id); definition->isLoaded())
+    if (const auto definition = open<T>(id); definition->isLoaded() && used.has(id))
       files.push_back({id, namedFor(drawing, {workNaming(*definition), definition->foundFile()})});
 }
 
@@ -136,7 +140,8 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
 
 std::vector<ShownFile> shownFiles(OdDbDatabase& drawing, const FileTest& passes) {
   std::vector<ShownFile> files = textsIn(drawing);
-  addDefinitions<OdDbRasterImageDef>(drawing, files), addDefinitions<OdDbUnderlayDefinition>(drawing, files);
+  addDefinitions<OdDbRasterImageDef>(drawing, &OdDbRasterImage::imageDefId, files);
+  addDefinitions<OdDbUnderlayDefinition>(drawing, &OdDbUnderlayReference::definitionId, files);
   std::erase_if(files, [&](const ShownFile& one) { return !fileExists(one.named.file) || passes(one.named); });
   std::ranges::move(referencesIn(drawing, passes), std::back_inserter(files));
   return files;
