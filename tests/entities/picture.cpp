@@ -416,7 +416,8 @@ TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
   ASSERT_TRUE(saveImage(fromUtf8(file), Pixels(9, 4, 0xFF00FF00)));
   ASSERT_EQ(other->load(), eOk);
   EXPECT_EQ(other->pixels()->at(0, 0), 0xFF00FF00u);
-  EXPECT_EQ(at(30, 20), 0xFF0000u);
+  const uint32_t shown = at(30, 20);  // the last one until the new one has come, which may be quicker
+  EXPECT_TRUE(shown == 0xFF0000u || shown == 0x00FF00u) << shown;
   std::filesystem::remove(file);
 }
 
