@@ -232,6 +232,12 @@ OdString shownPath(std::wstring_view path) {
   const bool isHere = isAbsolutePath(path) && !path.starts_with(L"\\\\");
   return isHere ? textOfNative(nativePath(path), L'/') : OdString(path);
 }
+OdString shownPathFrom(const OdString& folder, const OdString& path) {
+  OdString way = folder.empty() ? OdString() : relativePath(folder, path);
+  if (way.empty()) return shownPath(absolutePath(path));
+  std::ranges::replace(way, L'\\', L'/');
+  return way.starts_with(L"./") ? OdString(way.substr(2)) : way;
+}
 OdString shownPlace(std::wstring_view path) {
   const OdString folder = folderOf(absolutePath(path)), real = realPath(folder);
   return shownPath(isSamePath(folder, real) ? OdString(path) : joinPath(real, fileName(path)));

@@ -5,8 +5,10 @@
 
 // "C:\home\a\b.dxf" → "/home/a/b.dxf"; "b.dxf" and "\\server\a\b.dxf" stay as they are.
 OdString shownPath(std::wstring_view path);
-// Where a file is written that gets this path: what questions about replacing one show. Elsewhere when a folder in it is a
-// link, else as above.
+// Where a file is written that gets this path: what questions about replacing one show. Elsewhere when a folder in it
+// is a link, else as above.
 OdString shownPlace(std::wstring_view path);
+// Seen from a folder: "notes.txt", "../Details/door.dxf"; the whole path where no way leads there.
+OdString shownPathFrom(const OdString& folder, const OdString& path);
 // The same as the first for a path that a drawing holds: one that belongs to another machine stays as it is.
 OdString shownSavedPath(std::wstring_view path);

@@ -351,12 +351,8 @@ static ShownFiles filesAmong(const OdDbObjectIdArray& ids) {
 // All of them: one that somebody else has named would hide behind "and 3 more".
 static void tellFiles(const Text& text, const ShownFiles& files, const OdDbDatabase& drawing) {
   std::set<OdString> names;
-  for (const auto& [file, object] : files) {
-    OdString name = shownPath(pathFrom(drawing, file));
-    std::ranges::replace(name, L'\\', L'/');
-    if (name.starts_with(L"./")) name.erase(0, 2);
-    names.insert(inOneLine(name));
-  }
+  for (const auto& [file, object] : files)
+    names.insert(inOneLine(shownPathFrom(folderOf(drawing.getFilename()), file)));
   OdString all;
   for (const OdString& name : names) all += (all.empty() ? L"" : L", ") + name;
   if (!all.empty()) kvutPrintf(text, all);

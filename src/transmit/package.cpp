@@ -26,6 +26,7 @@
 #include "services/open_file.h"
 #include "services/references.h"
 #include "transmit/self_extractor.h"
+#include "windows/choice_box.h"
 
 namespace {
 
@@ -42,8 +43,7 @@ constexpr Text isOlder{7133008, L"as it was saved last, without its newest chang
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"},
     isNoPart{0, L"\nNot part of the package, but in its folder: %s"},
-    holdsTexts{0, L"\nTexts and tables in the package: %s"},
-    comesFrom{0, L"\nThe package has files from these folders: %s"};
+    goesAlong{0, L"\nWhat the drawings name goes along: %s"};
 
 OdString withSeparator(OdString folder) {
   if (!folder.empty() && folder.back() != L'\\') folder += L'\\';
@@ -454,18 +454,12 @@ void tellFlaws(const PackageRequest& request) {
       names += (names.empty() ? L"" : L", ") + shownSavedPath(file->path);
     }
   }
-  // Whoever sends it sees where it comes from: references may name the user's own files, too small to be seen.
-  std::map<OdString, int> folders;
-  std::set<OdString> texts;
-  for (const PackageFile* file : files.included(request.setup)) {
-    if (!file->goesByName()) ++folders[shownPath(folderOf(file->path))];
-    if (file->isText() && file->parent) texts.insert(file->name());  // named by drawings, perhaps of somebody else
-  }
-  tellNames(holdsTexts, texts);
-  OdString from;
-  for (const auto& [folder, count] : folders)
-    from += formatText(L"%s%s (%d)", OdString(from.empty() ? L"" : L", "), folder, count);
-  if (folders.size() > 1) kvutPrintf(comesFrom, from);
+  // All of it: drawings, perhaps of somebody else, may name the user's own files, too small to be seen.
+  OdString named;
+  for (const PackageFile* file : files.included(request.setup))
+    if (file->parent && !file->goesByName())
+      named += (named.empty() ? L"" : L", ") + inOneLine(shownPathFrom(folderOf(file->parent->path), file->path));
+  if (!named.empty()) kvutPrintf(goesAlong, named);
   if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
   if (!ofOtherKind.empty()) reportFailure(formatText(lacksOthers, ofOtherKind));
   if (request.setup.packageType == TransmittalSetup::kFolder)
