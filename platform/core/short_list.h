@@ -1,10 +1,12 @@
 #pragma once
+#include <set>
 #include <vector>
 
 #include "core/text.h"
 
 // In one line: the first ten, and how many more there are.
 OdString shortList(const std::vector<OdString>& names);
+OdString wholeList(const std::set<OdString>& names);  // where one that others have named would hide behind "and 3 more"
 
 // Says which these are, unless there are none. The text names the others first.
 template <class Names, class... Others>

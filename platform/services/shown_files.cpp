@@ -1,7 +1,5 @@
 #include "services/shown_files.h"
 
-#include <sstream>
-
 #include "annotation/followers.h"
 #include "annotation/hatch.h"
 #include "annotation/multileader.h"
@@ -9,8 +7,6 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/proxy_entity.h"
-#include "core/file_version.h"
-#include "core/guid.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -28,6 +24,7 @@
 #include "database/followed_files.h"
 #include "database/id_set.h"
 #include "database/objects_of_class.h"
+#include "database/reactors.h"
 #include "database/stand_ins.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
@@ -44,7 +41,6 @@
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
-#include "windows/sealed_text.h"
 
 namespace {
 
@@ -60,12 +56,6 @@ std::vector<ShownFile> textsIn(const OdDbDatabase& drawing) {
   return files;
 }
 
-// What lies in the folder of the drawing, as the reference does that names it there, is the drawing's own.
-NamedFile namedFor(const OdDbDatabase& drawing, const NamedFile& named) {
-  const Work work = workOf(drawing);
-  return belongsTo(work, named) ? NamedFile{work, named.file} : named;
-}
-
 // Unloaded references leave theirs behind: of these nothing shows.
 template <class T, class Shown>
 void addDefinitions(const OdDbDatabase& drawing, OdDbObjectId (Shown::*definitionOf)() const,
@@ -74,7 +64,7 @@ void addDefinitions(const OdDbDatabase& drawing, OdDbObjectId (Shown::*definitio
   for (OdDbObjectId id : objectsOfClass(drawing, Shown::desc())) used.add((*open<Shown>(id).*definitionOf)());
   for (OdDbObjectId id : objectsOfClass(drawing, T::desc()))
     if (const auto definition = open<T>(id); definition->isLoaded() && used.has(id))
-      files.push_back({id, namedFor(drawing, {workNaming(*definition), definition->foundFile()})});
+      files.push_back({id, asNamedBy(workOf(drawing), {workNaming(*definition), definition->foundFile()})});
 }
 
 // Of a reference, those that another one shows, or the drawing itself.
@@ -104,7 +94,7 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   const auto named = [&](const OdDbXrefGraphNode& outer, const OdDbXrefGraphNode& inner) {
     const OdDbObjectId there = nestedBehind(inner.btrId, outer.btrId);
     const OdString& read = inner.database->state().originalFile;  // its name may lead elsewhere by now
-    return namedFor(drawing, {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), read});
+    return asNamedBy(workOf(drawing), {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), read});
   };
   std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
   const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };
@@ -205,6 +195,7 @@ class BlocksOf final : public OdDbDwgFiler {
 // their styles name.
 class Holders {
  public:
+  Holders() = default;
   explicit Holders(const OdDbDatabase& drawing) {
     for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbTable"})
       for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
@@ -283,10 +274,9 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
           if (!shown || (entity && !castTo<OdDbBlockReference>(entity.get()))) return true;
-          const std::vector<OdDbObjectId> refused = findRefused(*shown.database());
-          if (refused.empty()) return true;
-          const Holders holders(*shown.database());
-          return std::ranges::none_of(refused, [&](OdDbObjectId id) { return holders.of(id).has(shown); });
+          const Holders byInsertions;  // asked for each point of a dimension
+          return std::ranges::none_of(findRefused(*shown.database()),
+                                      [&](OdDbObjectId reference) { return byInsertions.of(reference).has(shown); });
         },
     true);
 
@@ -338,29 +328,49 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
-static ShownFiles filesAmong(const OdDbObjectIdArray& ids) {
+static std::set<OdString> filesAmong(const OdDbObjectIdArray& ids) {
   std::vector<NamedFile> named;
   refusedAmong(
       ids, [](const NamedFile&) { return false; }, &named);
-  ShownFiles files;
+  std::set<OdString> files;
   for (const NamedFile& one : named)
-    if (!one.file.empty()) files.emplace(one.file, uint64_t(ids[0].handle()));
+    if (!one.file.empty()) files.insert(one.file);
   return files;
 }
 
-// All of them: one that somebody else has named would hide behind "and 3 more".
-static void tellFiles(const Text& text, const ShownFiles& files, const OdDbDatabase& drawing) {
+static void tellFiles(const Text& text, const std::set<OdString>& files, const OdDbDatabase& drawing) {
   std::set<OdString> names;
-  for (const auto& [file, object] : files)
-    names.insert(inOneLine(shownPathFrom(folderOf(drawing.getFilename()), file)));
-  OdString all;
-  for (const OdString& name : names) all += (all.empty() ? L"" : L", ") + name;
-  if (!all.empty()) kvutPrintf(text, all);
+  for (const OdString& file : files) names.insert(inOneLine(shownPathFrom(folderOf(drawing.getFilename()), file)));
+  if (!names.empty()) kvutPrintf(text, wholeList(names));
 }
 
-void askToMakeOwn(OdDbObjectIdArray& ids) {
-  askToTakeIn(ids);
-  if (!ids.isEmpty()) tellFiles({0, L"\nTaken from other files: %s"}, filesAmong(ids), *ids[0].database());
+static constexpr Text takenFrom{0, L"\nTaken from other files: %s"};
+void tellTaken(const OdDbObjectIdArray& ids) {
+  if (!ids.isEmpty()) tellFiles(takenFrom, filesAmong(ids), *ids[0].database());
+}
+
+namespace {
+class TakenFiles final : public OdEditorReactor {
+ public:
+  TakenFiles() { odedEditor()->addReactor(this); }
+  std::set<OdString> files;
+
+ private:
+  void commandEnded(const OdString&) override {
+    if (workingDatabase()) tellFiles(takenFrom, std::exchange(files, {}), *workingDatabase());
+  }
+  void commandCancelled(const OdString& name) override { commandEnded(name); }
+  void commandFailed(const OdString& name) override { commandEnded(name); }
+};
+}  // namespace
+
+void noteTaken(const OdDbEntity& entity) {
+  static auto& taken = *new TakenFiles;
+  const auto* text = castTo<RText>(&entity);
+  if (text && !text->isStringExpression()) taken.files.insert(text->file().file);
+  const auto* insertion = castTo<OdDbBlockReference>(&entity);
+  const auto block = open<OdDbBlockTableRecord>(insertion ? insertion->blockTableRecord() : OdDbObjectId());
+  if (const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr) taken.files.insert(file->getFilename());
 }
 
 IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
@@ -517,12 +527,13 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawi
 }
 
 void WithoutRefusedFiles::noteWritten(const OdDbObjectIdArray& ids) const {
-  for (const auto& [file, object] : filesAmong(ids)) noteDrawnFrom(file, object);
+  for (const OdString& file : filesAmong(ids)) noteDrawnFrom(file, uint64_t(ids[0].handle()));
 }
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
-  ShownFiles files = takeDrawnFrom();
-  std::erase_if(files, [&](const auto& one) { return !drawing_.state().toldFiles.insert(one).second; });
+  std::set<OdString> files;
+  for (const auto& one : takeDrawnFrom())
+    if (drawing_.state().toldFiles.insert(one).second) files.insert(one.first);
   tellFiles({0, L"\nShown from other files: %s"}, files, drawing_);
 }
 

@@ -9,6 +9,7 @@
 #include "windows/named_files.h"
 
 class OdDbDatabase;
+class OdDbEntity;
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
 // Of objects and symbols those that come from files that don't pass, or show some.
@@ -18,7 +19,9 @@ OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& pas
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
 // agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
-void askToMakeOwn(OdDbObjectIdArray& ids);  // with all that they show: a line names the files that it comes from
+// What it was has become the drawing's own: a line names the files that these show, or hold.
+void tellTaken(const OdDbObjectIdArray& ids);
+void noteTaken(const OdDbEntity& entity);  // its pieces take its place: told at the end of the command
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
 // with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {

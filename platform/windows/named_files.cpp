@@ -457,6 +457,12 @@ bool belongsTo(const Work& work, const NamedFile& named) {
   return isBeside(named.work.path) && isBeside(named.file);
 }
 
+NamedFile asNamedBy(const Work& work, const NamedFile& named) {
+  NamedFile own = named;
+  if (belongsTo(work, named)) own.work = work;
+  return own;
+}
+
 bool createFolderWithin(const OdString& chosen, const OdString& folder) {
   const fs::path place = pathOf(chosen), real = pathOf(folder);
   return std::mismatch(place.begin(), place.end(), real.begin(), real.end()).first == place.end() &&

@@ -43,7 +43,8 @@ class RewrittenWork {
 };
 // It lies in the folder of the work, as the reference does that names it there.
 bool belongsTo(const Work& work, const NamedFile& named);
-void openProject(const OdString& folder);  // until the program ends
+NamedFile asNamedBy(const Work& work, const NamedFile& named);  // where that is so it is the work's own
+void openProject(const OdString& folder);                       // until the program ends
 
 // A folder below the one that the user has chosen. False: links that lie there, perhaps from others, lead out of it.
 bool createFolderWithin(const OdString& chosen, const OdString& folder);

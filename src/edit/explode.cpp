@@ -4,7 +4,6 @@
 
 #include "annotation/annotative.h"
 #include "annotation/dimension_association.h"
-#include "annotation/remote_text.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -38,6 +37,7 @@
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 #include "prompts/refusals.h"
+#include "services/shown_files.h"
 #include "tables/table.h"
 
 namespace {
@@ -257,7 +257,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
-  tellTextTaken(entity);
+  noteTaken(entity);
   if (isTable) explodeNamelessBlocks(parts);
   const OdResBufList data = dataForOtherClass(entity.xData());
   OdDbObjectIdArray ids;

@@ -1,7 +1,6 @@
 #include "modify/free_scaling.h"
 
 #include "annotation/annotative.h"
-#include "annotation/remote_text.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
@@ -24,6 +23,7 @@
 #include "entities/polyline2d.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
+#include "services/shown_files.h"
 
 namespace {
 
@@ -165,7 +165,7 @@ bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEnti
     }
     OdDbEntityArray pieces;
     if (entity.explode(pieces) == eOk) {
-      tellTextTaken(entity);
+      noteTaken(entity);
       bool all = true;
       for (const auto& piece : pieces) all &= unevenCopies(*piece, matrix, copies, depth + 1);
       return all;

@@ -196,12 +196,16 @@ int CKvFlatShotCmd::execute() {
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   OdDbObjectIdArray shown;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) shown.append(id);
-  askToMakeOwn(shown);
+  askToTakeIn(shown);
+  OdDbObjectIdArray taken;
   int partly = 0;
   for (OdDbObjectId id : shown) {
     const auto entity = open<OdDbEntity>(id);
+    const size_t before = bodies.size();
     if (entity && !frozen.contains(entity->layerId())) partly += !collectBodies(*entity, {}, bodies);
+    if (bodies.size() > before) taken.append(id);
   }
+  tellTaken(taken);
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;

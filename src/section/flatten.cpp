@@ -4,7 +4,6 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
-#include "annotation/remote_text.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
@@ -136,7 +135,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   if (entity.explode(pieces) != eOk) return leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
   if (isOwnPiece) return false;  // a filled area seen from its edge
-  tellTextTaken(entity);
+  noteTaken(entity);
   for (auto& piece : pieces)
     if (layFlat(*piece, others)) others.append(std::move(piece));
   return false;
@@ -212,6 +211,7 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
   const OdGePoint3d position = plane_.closestPointTo(reference.position());
   const OdDbObjectId block = flatBlock(reference, position);
   if (!block) return false;
+  noteTaken(reference);
   const auto place = [&](OdDbBlockReference& flat) {
     flat.setBlockTableRecord(block);
     flat.setNormal(plane_.normal()), flat.setPosition(position);
@@ -267,7 +267,7 @@ int CKvFlattenCmd::execute() {
   const HiddenObjects hidden;
   std::set<OdDbObjectId> layers;
   OdDbObjectIdArray selected = selection.ids();
-  askToMakeOwn(selected);
+  askToTakeIn(selected);
   for (OdDbObjectId id : selected) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) {

@@ -356,12 +356,17 @@ void CKvSectionPlaneToBlockDlg::generate() const {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
       chosen.append(id);
   }
-  askToMakeOwn(chosen);
+  askToTakeIn(chosen);
   if (auto settings = open<Settings>(section->getSettings(), OdDb::kForWrite)) storeSettings(*settings);
   const auto settings = open<Settings>(section->getSettings());
   OdDbEntityArray sources, made;
-  for (OdDbObjectId id : chosen)
+  OdDbObjectIdArray taken;
+  for (OdDbObjectId id : chosen) {
+    const size_t before = sources.size();
     if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, sources);
+    if (sources.size() > before) taken.append(id);
+  }
+  tellTaken(taken);
   if (isEscTyped()) return;
   const OdGeMatrix3d toFlat = OdGeMatrix3d::worldToPlane(-section->normal());
   std::vector<OdDbSection::Pieces> generated = section->generateSectionGeometry(sources);

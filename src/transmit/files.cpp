@@ -249,11 +249,9 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
     if (isAtWork || file->kind & ofMachine || !isIncluded(*file, setup)) continue;
     if (file->kind == PackageFile::kOutlineFont && isSamePath(installedFile(fileName(file->path)), file->path))
       continue;  // it belongs to this machine
-    const PackageFile* root = file;
-    while (root->parent) root = root->parent;
     const NamedFile one{.work = file->namedBy, .file = file->path, .isText = file->isText()};
     // Texts and tables that drawings name come only where they would be read, too.
-    if (one.isText && file->parent ? !mayUse(one) : !belongsTo(root->path, one)) files.push_back(one);
+    if (one.isText && file->parent ? !mayUse(one) : !belongsTo(file->root().path, one)) files.push_back(one);
   }
   if (askToSend(files)) return;
   for (const NamedFile& one : files)

@@ -61,6 +61,7 @@ struct PackageFile {
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
   bool isText() const { return kind == kOther || kind == kDataLink; }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
+  const PackageFile& root() const { return parent ? parent->root() : *this; }
   OdString name() const;
 };
 

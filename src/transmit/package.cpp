@@ -455,11 +455,11 @@ void tellFlaws(const PackageRequest& request) {
     }
   }
   // All of it: drawings, perhaps of somebody else, may name the user's own files, too small to be seen.
-  OdString named;
+  std::set<OdString> named;
   for (const PackageFile* file : files.included(request.setup))
     if (file->parent && !file->goesByName())
-      named += (named.empty() ? L"" : L", ") + inOneLine(shownPathFrom(folderOf(file->parent->path), file->path));
-  if (!named.empty()) kvutPrintf(goesAlong, named);
+      named.insert(inOneLine(shownPathFrom(folderOf(file->root().path), file->path)));
+  if (!named.empty()) kvutPrintf(goesAlong, wholeList(named));
   if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
   if (!ofOtherKind.empty()) reportFailure(formatText(lacksOthers, ofOtherKind));
   if (request.setup.packageType == TransmittalSetup::kFolder)
