@@ -1,8 +1,8 @@
 // Files that drawings, palettes and saved choices name: a stranger may have written these. A work takes in, sends along
 // or writes into what lies in its folder or was chosen by the user. For all else he is asked, and what he agrees to
-// makes the folder around both a project, whose works take in all that lies there. What is only shown on the screen,
-// like references, may lie anywhere. Fonts, pictures and the like may also come from the folders for all drawings.
-// Texts and tables may not: the user's settings lie there, too.
+// makes the folder around both a project, whose works take in all that lies there, also once it has been renamed or
+// moved on its disk. What is only shown on the screen, like references, may lie anywhere. Fonts, pictures and the like
+// may also come from the folders for all drawings. Texts and tables may not: the user's settings lie there, too.
 //
 // The work is the file with the name in it. Links are works, too. "**" before it: what came along from elsewhere names
 // the file there, not the user.

@@ -127,6 +127,25 @@ TEST_F(NamedFiles, StayTheUsersChoiceWhenTheyMove) {
   EXPECT_TRUE(mayUse({moved, archive}) && !mayUse({moved, pay}));
 }
 
+// It is the same folder whatever it is called, and wherever it lies on its disk. A copy is another one.
+TEST_F(NamedFiles, OfAnAgreedProjectAreNotAskedAboutAgainWhenItMoves) {
+  const OdString plan = make(L"2026\\house\\plans\\plan.dxf"), rooms = make(L"2026\\house\\tables\\rooms.csv"),
+                 door = make(L"library\\door.dxf");
+  make(L"2026\\house\\plans\\roof\\roof.dxf", "never asked about");
+  answerWindows({L"Read", L"Read"});
+  EXPECT_TRUE(askToUse({{plan, rooms}}) && askToUse({{workOfOthers(plan), door}}));
+  const auto pathOf = [&](const wchar_t* name) { return joinPath(home.path(), name); };
+  createFolder(pathOf(L"archive\\2027"));
+  std::filesystem::rename(nativePath(pathOf(L"2026\\house")), nativePath(pathOf(L"archive\\2027\\villa")));
+  std::filesystem::copy(nativePath(pathOf(L"archive\\2027\\villa")), nativePath(pathOf(L"sent")),
+                        std::filesystem::copy_options::recursive);
+  const OdString roof = pathOf(L"archive\\2027\\villa\\plans\\roof\\roof.dxf"),
+                 moved = pathOf(L"archive\\2027\\villa\\tables\\rooms.csv");
+  EXPECT_TRUE(mayUse({roof, moved}) && mayWrite({roof, moved}) && mayUse({workOfOthers(roof), door}));
+  EXPECT_FALSE(mayUse({roof, make(L"archive\\2027\\pay.csv")}));
+  EXPECT_FALSE(mayUse({pathOf(L"sent\\plans\\roof\\roof.dxf"), pathOf(L"sent\\tables\\rooms.csv")}));
+}
+
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   const OdString sent = make(L"exchange\\plan.dxf"), prices = make(L"office\\prices.csv"),
                  plan = make(L"house\\plans\\plan.dxf"), rooms = make(L"house\\tables\\rooms.csv");
