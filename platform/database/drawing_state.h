@@ -14,6 +14,7 @@
 #include "database/styles/dimension_settings.h"
 #include "database/styles/layer_states.h"
 #include "database/transactions.h"
+#include "graphics/view.h"
 
 // A value of the drawing header; references as ids.
 using HeaderValue = std::variant<int64_t, double, OdString, OdGePoint3d, OdCmColor, OdDbObjectId>;
@@ -87,11 +88,16 @@ class DrawingState {
   std::map<OdString, OdString, LessNoCase> movedFolders;
   std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then and names files
   int originalVersion = 33;
-  SeenFile seen;             // that of a reference, before it was read
-  OdString drawn;            // a sum of what that shows: it stays when the file is only looked at and saved
-  std::string contents;      // the sum of what its own file held
-  ShownFiles toldFiles;      // on its pages, since it was opened
-  bool lacksScales = false;  // there was no list of them
+  SeenFile seen;         // that of a reference, before it was read
+  OdString drawn;        // a sum of what that shows: it stays when the file is only looked at and saved
+  std::string contents;  // the sum of what its own file held
+  std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet, since it was opened
+  bool lacksScales = false;                      // there was no list of them
+  struct Seen {
+    OdGsView view;
+    OdDbObjectId block;
+  };
+  std::optional<Seen> lastSeen;  // in the window
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

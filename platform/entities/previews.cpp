@@ -5,9 +5,7 @@
 #include <cstring>
 #include <span>
 
-#include "core/variables.h"
 #include "database/database.h"
-#include "database/layout.h"
 #include "database/open.h"
 #include "entities/entity.h"
 #include "entities/picture.h"
@@ -34,26 +32,16 @@ HBITMAP pictureOf(const OdArray<const OdGiDrawable*>& drawables, const OdGeExten
 
 }  // namespace
 
-static HBITMAP previewOf(OdDbObjectId block, int width, int height, const PictureOptions& options) {
+HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background) {
   if (block.isNull() || width < 1 || height < 1 || !extentsOf(block).isValid()) return nullptr;
+  PictureOptions options;
+  options.background = argbOf(background);
   return bitmapFromPixels(quickPicture({viewOfAll(block, width, height), block, width, height, options}));
 }
 
-static HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, const PictureOptions& options) {
-  const HBITMAP model = previewOf(drawing.getModelSpaceId(), width, height, options);
-  return model ? model : previewOf(drawing.getPaperSpaceId(), width, height, options);
-}
-
-HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background) {
-  PictureOptions options;
-  options.background = argbOf(background);
-  return previewOf(block, width, height, options);
-}
-
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background) {
-  PictureOptions options;
-  options.background = argbOf(background);
-  return previewOf(drawing, width, height, options);
+  const HBITMAP model = previewOf(drawing.getModelSpaceId(), width, height, background);
+  return model ? model : previewOf(drawing.getPaperSpaceId(), width, height, background);
 }
 
 HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background) {
@@ -111,20 +99,6 @@ HBITMAP thumbnailOf(const OdString& file, int width, int height) {
   const auto image = std::make_shared<Pixels>();  // of a picture file itself
   ImageInfo info;
   return loadImage(file, *image, info) ? fittedPicture(image, width, height) : nullptr;
-}
-
-void setThumbnailFromView(OdDbDatabase& drawing, const IdSet& without) {
-  constexpr double longest = 256;
-  OdGePoint2d screen(longest, 188);
-  lmutads::getVar(L"SCREENSIZE", screen);
-  const double scale = longest / std::max({screen.x, screen.y, 1.0});
-  const int width = std::max(int(screen.x * scale), 64), height = std::max(int(screen.y * scale), 64);
-  PictureOptions options;
-  options.without = &without;
-  // What the user has before him: the model may show what he never sees on his sheets.
-  const HBITMAP picture =
-      previewOf(open<OdDbLayout>(drawing.currentLayoutId())->getBlockTableRecordId(), width, height, options);
-  drawing.setThumbnailBitmap(picture ? packedFromPicture(*picture) : std::vector<uint8_t>());
 }
 
 HBITMAP fittedPicture(const HBITMAP& kept, int width, int height, bool fillsRoom) {

@@ -11,7 +11,6 @@
 
 class OdDbDatabase;
 class OdDbEntity;
-class IdSet;
 
 constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // that of the drawing window
 
@@ -22,8 +21,6 @@ HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLOR
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
 // What a drawing keeps to show itself, without opening it; a picture.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);
-// For its next saving, in the proportions of the screen.
-void setThumbnailFromView(OdDbDatabase& drawing, const IdSet& without);
 // Made smaller where it has to be, and larger if that is wanted.
 HBITMAP fittedPicture(const HBITMAP& picture, int width, int height, bool fillsRoom = false);
 

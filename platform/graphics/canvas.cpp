@@ -390,7 +390,7 @@ void Canvas::writePage() {
     std::exchange(step.write, nullptr)(drawn.loops(std::exchange(loop, step.end), step.end));
     s.above.next();
   }
-  s.above = {}, s.source = nullptr;
+  s.above = {}, s.source = nullptr, s.sources.clear();
 }
 
 // Rows of pixels have no seams, also where something half transparent lies.

@@ -302,7 +302,8 @@ class ViewOnPage {
 };
 
 // As the only page of the file so far, or the next one.
-static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdDbObjectId id) {
+static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdDbObjectId id,
+                    WithoutRefusedFiles& files) {
   const auto layout = open<OdDbLayout>(id);
   const OdDbPlotSettings::Settings& settings = layout->settings();
   const OdDbObjectId space = layout->getBlockTableRecordId();
@@ -334,6 +335,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
   }
   canvas->namePage(layout->getLayoutName());
+  files.beginSheet(id);
   const PlotPens pens = pensOf(*layout);
   PictureOptions onPaper;
   onPaper.background = 0xFFFFFFFF;
@@ -376,7 +378,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  const WithoutRefusedFiles asked(*curDatabase());
+  WithoutRefusedFiles asked(*curDatabase());
   std::unique_ptr<Canvas> canvas;
   OdDbObjectIdArray viewports;
   takeDrawnWithout();
@@ -386,7 +388,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
       onThisPage.emplace(*curDatabase());
       updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
-    addPage(canvas, path, layout);
+    addPage(canvas, path, layout, asked);
     viewports.append(open<OdDbLayout>(layout)->getViewportArray());
     if (isEscTyped()) return errno = ECANCELED, false;
   }

@@ -13,6 +13,7 @@
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
@@ -23,6 +24,7 @@
 #include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/id_set.h"
+#include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/reactors.h"
 #include "database/stand_ins.h"
@@ -30,7 +32,10 @@
 #include "database/styles/material.h"
 #include "entities/curve.h"
 #include "entities/light.h"
+#include "entities/picture.h"
+#include "entities/previews.h"
 #include "entities/solid.h"
+#include "entities/spatial_index.h"
 #include "graphics/draw.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -373,7 +378,7 @@ void noteTaken(const OdDbEntity& entity) {
   if (const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr) taken.files.insert(file->getFilename());
 }
 
-IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
+static IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   IdSet ids;
   for (const ShownFile& one : shownFiles(drawing, mayShow)) {
     ids.add(one.id);
@@ -385,6 +390,22 @@ IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbUnderlayReference::desc()))
     if (ids.has(open<OdDbUnderlayReference>(id)->definitionId())) ids.add(id);
   return ids;
+}
+
+void setThumbnailFromView(OdDbDatabase& drawing) {
+  constexpr double longest = 256;
+  const auto& seen = drawing.state().lastSeen;
+  const OdDbObjectId block = seen ? seen->block : open<OdDbLayout>(drawing.currentLayoutId())->getBlockTableRecordId();
+  if (!extentsOf(block).isValid()) return drawing.setThumbnailBitmap({});
+  OdGePoint2d screen(longest, 188);
+  lmutads::getVar(L"SCREENSIZE", screen);
+  const OdGsView view = seen ? seen->view : viewOfAll(block, int(screen.x), int(screen.y));
+  const double scale = longest / std::max(view.width(), view.height());
+  const int width = std::max(int(view.width() * scale), 1), height = std::max(int(view.height() * scale), 1);
+  const IdSet without = shownFromElsewhere(drawing, [&](const NamedFile& file) { return seen && mayUse(file); });
+  PictureOptions options;
+  options.without = &without;
+  drawing.setThumbnailBitmap(packedFromPicture(quickPicture({view, block, width, height, options})));
 }
 
 void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{workOf(drawing), file}}); }
@@ -503,7 +524,7 @@ static bool isUnseenReference(const ShownFile& one, const Holders& holders) {
   return open<OdDbBlockTableRecord>(one.id) && std::ranges::none_of(holders.of(one.id).all(), isSheet);
 }
 
-WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawing) {
+WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawing), sheet_(drawing.currentLayoutId()) {
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
@@ -526,15 +547,21 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawi
   for (const ShownFile& one : refused) leaveOut(one.id);
 }
 
-void WithoutRefusedFiles::noteWritten(const OdDbObjectIdArray& ids) const {
-  for (const OdString& file : filesAmong(ids)) noteDrawnFrom(file, uint64_t(ids[0].handle()));
+void noteWritten(const OdDbEntity& entity) {
+  const auto owner = open<OdDbEntity>(entity.ownerId());
+  const OdDbDatabase* const drawing = drawingBehind(owner ? *owner : entity);
+  if (drawing != entity.database()) noteDrawnFrom(nameOfWork(*drawing), uint64_t(entity.handle()));
+}
+
+void WithoutRefusedFiles::beginSheet(OdDbObjectId layout) {
+  for (const auto& one : takeDrawnFrom())
+    if (drawing_.state().toldFiles[sheet_].insert(one).second) files_.insert(one.first);
+  sheet_ = layout;
 }
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
-  std::set<OdString> files;
-  for (const auto& one : takeDrawnFrom())
-    if (drawing_.state().toldFiles.insert(one).second) files.insert(one.first);
-  tellFiles({0, L"\nShown from other files: %s"}, files, drawing_);
+  beginSheet({});
+  tellFiles({0, L"\nShown from other files: %s"}, files_, drawing_);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

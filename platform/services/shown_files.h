@@ -50,21 +50,25 @@ void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest. At its end a line names all other
-// files that something was drawn from, once for each object that shows them: what the user shows on one page may turn
-// up on others, where somebody else has named it.
+// files that something was drawn from, once for each object that shows them and each sheet: what the user shows on one
+// page may turn up on others, where somebody else has named it or shows another part of it.
 class WithoutRefusedFiles {
  public:
   explicit WithoutRefusedFiles(OdDbDatabase& drawing);
   ~WithoutRefusedFiles();
   WithoutRefusedFiles(const WithoutRefusedFiles&) = delete;
-  void noteWritten(const OdDbObjectIdArray& ids) const;  // without being drawn
+  void beginSheet(OdDbObjectId layout);  // else all lies on the current one
 
  private:
   OdDbDatabase& drawing_;
+  OdDbObjectId sheet_;
+  std::set<OdString> files_;
   std::optional<TakenBack> without_;
 };
-// What is left out of pictures that a drawing keeps of itself: they are made with each saving, and nobody is asked.
-IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
+void noteWritten(const OdDbEntity& entity);  // or an attribute, without being drawn
+// The picture of itself that a drawing keeps, for its next saving: what the user has last seen in the window. Nobody is
+// asked: what the drawing may not use is left out, and all other files if he hasn't seen it.
+void setThumbnailFromView(OdDbDatabase& drawing);
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
 // go along unseen, and so do those whose insertions there are all invisible, layers that show nothing, and the

@@ -216,7 +216,7 @@ bool RecordWriter::addAttribute(const ExtractField& field, const OdDbBlockRefere
   bool isKnown = false;
   const auto tries = [&](const OdDbText& text) {
     if (!equalNoCase(tagOf(text), field.name)) return false;
-    isKnown = true;
+    isKnown = true, noteWritten(text);
     return addValue(field, valueInOneLine(text));
   };
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
@@ -319,7 +319,8 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
 // Groups as text. Of texts only the value counts.
 class DxxOutput final : public OdDbDxfFiler {
  public:
-  void object(const OdDbObject& object) {
+  void object(const OdDbEntity& object) {
+    noteWritten(object);
     const auto* reference = castTo<OdDbBlockReference>(&object);
     hasAttributes_ = reference && !reference->attributes().isEmpty();
     group(0, object.isA()->dxfName());
@@ -400,7 +401,6 @@ void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
 bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTemplate& fields, bool commaDelimited,
                          ExtractedLayer layer, const OdString& path) {
   const WithoutRefusedFiles asked(*curDatabase());
-  asked.noteWritten(references);
   RecordWriter writer(fields, commaDelimited);
   for (OdDbObjectId id : references) {
     const auto reference = open<OdDbBlockReference>(id);
@@ -416,7 +416,6 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
 
 bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& path) {
   const WithoutRefusedFiles asked(*curDatabase());
-  asked.noteWritten(references);
   DxxOutput out;
   for (OdDbObjectId id : references) {
     if (const auto reference = open<OdDbBlockReference>(id)) writeObjects(*reference, out);

@@ -13,7 +13,6 @@
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "entities/previews.h"
 #include "objects/older_versions.h"
 #include "prompts/block_names.h"
 #include "prompts/prompts.h"
@@ -33,7 +32,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   letCopyUse(path, *curDatabase());
   MovedDrawing(made, path).keep();
   updateTextFields(made, FieldMoment(kAnyMoment));  // they tell of the new drawing, not of what stays here
-  setThumbnailFromView(made, shownFromElsewhere(made));
+  setThumbnailFromView(made);
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   int leftOut = 0;
   const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)

@@ -62,7 +62,7 @@ bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEn
   if (isSolid(entity)) {
     std::unique_ptr<OdDbEntity> copy;
     if (entity.getTransformedCopy(toWorld, copy) != eOk) return false;
-    solids.append(std::move(copy));
+    solids.append(std::move(copy)), noteWritten(entity);
     return true;
   }
   const auto* reference = castTo<OdDbBlockReference>(&entity);
@@ -83,7 +83,6 @@ HostStatus exportTriangles(const OdString& path) {
     if (selected.userSelect(askSolids) != kSelected) return RTCAN;
     int others = 0;
     const WithoutRefusedFiles asked(*curDatabase());
-    asked.noteWritten(selected.ids());
     for (OdDbObjectId id : selected.ids()) {
       const auto entity = open<OdDbEntity>(id);
       others += !entity || !collectSolids(*entity, {}, solids);

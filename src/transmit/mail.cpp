@@ -6,7 +6,6 @@
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "editor/document.h"
-#include "entities/previews.h"
 #include "objects/older_versions.h"
 #include "services/desktop.h"
 #include "services/shown_files.h"
@@ -22,7 +21,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdString folder = makeTemporaryFolder(L"mail");
   if (folder.empty()) return {};
   const OdString path = joinPath(folder, fileName(name));
-  setThumbnailFromView(drawing, shownFromElsewhere(drawing));  // the last one may show what is erased
+  setThumbnailFromView(drawing);  // the last one may show what is erased
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);

@@ -18,7 +18,6 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
-#include "entities/previews.h"
 #include "extract/saved_choices.h"
 #include "objects/older_versions.h"
 #include "packages/archive.h"
@@ -304,8 +303,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   const bool converts = isConverted(file, drawing);
   const bool hasPreview = !drawing.thumbnailBitmap().empty() || !OdDbDatabase::readThumbnail(*copy).empty();
   if (hasPreview && showingWhatStays_.contains(file.key)) {
-    setThumbnailFromView(drawing,
-                         shownFromElsewhere(drawing, [this](const NamedFile& one) { return isCopy(one.file); }));
+    setThumbnailFromView(drawing);
     isChanged = true;
   }
   const bool isLossy = !problem.empty(),
