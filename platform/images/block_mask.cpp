@@ -2,10 +2,11 @@
 
 #include "blocks/block_reference.h"
 #include "database/dictionary.h"
-#include "database/external_references.h"
 #include "database/stored_values.h"
 #include "entities/before_command.h"
 #include "entities/spatial_index.h"
+#include "graphics/vectorizer.h"
+#include "graphics/view.h"
 #include "images/raster_image.h"
 
 ODRX_DEFINE_COPYING(CKvBlockBreakReactorData, OdDbObject)
@@ -46,11 +47,48 @@ static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbEntity& reference
   return wipeout;
 }
 
+// Whether another file shows in what is drawn, on whichever layer.
+class OtherFiles final : public OdGiBaseVectorizer {
+ public:
+  using OdGiBaseVectorizer::OdGiBaseVectorizer;
+  bool areShown = false;
+
+ private:
+  void pushFile(const OdString&, OdDbObjectId) override { areShown = true; }
+  bool regenAbort() const override { return areShown || OdGiBaseVectorizer::regenAbort(); }
+  void lineOut(Points, bool) override {}
+  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
+};
+static bool showsOtherFiles(const OdDbEntity& entity) {
+  const OdGsView view;
+  OtherFiles files(view);
+  files.draw(&entity);
+  return files.areShown;
+}
+
+// As they were before the command, in the place that the reference has given them.
+static std::vector<OdGePoint3dArray> movedAlong(const OdDbBlockReference& reference, const OdDbObjectIdArray& masks) {
+  const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(reference.objectId()));
+  const OdGeMatrix3d way = reference.blockTransform() * (before ? *before : reference).blockTransform().inverse();
+  std::vector<OdGePoint3dArray> loops;
+  for (OdDbObjectId id : masks) {
+    OdGePoint3dArray& loop = loops.emplace_back();
+    const auto* old = castTo<OdDbWipeout>(objectBeforeCommand(id));
+    if (const auto mask = open<OdDbWipeout>(id)) (old ? *old : *mask).getVertices(loop), loop.pop_back();
+    for (OdGePoint3d& point : loop) point.transformBy(way);
+  }
+  return loops;
+}
+
+// What other files hold is measured only when the user gives the command: their outlines would go along with the
+// drawing.
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
-  if (!reference || !mayTakeIn(reference_)) return;
+  if (!reference || isNewInCommand(objectId())) return;
   std::vector<OdGePoint3dArray> loops;
-  if (!followsOutline_) {
+  if (showsOtherFiles(*reference)) {
+    loops = movedAlong(*reference, wipeouts_);
+  } else if (!followsOutline_) {
     loops.push_back(boxAround(*reference));
   } else if (loopsAround) {
     loops = loopsAround(reference_);

@@ -197,7 +197,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
 
 OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols, bool insertStyle, bool) {
   OdDbObjectIdArray taken = symbols;
-  askToTakeIn(taken), tellTaken(taken);
+  askToTakeIn(taken);
   if (taken.length() < symbols.length()) return eNotApplicable;
   const FilesBroughtAlong brought(*orCurrent(drawing), {});
   const OdResult result = bindSymbols(symbols, insertStyle);

@@ -26,7 +26,6 @@
 #include "database/id_set.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
-#include "database/reactors.h"
 #include "database/stand_ins.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
@@ -309,10 +308,9 @@ std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
 
-OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes, std::vector<NamedFile>* files) {
+static OdDbObjectIdArray showingAny(const std::vector<ShownFile>& shown, const OdDbObjectIdArray& ids,
+                                    std::vector<NamedFile>* files) {
   OdDbObjectIdArray parts;
-  if (ids.isEmpty()) return parts;
-  const std::vector<ShownFile> shown = shownFiles(*ids[0].database(), passes);
   if (shown.empty()) return parts;
   const Holders holders(*ids[0].database());
   for (const ShownFile& one : shown) {
@@ -324,19 +322,17 @@ OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& pas
   return parts;
 }
 
-void askToTakeIn(OdDbObjectIdArray& ids) {
-  std::vector<NamedFile> files;
-  if (refusedAmong(ids, mayUse, &files).isEmpty()) return;
-  askToUse(files);
-  IdSet refused;
-  for (OdDbObjectId id : refusedAmong(ids, mayUse)) refused.add(id);
-  std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
+OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes, std::vector<NamedFile>* files) {
+  return ids.isEmpty() ? ids : showingAny(shownFiles(*ids[0].database(), passes), ids, files);
 }
 
+// Pictures and pages stay in their files.
 static std::set<OdString> filesAmong(const OdDbObjectIdArray& ids) {
+  if (ids.isEmpty()) return {};
+  std::vector<ShownFile> shown = shownFiles(*ids[0].database(), [](const NamedFile&) { return false; });
+  std::erase_if(shown, [](const ShownFile& one) { return isFileDefinition(one.id.objectClass()); });
   std::vector<NamedFile> named;
-  refusedAmong(
-      ids, [](const NamedFile&) { return false; }, &named);
+  showingAny(shown, ids, &named);
   std::set<OdString> files;
   for (const NamedFile& one : named)
     if (!one.file.empty()) files.insert(one.file);
@@ -349,33 +345,24 @@ static void tellFiles(const Text& text, const std::set<OdString>& files, const O
   if (!names.empty()) kvutPrintf(text, wholeList(names));
 }
 
-static constexpr Text takenFrom{0, L"\nTaken from other files: %s"};
-void tellTaken(const OdDbObjectIdArray& ids) {
-  if (!ids.isEmpty()) tellFiles(takenFrom, filesAmong(ids), *ids[0].database());
+void askToPick(OdDbObjectIdArray& ids) {
+  std::vector<NamedFile> files;
+  if (refusedAmong(ids, mayUse, &files).isEmpty()) return;
+  askToUse(files);
+  IdSet refused;
+  for (OdDbObjectId id : refusedAmong(ids, mayUse)) refused.add(id);
+  std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
 }
 
-namespace {
-class TakenFiles final : public OdEditorReactor {
- public:
-  TakenFiles() { odedEditor()->addReactor(this); }
-  std::set<OdString> files;
+void askToTakeIn(OdDbObjectIdArray& ids) {
+  const OdDbDatabase* drawing = ids.isEmpty() ? nullptr : ids[0].database();
+  askToPick(ids);
+  if (drawing) tellFiles({0, L"\nTaken from other files: %s"}, filesAmong(ids), *drawing);
+}
 
- private:
-  void commandEnded(const OdString&) override {
-    if (workingDatabase()) tellFiles(takenFrom, std::exchange(files, {}), *workingDatabase());
-  }
-  void commandCancelled(const OdString& name) override { commandEnded(name); }
-  void commandFailed(const OdString& name) override { commandEnded(name); }
-};
-}  // namespace
-
-void noteTaken(const OdDbEntity& entity) {
-  static auto& taken = *new TakenFiles;
-  const auto* text = castTo<RText>(&entity);
-  if (text && !text->isStringExpression()) taken.files.insert(text->file().file);
-  const auto* insertion = castTo<OdDbBlockReference>(&entity);
-  const auto block = open<OdDbBlockTableRecord>(insertion ? insertion->blockTableRecord() : OdDbObjectId());
-  if (const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr) taken.files.insert(file->getFilename());
+void askToTakeTexts(OdDbObjectIdArray ids) {
+  std::erase_if(ids, [](OdDbObjectId id) { return id.objectClass() != RText::desc(); });
+  askToTakeIn(ids);
 }
 
 static IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {

@@ -17,11 +17,10 @@ using FileTest = std::function<bool(const NamedFile&)>;
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes,
                                std::vector<NamedFile>* files = nullptr);
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
-// agrees, asked once about all.
+// agrees, asked once about all. A line names the files that something is taken from.
 void askToTakeIn(OdDbObjectIdArray& ids);
-// What it was has become the drawing's own: a line names the files that these show, or hold.
-void tellTaken(const OdDbObjectIdArray& ids);
-void noteTaken(const OdDbEntity& entity);  // its pieces take its place: told at the end of the command
+void askToTakeTexts(OdDbObjectIdArray ids);  // of files, where these come apart and references stay whole
+void askToPick(OdDbObjectIdArray& ids);      // single areas, crossings or bodies: no line tells what he does himself
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
 // with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {

@@ -155,14 +155,15 @@ void CKvHatchLoopBuilder::clearSelectedObjects() {
 }
 
 bool CKvHatchLoopBuilder::askToTakeLoops() const {
+  OdDbObjectIdArray selected(selected_.begin(), selected_.end());
+  askToTakeIn(selected);
   IdSet sources;  // of what an edited hatch hasn't had yet
-  for (OdDbObjectId id : selected_) sources.add(id);
   for (size_t i = size_t(mark_); i < added_.size(); ++i)
     for (const HatchLoopInfo* loop : added_[i].loops)
       for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
-  OdDbObjectIdArray taken(sources.all().begin(), sources.all().end());
-  askToTakeIn(taken);
-  return taken.size() == sources.all().size();
+  OdDbObjectIdArray picked(sources.all().begin(), sources.all().end());
+  askToPick(picked);
+  return selected.size() == selected_.size() && picked.size() == sources.all().size();
 }
 
 HatchLoopInfo* CKvHatchLoopBuilder::findShownLoopWithObject(OdDbObjectId id) const {

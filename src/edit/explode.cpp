@@ -160,6 +160,7 @@ HostStatus CKvExplodeCmd::explodeOneForProgram() {
 // ---- The parts ----
 
 void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
+  askToTakeTexts(ids);
   int kept = 0, outside = 0;
   OdDbObjectIdArray exploded;
   for (OdDbObjectId id : ids) {
@@ -257,7 +258,6 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
-  noteTaken(entity);
   if (isTable) explodeNamelessBlocks(parts);
   const OdResBufList data = dataForOtherClass(entity.xData());
   OdDbObjectIdArray ids;

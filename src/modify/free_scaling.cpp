@@ -9,6 +9,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/group.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -23,7 +24,6 @@
 #include "entities/polyline2d.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -135,7 +135,7 @@ void inherit(const OdDbBlockReference& reference, OdDbEntity& piece) {
 bool unevenContents(const OdDbBlockReference& reference, const OdGeMatrix3d& matrix, OdDbEntityArray& copies,
                     int depth) {
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!block || block->isFromExternalReference()) return false;
+  if (!block || belongsToReference(*block)) return false;
   const int before = copies.length();
   const OdGeMatrix3d toWorld = matrix * reference.blockTransform();
   bool all = true;
@@ -165,7 +165,6 @@ bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEnti
     }
     OdDbEntityArray pieces;
     if (entity.explode(pieces) == eOk) {
-      noteTaken(entity);
       bool all = true;
       for (const auto& piece : pieces) all &= unevenCopies(*piece, matrix, copies, depth + 1);
       return all;

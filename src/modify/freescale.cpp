@@ -115,7 +115,7 @@ static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, b
 
 void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
   OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
-  askToTakeIn(ids);
+  askToTakeTexts(ids);
   if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvedRefuse(notScaled, failures);
 }
 

@@ -194,18 +194,16 @@ int CKvFlatShotCmd::execute() {
   std::vector<BodyShape> bodies;
   const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
-  OdDbObjectIdArray shown;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) shown.append(id);
-  askToTakeIn(shown);
+  std::map<OdDbObjectId, std::vector<BodyShape>> found;
   OdDbObjectIdArray taken;
   int partly = 0;
-  for (OdDbObjectId id : shown) {
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
-    const size_t before = bodies.size();
-    if (entity && !frozen.contains(entity->layerId())) partly += !collectBodies(*entity, {}, bodies);
-    if (bodies.size() > before) taken.append(id);
+    if (!frozen.contains(entity->layerId())) partly += !collectBodies(*entity, {}, found[id]);
+    if (!found[id].empty()) taken.append(id);
   }
-  tellTaken(taken);
+  askToTakeIn(taken);
+  for (OdDbObjectId id : taken) std::ranges::move(found[id], std::back_inserter(bodies));
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;

@@ -135,7 +135,6 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   if (entity.explode(pieces) != eOk) return leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
   if (isOwnPiece) return false;  // a filled area seen from its edge
-  noteTaken(entity);
   for (auto& piece : pieces)
     if (layFlat(*piece, others)) others.append(std::move(piece));
   return false;
@@ -211,7 +210,6 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
   const OdGePoint3d position = plane_.closestPointTo(reference.position());
   const OdDbObjectId block = flatBlock(reference, position);
   if (!block) return false;
-  noteTaken(reference);
   const auto place = [&](OdDbBlockReference& flat) {
     flat.setBlockTableRecord(block);
     flat.setNormal(plane_.normal()), flat.setPosition(position);

@@ -356,18 +356,19 @@ void CKvSectionPlaneToBlockDlg::generate() const {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
       chosen.append(id);
   }
-  askToTakeIn(chosen);
   if (auto settings = open<Settings>(section->getSettings(), OdDb::kForWrite)) storeSettings(*settings);
   const auto settings = open<Settings>(section->getSettings());
-  OdDbEntityArray sources, made;
+  std::map<OdDbObjectId, OdDbEntityArray> found;
   OdDbObjectIdArray taken;
   for (OdDbObjectId id : chosen) {
-    const size_t before = sources.size();
-    if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, sources);
-    if (sources.size() > before) taken.append(id);
+    if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, found[id]);
+    if (!found[id].isEmpty()) taken.append(id);
   }
-  tellTaken(taken);
   if (isEscTyped()) return;
+  askToTakeIn(taken);
+  OdDbEntityArray sources, made;
+  for (OdDbObjectId id : taken)
+    for (auto& copy : found[id]) sources.append(std::move(copy));
   const OdGeMatrix3d toFlat = OdGeMatrix3d::worldToPlane(-section->normal());
   std::vector<OdDbSection::Pieces> generated = section->generateSectionGeometry(sources);
   for (size_t i = 0; i < sources.size(); ++i) {
