@@ -126,12 +126,13 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
   return symbols;
 }
 
-// What one request to load references brings: each file is read once, however many ways lead to it.
+// What one request to load references brings: each file is read once, however many ways lead to it. What it shows on
+// the first way and leads back there is left out on all: one drawing can't show both within each other.
 struct Loading {
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
   MovedFolders moved;  // as the references beside the one that is being loaded tell
-  int count = 0, circles = 0;
+  int count = 0;
 };
 
 static OdResult load(OdDbObjectId id, Way way, Loading& loading);
@@ -148,7 +149,7 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
   const MovedFolders around = std::exchange(loading.moved, movesToldBy(inserted));
   for (OdDbObjectId id : inserted) {
     if (open<OdDbBlockTableRecord>(id)->isUnloaded() || load(id, way, loading) != eSelfReference) continue;
-    tellLeftOut(nameOfObject(id), drawing), ++loading.circles;
+    tellLeftOut(nameOfObject(id), drawing);
     leaveOut(id);
   }
   loading.moved = around;
@@ -196,13 +197,10 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   file->setFilename(path);
   file->state().drawn = fromUtf8(sumOfDrawn(*file));
   file->state().movedFolders = moved;
-  const int circles = loading.circles;
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
   if (referencesLoaded) referencesLoaded(*file);
-  if (loading.circles == circles)
-    loading.files[nativePath(path)] = file;  // otherwise it lacks what leads back on this way only
-  return file;
+  return loading.files[nativePath(path)] = file;
 }
 
 // Whether what is in this drawing is something else than the file that another one shows.
