@@ -15,6 +15,7 @@
 #include "graphics/font.h"
 #include "graphics/truetype.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "windows/controls.h"
 
 namespace {
@@ -106,6 +107,7 @@ OdString addFontFile(const OdString& name) {
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
   if (!isFontFile(path)) return {};
   if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
+  if (!isMereName) letUseHere(path);
   addFile(path);
   sort();
   beginSearchRound();  // texts find it, too
