@@ -427,7 +427,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase());
   tellOldTables();
-  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase()));
+  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase())), tellNewlyShown(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }
@@ -618,7 +618,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);
   known.isVersionChosen = !form.version.empty() || (isSameFile && known.isVersionChosen);
-  tellTextsOfFiles(*drawing, path, version, known.texts);
+  tellNewlyShown(*drawing), tellTextsOfFiles(*drawing, path, version, known.texts);
   if (!leftOut || version == OdDb::kShared) {  // those hold all beside it
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);

@@ -91,7 +91,7 @@ class DrawingState {
   SeenFile seen;         // that of a reference, before it was read
   OdString drawn;        // a sum of what that shows: it stays when the file is only looked at and saved
   std::string contents;  // the sum of what its own file held
-  std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet, since it was opened
+  std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet; without one: when it was opened
   bool lacksScales = false;                      // there was no list of them
   struct Seen {
     OdGsView view;

@@ -10,6 +10,7 @@
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -286,15 +287,20 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 
 }  // namespace
 
-void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files) {
-  const ProfileKey told = fixedProfile() / L"StandIns";
+// Each user is told once for each drawing.
+static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what, std::set<OdString> files) {
+  const ProfileKey told = fixedProfile() / what;
   const OdString place = fromUtf8(nativePath(absolutePath(nameOfWork(drawing))));
   OdString known = told.text(place, L"|");
   std::erase_if(files, [&](const OdString& file) { return known.find(L"|" + file + L"|") != known.npos; });
-  if (files.empty()) return;
-  tellStandIns(files);
+  if (files.empty()) return files;
   for (const OdString& file : files) known += file + L"|";
   told.setText(place, known), saveProfile();
+  return files;
+}
+
+void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files) {
+  if (const auto left = leftToTell(drawing, L"StandIns", std::move(files)); !left.empty()) tellStandIns(left);
 }
 
 std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
@@ -360,6 +366,15 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
   if (drawing) tellFiles({0, L"\nTaken from other files: %s"}, filesAmong(ids), *drawing);
 }
 
+void tellNewlyShown(OdDbDatabase& drawing) {
+  std::set<OdString> files;
+  for (const ShownFile& one : shownFiles(drawing, [](const NamedFile&) { return false; }))
+    if (!one.named.file.empty()) files.insert(realPath(one.named.file));
+  std::set<OdString> left = leftToTell(drawing, L"ShownFiles", files);
+  std::erase_if(left, [&](const OdString& file) { return !drawing.state().toldFiles[{}].emplace(file, 0).second; });
+  tellFiles({0, L"\nThe drawing shows other files: %s"}, left, drawing);
+}
+
 void askToTakeTexts(OdDbObjectIdArray ids) {
   std::erase_if(ids, [](OdDbObjectId id) { return id.objectClass() != RText::desc(); });
   askToTakeIn(ids);
@@ -395,7 +410,10 @@ void setThumbnailFromView(OdDbDatabase& drawing) {
   drawing.setThumbnailBitmap(packedFromPicture(quickPicture({view, block, width, height, options})));
 }
 
-void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{workOf(drawing), file}}); }
+void letUseIn(const OdDbDatabase& drawing, const OdString& file) {
+  letUse({{workOf(drawing), file}});
+  drawing.state().toldFiles[{}].emplace(realPath(file), 0);
+}
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 void letUseFor(OdDbObjectId id, const OdString& file) {
   if (!fileExists(file)) return;  // it keeps the path that others gave it

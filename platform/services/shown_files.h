@@ -46,6 +46,9 @@ std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and t
 
 // Once for each drawing: database/stand_ins.h.
 void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files);
+// Whatever a drawing keeps of other files (names, texts, places, small pictures) begins with somebody who has named
+// them in it. Unless the user has done so himself a line says it when the drawing is opened, or saved.
+void tellNewlyShown(OdDbDatabase& drawing);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest. At its end a line names all other
