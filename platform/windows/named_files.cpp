@@ -183,6 +183,12 @@ class Agreements {
     lock.unlock();
     return filesOf(work)[file];
   }
+  fs::path projectAround(fs::path place) {  // the outermost that was agreed, if any
+    const std::lock_guard lock(mutex_);
+    for (const auto& [folder, files] : places_ | std::views::keys)
+      if (folder == files && liesIn(folder, place)) place = folder;
+    return place;
+  }
   using Files = std::map<fs::path, bool>;  // and whether the work may write into them
   Files filesOf(const Holder& work) {
     readKept();
@@ -328,6 +334,12 @@ fs::path placeOf(const fs::path& work) {
   return folder.empty() || agreements().recall({{}, visiblePath(folder.native())}, isNoProject) ? work : folder;
 }
 
+// Whose works may all read what he agrees to for one of them.
+fs::path projectOf(const fs::path& work) {
+  if (const fs::path own = withoutOthers(work); own != work) return othersPlace / projectOf(own).relative_path();
+  return agreements().projectAround(placeOf(work));
+}
+
 struct Question {
   Text text, refused;
   const wchar_t *yes, *no;
@@ -394,7 +406,7 @@ bool isAnsweredYes(const Question& asked, const OdString& text) {
 }
 
 void letRead(const Holder& work, const fs::path& file) {
-  const fs::path place = placeOf(work.path);
+  const fs::path place = projectOf(work.path);
   if (place == work.path) return agreements().add(work, file, false);
   agreements().addPlace(place, file);
   agreements().addPlace(withoutOthers(place), file);  // what came along may do, the drawings there may, too
@@ -408,16 +420,18 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
   if (std::ranges::any_of(files, [](const Place& one) { return *one.work.path.begin() == othersPlace; }))
     question += OdString(byOthers);
   std::set<fs::path> folders, places;
-  for (const Place& one : files) {
-    const fs::path around = folderAround(one.work.path, one.file);
-    if (!holdsAllKinds(around))
-      folders.insert(around);
-    else if (placeOf(one.work.path) != one.work.path)
-      places.insert(withoutOthers(placeOf(one.work.path)));
-  }
+  for (const Place& one : files)
+    if (const fs::path around = folderAround(one.work.path, one.file); !holdsAllKinds(around)) folders.insert(around);
   std::erase_if(folders, [&](const fs::path& inner) {
     return std::ranges::any_of(folders, [&](const fs::path& outer) { return outer != inner && liesIn(outer, inner); });
   });
+  for (const Place& one : files) {
+    if (!holdsAllKinds(folderAround(one.work.path, one.file))) continue;
+    fs::path place = withoutOthers(projectOf(one.work.path));
+    for (const fs::path& folder : folders)
+      if (liesIn(folder, place)) place = folder;
+    if (place != withoutOthers(one.work.path)) places.insert(place);
+  }
   for (const fs::path& folder : folders) question += formatText(project, inOneLine(fromUtf8(folder.native())));
   for (const fs::path& folder : places) question += formatText(forAll, inOneLine(fromUtf8(folder.native())));
   if (!isAnsweredYes(asked, question)) return;

@@ -410,7 +410,7 @@ TEST_F(NamedFiles, AreAskedAboutOnceForAllDrawingsOfAFolder) {
   printed.clear();
   const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
   const OdString plan = make(L"house\\plans\\plan.dxf"), door = make(L"library\\door.dxf");
-  answerWindows({L"Read", L"Read"});
+  answerWindows({L"Read", L"Read", L"Read"});
   EXPECT_TRUE(askToUse({{workOfOthers(plan), door}}));  // an object that came along names it
   EXPECT_TRUE(mayUse({make(L"house\\plans\\roof.dxf"), door}));
   EXPECT_TRUE(askToUse({{plan, make(L"house\\tables\\rooms.csv")},
@@ -418,6 +418,8 @@ TEST_F(NamedFiles, AreAskedAboutOnceForAllDrawingsOfAFolder) {
   printText = before;
   const size_t first = printed.find(L"is one project");
   EXPECT_TRUE(first != printed.npos && printed.find(L"is one project", first + 1) == printed.npos) << utf8(printed);
+  const OdString logo = make(L"library\\logo.png");  // the house is one project by now
+  EXPECT_TRUE(askToUse({{plan, logo}}) && mayUse({make(L"house\\details\\sill.dxf"), logo}));
 }
 
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
