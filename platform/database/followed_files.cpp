@@ -48,6 +48,9 @@ static bool isNamed(const PathIn& place) {
   return place.id.objectClass() == Style::desc() || place.id.objectClass() == OdDbLayout::desc();
 }
 
+// Nobody is asked how the paths of these are kept: relative ones hold when the whole project is copied.
+static bool isKeptRelative(const PathIn& place) { return isNamed(place) || place.id.objectClass()->name() == L"RText"; }
+
 OdString storedPath(const PathIn& place) {
   const auto object = open<OdDbObject>(place.id);
   if (const auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->pathName();
@@ -396,9 +399,9 @@ void followMoves(OdDbDatabase& drawing) {
 }
 
 // Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed, and
-// so does the whole path that a font has in a new drawing.
+// so does the whole path that a font or a text has in a new drawing.
 static bool isDetour(const PathIn& place, const OdString& stored, const OdString& file) {
-  const bool isTied = stored.starts_with(L"..") || (isNamed(place) && isAbsolutePath(stored));
+  const bool isTied = stored.starts_with(L"..") || (isKeptRelative(place) && isAbsolutePath(stored));
   return isTied && !equalNoCase(stored, pathFrom(*place.id.database(), file));
 }
 
@@ -416,7 +419,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   std::vector<std::pair<PathIn, OdString>> files;
   const auto note = [&](const PathIn& place) {
     const OdString stored = storedPath(place);
-    if (stored.empty() || (isAbsolutePath(stored) && !isNamed(place) && fileExists(stored))) return;
+    if (stored.empty() || (isAbsolutePath(stored) && !isKeptRelative(place) && fileExists(stored))) return;
     OdString file = fileMeant(place);
     if (file.empty() && !isUnseen(place)) {
       missing_.push_back(place);

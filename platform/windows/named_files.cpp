@@ -198,8 +198,11 @@ class Agreements {
     lock.unlock();
     Files files;
     for (const Chosen* some : {&read, &written})
-      for (const auto& [place, file] : *some)
-        files[file] = files[seenFrom(work.path.parent_path(), place.parent_path(), file)] = some == &written;
+      for (const auto& [place, file] : *some) {
+        const fs::path moved = seenFrom(work.path.parent_path(), place.parent_path(), file);
+        files[file] |= some == &written && place == work.path;  // from elsewhere, or a copy, it may only read it
+        if (moved != file) files[moved] |= some == &written;
+      }
     return files;
   }
   void addPlace(const fs::path& place, const fs::path& files, bool isKept = true) {

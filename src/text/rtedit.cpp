@@ -117,7 +117,7 @@ HostStatus editSource(RText& text) {
     kvedAlert(OdString(fileMissing) + file);
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
-    contents = file, file = realPath(file);
+    contents = pathFrom(*text.database(), file), file = realPath(file);
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;

@@ -144,10 +144,10 @@ int KvRtext::execute() {
   text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   if (id.isNull()) return RTERROR;
-  // Typed from the current folder, it is looked for from that of the drawing, once this has one.
+  // It is looked for from the folder of the drawing, once this has one: a copy of the whole project has its own.
   OdString file;
   const bool isFound = !isExpression_ && kvedFindFile(contents_, file) == RTNORM;
-  if (isFound && !id.database()->getFilename().empty() && !leadsTo(id, file))
+  if (isFound && !id.database()->getFilename().empty() && (isAbsolutePath(contents_) || !leadsTo(id, file)))
     storePath(id, pathFrom(*id.database(), file));
   if (!isExpression_) letUse({open<RText>(id)->file()});
   HostStatus status = place(id);

@@ -125,6 +125,8 @@ TEST_F(NamedFiles, StayTheUsersChoiceWhenTheyMove) {
   EXPECT_FALSE(mayUse({make(L"plan.dxf", "sent"), make(L"notes.txt", "her own")}));
   letUseMoved(moved, there, archive), letUseMoved(moved, pay, pay);
   EXPECT_TRUE(mayUse({moved, archive}) && !mayUse({moved, pay}));
+  const OdString copy = make(L"next\\plans\\plan.dxf", "villa");  // changes nothing of the project that it comes from
+  EXPECT_TRUE(mayWrite({moved, archive}) && mayUse({copy, archive}) && !mayWrite({copy, archive}));
 }
 
 // It is the same folder whatever it is called, and wherever it lies on its disk. A copy is another one.
@@ -335,6 +337,14 @@ TEST_F(NamesFromElsewhere, StaySoInFilesAndOtherDrawingsUntilTheUserChoosesTheFi
   EXPECT_EQ(shown(text), L"5000");
   letCopyUse(site.getFilename(), site);
   EXPECT_TRUE(mayWrite({workWriting(*open<RText>(text)), pay}));
+}
+
+// A copy of the whole project has its own text.
+TEST_F(NamesFromElsewhere, LeadToTextsFromTheFolderOfANewDrawingOnceItHasOne) {
+  OdDbDatabase drawing;
+  const OdDbObjectId text = addText(drawing, pay);
+  MovedDrawing(drawing, joinPath(folderOf(pay), L"plans\\plan.dxf")).keep();
+  EXPECT_EQ(open<RText>(text)->getStringContents(), L"..\\pay.txt");
 }
 
 TEST_F(NamesFromElsewhere, AreNotTheUsersForBeingWrittenLikeHis) {
