@@ -564,7 +564,8 @@ OdResult OdDbDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   Stored stored{block_.id, *points().front(), measuresAngle() ? measurement() : measurement() / lengthFactor()};
   // A copy within the drawing gets a block of its own.
   if (filer.filerType() == OdDb::kCopyFiler && filer.database() == database()) stored.block = {};
-  const bool hasMoved = isStale_ && !isTextPlaced_;
+  const bool asksForReferences = filer.filerType() == OdDb::kIdFiler;  // which needs no drawing
+  const bool hasMoved = isStale_ && !isTextPlaced_ && !asksForReferences;
   stored.text = (hasMoved ? PointInPlane(textPosition()) : textPosition_).stored(normal_);
   stored.flags = int(kindIn(filer.dwgVersion())) | kBlockIsOwn | typeFlags() | (isTextPlaced_ ? kTextIsPlaced : 0);
   storedValues(*this, stored, WriteRow{filer});

@@ -200,7 +200,6 @@ class BlocksOf final : public OdDbDwgFiler {
 // their styles name.
 class Holders {
  public:
-  Holders() = default;
   explicit Holders(const OdDbDatabase& drawing) {
     for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbTable"})
       for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
@@ -278,10 +277,13 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
     mayTakeIn =
         [](OdDbObjectId shown) {
           const auto entity = open<OdDbEntity>(shown);
-          if (!shown || (entity && !castTo<OdDbBlockReference>(entity.get()))) return true;
-          const Holders byInsertions;  // asked for each point of a dimension
-          return std::ranges::none_of(findRefused(*shown.database()),
-                                      [&](OdDbObjectId reference) { return byInsertions.of(reference).has(shown); });
+          if (!shown || castTo<OdDbCurve>(entity.get())) return true;
+          const std::vector<OdDbObjectId> refused = findRefused(*shown.database());
+          if (refused.empty()) return true;
+          static std::map<const OdDbDatabase*, Holders> known;  // asked for each point of a dimension
+          whenFollowed([] { known.clear(); });
+          const Holders& holders = known.try_emplace(shown.database(), *shown.database()).first->second;
+          return std::ranges::none_of(refused, [&](OdDbObjectId id) { return holders.of(id).has(shown); });
         },
     true);
 
