@@ -3,6 +3,7 @@
 #include <iconv.h>
 
 #include <charconv>
+#include <deque>
 #include <tuple>
 
 ODRX_DEFINE_ABSTRACT(OdFont, OdRxObject)
@@ -12,18 +13,20 @@ namespace {
 
 enum Kind { kShapes, kUnicodeFont, kBigFont };
 
+// Parts of the file: letters may lie over one another there.
 struct ShapeSource {
-  std::string name, movements;
+  std::string_view name, movements;
 };
 
 struct ShapeFile {
   Kind kind = kShapes;
   std::vector<int> order;
   std::unordered_map<int, ShapeSource> shapes;
-  int damagedLine = 0;  // the first one of a source
+  int damagedLine = 0;            // the first one of a source
+  std::deque<std::string> bytes;  // of the file, and movements that its text stands for
 
   void add(int number, ShapeSource shape) {
-    if (shapes.insert_or_assign(number, std::move(shape)).second) order.push_back(number);
+    if (shapes.insert_or_assign(number, shape).second) order.push_back(number);
   }
 };
 
@@ -54,8 +57,8 @@ class ByteReader {
 
 ShapeSource sourceOf(std::string_view record) {
   size_t nameEnd = record.find('\0');
-  if (nameEnd == record.npos) return {"", std::string(record)};
-  return {std::string(record.substr(0, nameEnd)), std::string(record.substr(nameEnd + 1))};
+  if (nameEnd == record.npos) return {"", record};
+  return {record.substr(0, nameEnd), record.substr(nameEnd + 1)};
 }
 
 // first, last, count; then {number, length} of each shape; then the shapes.
@@ -106,17 +109,17 @@ bool readBigFont(std::string_view bytes, ByteReader in, ShapeFile& file) {
 // "*number,length,name", then the movements as numbers: "054" is hexadecimal, parentheses are for the reader.
 bool readSource(std::string_view text, ShapeFile& file) {
   int number = -1, lineNumber = 0, heading = 0, length = 0;
-  ShapeSource shape;
+  std::string_view name;
+  std::string movements;
   auto check = [&](bool isSound, int line) {
     if (!isSound && !file.damagedLine) file.damagedLine = line;
   };
   auto finish = [&] {
-    const std::string& movements = shape.movements;
     if (heading && file.kind == kShapes) {
       check(int(movements.size()) == length && movements.ends_with('\0'), heading);
     }
-    if (number >= 0) file.add(number, std::move(shape));
-    number = -1, shape = {};
+    if (number >= 0) file.add(number, {name, file.bytes.emplace_back(std::move(movements))});
+    number = -1, name = {}, movements.clear();
   };
   auto value = [&](std::string_view word) {
     bool minus = word.starts_with('-');
@@ -143,8 +146,8 @@ bool readSource(std::string_view text, ShapeFile& file) {
       number = isFont ? 0 : value(line.substr(0, comma));
       check(second < line.size(), lineNumber);
       length = second < line.size() ? value(line.substr(comma + 1, second - comma - 1)) : 0;
-      if (second < line.size()) shape.name = line.substr(second + 1);
-      while (!shape.name.empty() && uint8_t(shape.name.back()) <= ' ') shape.name.pop_back();
+      if (second < line.size()) name = line.substr(second + 1);
+      while (!name.empty() && uint8_t(name.back()) <= ' ') name.remove_suffix(1);
       continue;
     }
     for (size_t i = 0; i < line.size();) {
@@ -154,7 +157,7 @@ bool readSource(std::string_view text, ShapeFile& file) {
       i = std::min(line.find_first_not_of("-0123456789ABCDEFabcdef", from), line.size());
       int number16 = value(line.substr(from, i - from));
       check(heading && (file.kind != kShapes || (number16 >= -128 && number16 <= 255)), lineNumber);
-      shape.movements.push_back(char(number16));
+      movements.push_back(char(number16));
     }
   }
   finish();
@@ -166,7 +169,7 @@ class Pen {
  public:
   Pen(const ShapeFile& file, bool vertical, int steps) : file_(file), vertical_(vertical), steps_(steps) {}
 
-  void run(const std::string& movements, int depth = 0) {
+  void run(std::string_view movements, int depth = 0) {
     if (depth > 8) return;
     auto* at = reinterpret_cast<const uint8_t*>(movements.data());
     auto* end = at + movements.size();
@@ -357,10 +360,9 @@ std::vector<int> doubleByteCodes(char32_t letter) {
 class ShapeFont final : public OdShxFont {
  public:
   explicit ShapeFont(ShapeFile file) : file_(std::move(file)) {
-    for (int number : file_.order) byName_.try_emplace(getName(number), number);
     auto own = file_.shapes.find(0);
     if (own == file_.shapes.end()) return;  // symbols only
-    const std::string& values = own->second.movements;
+    const std::string_view values = own->second.movements;
     auto value = [&](size_t i) { return i < values.size() ? uint8_t(values[i]) : 0; };
     above_ = value(0), below_ = value(1), vertical_ = (value(2) & 2) != 0;
     if (file_.kind == kBigFont && values.size() > 4) above_ = value(0), below_ = 0;
@@ -378,8 +380,12 @@ class ShapeFont final : public OdShxFont {
     return shape == file_.shapes.end() ? OdString() : fromUtf8(shape->second.name);
   }
   int findShape(std::wstring_view name) const override {
-    const auto found = byName_.find(OdString(name));
-    return found == byName_.end() ? -1 : found->second;
+    const size_t most = name.size() * 4;  // bytes in the file: longer ones needn't be looked at
+    const auto isMeant = [&](int number) {
+      return file_.shapes.at(number).name.size() <= most && equalNoCase(getName(number), name);
+    };
+    const auto found = std::ranges::find_if(file_.order, isMeant);
+    return found == file_.order.end() ? -1 : *found;
   }
   const Glyph* shape(int number) const override { return drawn(number, false, 1); }
 
@@ -434,7 +440,6 @@ class ShapeFont final : public OdShxFont {
   }
 
   ShapeFile file_;
-  std::map<OdString, int, LessNoCase> byName_;
   double above_ = 0, below_ = 0;
   bool vertical_ = false;
   mutable int stepsLeft_ = 1 << 24;  // for all letters
@@ -443,8 +448,9 @@ class ShapeFont final : public OdShxFont {
 
 }  // namespace
 
-std::shared_ptr<const OdShxFont> readShapeFile(std::string bytes) {
+std::shared_ptr<const OdShxFont> readShapeFile(std::string data) {
   ShapeFile file;
+  const std::string& bytes = file.bytes.emplace_back(std::move(data));
   size_t start = bytes.substr(0, 64).find('\x1A');
   std::string_view title = std::string_view(bytes).substr(0, start == bytes.npos ? 0 : start);
   bool ok = false;
