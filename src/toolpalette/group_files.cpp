@@ -9,6 +9,7 @@
 #include "editor/output.h"
 #include "toolpalette/block_tool.h"
 #include "toolpalette/command_tool.h"
+#include "windows/choice_box.h"
 #include "windows/named_files.h"
 
 namespace {
@@ -89,6 +90,9 @@ bool importPalettes(const OdString& folder, YbTcScheme& into) {
   std::vector<NamedFile> files;
   for (const OdString& refused : scheme.refused) files.push_back({scheme.file(), refused});
   if (!files.empty()) askToUse(files), read();
+  std::set<OdString> taken;
+  for (const OdString& file : scheme.taken) taken.insert(inOneLine(shownPath(file)));
+  if (!taken.empty()) kvutPrintf(Text{0, L"\nTaken from other files: %s"}, wholeList(taken));
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
   return !palettes.empty() && into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into));
 }
