@@ -3,6 +3,9 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
+#include "database/block_record.h"
+#include "database/external_references.h"
+#include "database/styles/dimension_settings.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -156,6 +159,14 @@ static const wchar_t* whatItNames(const OdString& variable) {
   return kind == kinds.end() ? nullptr : kind->second;
 }
 
+// Dimensions would change with that file. Drawings that hold such an arrowhead keep it.
+static bool isArrowOfReference(const SystemVariable& variable, const OdResBuf& value) {
+  const DimensionVariable* kept = findDimensionVariable(variable.name);
+  if (!kept || kept->kind != DimensionVariable::kArrow) return false;
+  const auto block = open<OdDbBlockTableRecord>(OdDmUtil::getArrowId(value.text(), curDatabase()));
+  return block && belongsToReference(*block);
+}
+
 static void change(const SystemVariable& variable) {
   OdResBuf value;
   getVariable(variable.name, value);
@@ -168,7 +179,8 @@ static void change(const SystemVariable& variable) {
   const auto unit = OdDb::UnitsValue(shortVariable(L"INSUNITS"));
   const OdString prompt =
       formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
-  while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
+  while (askValue(variable, prompt, value) == RTNORM &&
+         (isArrowOfReference(variable, value) || !setVariable(variable.name, value))) {
     const OdString taken = whatItTakes(variable);
     if (const wchar_t* kind = whatItNames(variable.name)) {
       kvutPrintf(Text{7134011, L"\nThe drawing has no %s %s that can be current."}, translatedCaption(kind),

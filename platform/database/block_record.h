@@ -52,6 +52,7 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdDbObjectId getLayoutId() const { return properties_.layout; }
   void setLayoutId(OdDbObjectId id);
   bool isAnonymous() const;  // a name like "*U12" that is no layout's
+  bool isOrdinary() const;   // made by the user or for him: no sheet, nothing unnamed, nothing of a reference
 
   OdGePoint3d origin() const { return properties_.origin; }
   void setOrigin(const OdGePoint3d& origin);
@@ -100,6 +101,9 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
     int reference = 0;  // 1 attached, 2 overlaid
   } properties_;
 };
+
+// The only ones that the drawing's objects may show by name: others change with their sheet, object or file.
+OdDbObjectId ordinaryBlock(const OdDbDatabase& drawing, std::wstring_view name);
 
 // A block that the drawing lacks is made and drawn; null when it can't be. One that it has stays as it is.
 OdDbObjectId findOrMakeBlock(const OdString& name, OdDbDatabase* database,

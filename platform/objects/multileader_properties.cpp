@@ -1,5 +1,6 @@
 // Multileaders: most of their properties are values of their look.
 #include "annotation/multileader.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/named_tables.h"
@@ -51,8 +52,7 @@ Row<M> named(const wchar_t* name, OdDbObjectId L::*field, NameOf what, bool (*sh
           },
           [=](M& m, const OdString& wanted) {
             const OdDbObjectId id = m.database() ? namedObject(*m.database(), what, wanted, false) : OdDbObjectId();
-            return id ? changeLook(m, [&](L& look) { field == &L::block ? look.takeBlock(id) : void(look.*field = id); })
-            : eKeyNotFound;
+            return id ? changeLook(m, [&](L& look) { look.*field = id; }) : eKeyNotFound;
           }};
 }
 
@@ -73,8 +73,9 @@ std::optional<int> calloutPlace(const M& m) {
   return int(at - std::begin(callouts));
 }
 OdResult setBlockNamed(M& m, OdDbObjectId L::*field, const OdString& name) {
-  const OdDbObjectId id = m.database() ? namedObject(*m.database(), NameOf::kBlock, name, false) : OdDbObjectId();
-  return id ? changeLook(m, [&](L& look) { look.*field = id; }) : eKeyNotFound;
+  const OdDbObjectId id = m.database() ? ordinaryBlock(*m.database(), name) : OdDbObjectId();
+  if (!id) return eKeyNotFound;
+  return changeLook(m, [&](L& look) { field == &L::block ? look.takeBlock(id) : void(look.*field = id); });
 }
 
 const Rows<M> multileader{

@@ -49,8 +49,8 @@ static Opened<OdDbBlockTableRecord> openForContents(const OdString& name, bool r
   OdDbDatabase* drawing = curDatabase();
   if (const OdDbObjectId id = findBlockRecordId(name)) {
     auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    const bool isFixed = !block || block->isLayout() || block->isFromExternalReference() || block->isDependent();
-    return redefine && !isFixed && isEmptied(*block) ? std::move(block) : Opened<OdDbBlockTableRecord>();
+    return redefine && block && block->isOrdinary() && isEmptied(*block) ? std::move(block)
+                                                                         : Opened<OdDbBlockTableRecord>();
   }
   auto made = std::make_unique<OdDbBlockTableRecord>();
   return made->setName(name) ? Opened<OdDbBlockTableRecord>()

@@ -3,6 +3,7 @@
 #include "blocks/attribute.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/dimension_settings.h"
 #include "editor/document.h"
 #include "entities/arc.h"
@@ -41,9 +42,8 @@ bool arrowFromText(CString text, CString& name) {
     if (equalNoCase(text, arrowheadNames[i]) || isArrow(text, i)) return name = i ? arrowheadBlocks[i] : L".", true;
   }
   if (isFilledArrow(text)) return name = L".", true;
-  auto block = open<OdDbSymbolTableRecord>(findBlockRecordId(text));
-  if (!block || block->getName().starts_with(L'*')) return false;
-  return name = block->getName(), true;
+  name = nameOfObject(ordinaryBlock(*curDatabase(), text));
+  return !name.empty();
 }
 
 CString predefBlockDisplayName(const CString& blockName) {

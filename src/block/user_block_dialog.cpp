@@ -13,8 +13,7 @@ CKvUserDimArrowsDlg::CKvUserDimArrowsDlg() : CKvUiDialog(342) { SetDialogName(L"
 void CKvUserDimArrowsDlg::DoDataExchange(CDataExchange& dx) { DDX_Control(dx, 1000, blocks_); }
 
 static bool isUserBlock(const OdDbBlockTableRecord& block) {
-  return !block.isLayout() && !block.isAnonymous() && !block.isFromExternalReference() && !block.isDependent() &&
-         !getObjectAnnotative(&block) && isNotReservedBlockName(block.getName());
+  return block.isOrdinary() && !getObjectAnnotative(&block) && isNotReservedBlockName(block.getName());
 }
 
 BOOL CKvUserDimArrowsDlg::OnInitDialog() {

@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "database/styles/dimension_style.h"
 #include "editor/document.h"
+#include "prompts/block_names.h"
 #include "prompts/prompts.h"
 #include "windows/color_combo_box.h"
 
@@ -257,7 +258,7 @@ HostStatus DimVarPrompts::askArrowBlockValue(OdResBuf& value) {
     text.trim();
     if (status != RTNORM || text.empty()) return status;
     if (arrowFromText(text, name)) return value = {RTSTR, name}, RTNORM;
-    printfTerminalLsp(noBlock, text);
+    refuseBlock(text, noBlock);
   }
 }
 

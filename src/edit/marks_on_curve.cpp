@@ -4,6 +4,7 @@
 #include "annotation/leader.h"
 #include "app/new_entity.h"
 #include "blocks/block_reference.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
 #include "edit/polyline_vertices.h"
@@ -21,6 +22,7 @@
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "geometry/same_place.h"
+#include "prompts/block_names.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -149,8 +151,8 @@ HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& 
     name.trim();
     if (!isValidSymbolName(name)) {
       printfTerminalLsp(questions.invalidName);
-    } else if (block = curDatabase()->getBlockTable()->getAt(name); !block) {
-      printfTerminalLsp(questions.unknownBlock, name);
+    } else if (block = ordinaryBlock(*curDatabase(), name); !block) {
+      refuseBlock(name, questions.unknownBlock);
     }
   }
   return getYesNoByString(questions.askAligned, true, aligned);

@@ -309,7 +309,7 @@ bool CKvMLeaderCmd::store() {
 }
 
 OdDbObjectId CKvMLeaderCmd::contentBlock() {
-  const OdDbObjectId named = findBlockRecordId(lastBlock.get());
+  const OdDbObjectId named = ordinaryBlock(*curDatabase(), lastBlock.get());
   if (named && named != look().block) changeLook([&](MLeaderLook& look) { look.takeBlock(named); });
   return look().block;
 }
@@ -517,7 +517,7 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
         kvedGetString(true, last.empty() ? OdString(askBlock) : formatText(askBlockOr, last), name);
     if (status == RTCAN) return RTCAN;
     if (name.empty()) name = last;
-    OdDbObjectId block = findBlockRecordId(name);
+    OdDbObjectId block = ordinaryBlock(*curDatabase(), name);
     for (int i = 0; !block && i < int(std::size(predefBlocks)); ++i) {
       const OdString own = predefBlocks[i];
       if (equalNoCase(name, own) || equalNoCase(name, predefBlockDisplayName(own))) {
@@ -530,7 +530,7 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
       changeLook([&](MLeaderLook& look) { look.takeBlock(block); });
       break;
     }
-    name.empty() ? printfTerminalLsp(invalidInput) : printfTerminalLsp(noBlock, name);
+    name.empty() ? printfTerminalLsp(invalidInput) : refuseBlock(name, noBlock);
   }
   changeLook([&](MLeaderLook& look) { look.content = type; });
   return RTNORM;

@@ -6,9 +6,11 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/styles/dimension_settings.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
+#include "prompts/prompts.h"
 
 const wchar_t* const predefBlocks[6] = {L"_DetailCallout", L"_TagBox",  L"_TagCircle",
                                         L"_TagHexagon",    L"_TagSlot", L"_TagTriangle"};
@@ -36,7 +38,11 @@ OdDbObjectId findBlockRecordId(std::wstring_view name) {
 
 bool isExternalReferenceBlockName(std::wstring_view name) {
   const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(name));
-  return block && (block->isFromExternalReference() || block->isDependent());
+  return block && belongsToReference(*block);
+}
+
+void refuseBlock(const OdString& name, const Text& unknown) {
+  isExternalReferenceBlockName(name) ? printfTerminalLsp(dependentBlock) : printfTerminalLsp(unknown, name);
 }
 
 int countBlockReferences(OdDbObjectId id) {
@@ -50,8 +56,7 @@ OdArray<OdString> collectOrdinaryBlockNames() {
   if (!drawing) return names;
   for (OdDbObjectId id : drawing->getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    const bool isOrdinary = !block->isLayout() && !block->isAnonymous() && !block->isFromExternalReference();
-    if (isOrdinary && !block->isDependent()) names.append(block->getName());
+    if (block->isOrdinary()) names.append(block->getName());
   }
   std::ranges::stable_partition(names, isNotReservedBlockName);  // one of the user's own is offered first
   return names;

@@ -2,6 +2,7 @@
 #pragma once
 #include "core/array.h"
 #include "core/text.h"
+#include "core/translation.h"
 #include "database/id.h"
 
 enum class BlockNameFault { kNone, kEmpty, kTooLong, kInvalidCharacters };
@@ -11,7 +12,9 @@ bool isValidBlockName(std::wstring_view name);  // for a new block, whatever EXT
 
 OdDbObjectId findBlockRecordId(std::wstring_view name);  // null when there is none
 inline bool isBlockDefined(std::wstring_view name) { return !findBlockRecordId(name).isNull(); }
-bool isExternalReferenceBlockName(std::wstring_view name);  // attached, or within an attached drawing
+constexpr Text dependentBlock{24831, L"\nCannot insert an externally dependent block.\n"};
+bool isExternalReferenceBlockName(std::wstring_view name);    // attached, or within an attached drawing
+void refuseBlock(const OdString& name, const Text& unknown);  // one that ordinaryBlock doesn't find
 int countBlockReferences(OdDbObjectId block);
 OdArray<OdString> collectOrdinaryBlockNames();  // those that the user made
 

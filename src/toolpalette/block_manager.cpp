@@ -53,10 +53,7 @@ bool addSelectedObjects(YbTcPalette& palette) {
 std::vector<OdDbObjectId> blocksOf(const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> blocks;
   for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->isLayout() && !block->isAnonymous() && !block->isFromExternalReference() && !block->isDependent() &&
-        !block->getName().starts_with(L'*'))
-      blocks.push_back(id);
+    if (open<OdDbBlockTableRecord>(id)->isOrdinary()) blocks.push_back(id);
   }
   return blocks;
 }

@@ -112,7 +112,7 @@ void YbTcBlockTool::takeSettings(const OdDbBlockTableRecord& block) {
 
 bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  if (!block || block->isFromExternalReference() || block->isAnonymous()) return false;
+  if (!block || !block->isOrdinary()) return false;
   OdDbObjectIdArray taken{id};
   askToTakeIn(taken);
   if (taken.isEmpty()) return false;
@@ -214,6 +214,7 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
 
 OdDbObjectId YbTcBlockTool::blockInDrawing() const {
   if (blockName_.starts_with(L'*')) return kvedRefuse(invalidName), OdDbObjectId();  // the drawing itself, for one
+  if (isExternalReferenceBlockName(blockName_)) return kvedRefuse(dependentBlock), OdDbObjectId();
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
   if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
   const FilesBroughtAlong brought(*curDatabase(), sourceFile_);
