@@ -446,7 +446,11 @@ OdString withUsualExtension(const KvApDocument* document, const OdString& name, 
 }
 
 OdString problemWithDrawingName(const OdString& name) {
-  return problemWithOutput(withUsualExtension(kvDocManagerPtr()->curDocument(), name), L".dwg .dxf .dwt");
+  const KvApDocument* document = kvDocManagerPtr()->curDocument();
+  const OdString path = withUsualExtension(document, name);
+  const KvApDocument* other = lmutads::findDwgDoc(absolutePath(path));
+  if (other && other != document) return formatText(Text{7120125, L"%s is open as another drawing"}, name);
+  return problemWithOutput(path, L".dwg .dxf .dwt");
 }
 
 static OdDb::DwgVersion usualVersionNumber(const KvApDocument* document) {
@@ -572,8 +576,6 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const OdString problem = problemWithDrawingName(withUsualExtension(document, name, form));
   if (!problem.empty()) return problem;
   const OdString path = absolutePath(withUsualExtension(document, name, form));
-  const KvApDocument* other = lmutads::findDwgDoc(path);
-  if (other && other != document) return formatText(Text{7120125, L"%s is open as another drawing"}, name);
   OdDbDatabase* drawing = document->database();
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);

@@ -177,6 +177,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
 // Asks before anything is lost of what others have saved, also while they were asked.
 static bool mayReplace(KvApDocument* document, const OdString& typed, const FileForm& form = {}) {
   const OdString path = withUsualExtension(document, typed, form);
+  if (!problemWithDrawingName(path).empty()) return true;  // who saves hears of it
   const auto writtenAt = [&] {
     FileStatus status;
     return fileStatus(path, status) ? status.modifiedNanoseconds : 0;

@@ -1,6 +1,8 @@
 #include "workplace.h"
 
+#include "core/path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -147,8 +149,13 @@ void Workplace::OnDropFiles(const DroppedFiles& files) {
   if (!session().isBusy()) openDropped(files);
 }
 
-// A star marks what isn't saved.
-static OdString titleOf(KvApDocument& document) { return document.title() + (isChanged(&document) ? L"*" : L""); }
+// A star marks what isn't saved. Drawings of the same name tell their folders, too.
+static OdString titleOf(KvApDocument& document) {
+  const OdString title = document.title() + (isChanged(&document) ? L"*" : L"");
+  const auto isNamesake = [&](const auto& one) { return equalNoCase(one->title(), document.title()); };
+  const bool isOnlyOne = std::ranges::count_if(kvDocManagerPtr()->documents(), isNamesake) == 1;
+  return isOnlyOne ? title : formatText(L"%s (%s)", title, shownPath(folderOf(document.fileName())));
+}
 
 void Workplace::follow() {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
