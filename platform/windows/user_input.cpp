@@ -50,11 +50,12 @@ void takeTypedKeys() {
   if (screen()) screen()->takeInput();
 }
 
-static std::optional<HWND> commandLineFor(const TypedKey& typed) {
-  const bool isLetter = typed.letter > L' ' || isLetterKey(typed.key);
-  if (!isLetter || typed.held & (MOD_CONTROL | MOD_ALT)) return std::nullopt;
+static std::optional<HWND> commandLineFor(const TypedKey& typed, bool isCovered) {
   const Window* line = commandLineWindow()->window();
-  return line->children.empty() ? line->handle : line->children.front()->handle;
+  if (!line->children.empty()) line = line->children.front();
+  const bool isLetter = typed.letter > L' ' || isLetterKey(typed.key), goesOn = isCovered && !line->text().empty();
+  if (!(isLetter || goesOn) || typed.held & (MOD_CONTROL | MOD_ALT)) return std::nullopt;
+  return line->handle;
 }
 
 std::optional<HWND> targetOf(const TypedKey& typed) {
@@ -66,5 +67,6 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   if (!typed.isRepeated) window = typed.window;
   const Window* const meant = Window::of(window);
   const bool isFree = meant && meant->isShown() && meant->isEnabled();
-  return isFree || typed.key == VK_ESCAPE ? target->handle : commandLineFor(typed);  // Esc gives up whatever is open
+  if (isFree || typed.key == VK_ESCAPE) return target->handle;  // Esc gives up whatever is open
+  return commandLineFor(typed, meant == mainFrame()->window());
 }

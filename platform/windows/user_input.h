@@ -27,7 +27,8 @@ void postTyped(const TypedKey&);
 void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 
 // What in that window has the focus when the turn of the key comes. Where it has closed meanwhile, or another one lies
-// over it, letters go to the command line, and Enter, Space, Delete and the like nowhere: none.
+// over it, letters go to the command line, and Enter, Space, Delete and the like nowhere: none. Only what was typed for
+// the command line itself goes on there as it was typed, Enter included.
 std::optional<HWND> targetOf(const TypedKey&);
 
 Window* openMenu();
