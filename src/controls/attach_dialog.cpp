@@ -2,6 +2,7 @@
 
 #include "core/shown_path.h"
 #include "database/database.h"
+#include "database/files/support_files.h"
 #include "editor/document.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
@@ -13,6 +14,14 @@ OdString pathInForm(const OdString& path, int form) {
   if (form == kNameAlone) return fileName(path);
   if (form == kWholePath) return path;
   return isDrawingNamed() ? relativePath(folderOf(curDatabase()->getFilename()), path) : OdString();
+}
+
+void tellIfLost(const OdString& stored, const OdString& path) {
+  if (stored != fileName(stored) || isSamePath(findSupportFile(stored, curDatabase()), path)) return;
+  kvutPrintf(Text{0,
+                  L"\nThe drawing keeps only the name of %s. When it is opened again it looks for that file in its own "
+                  L"folder and in the support folders."},
+             shownPath(path));
 }
 
 AttachDialog::AttachDialog(int number, const Controls& controls, const Texts& texts)

@@ -6,6 +6,7 @@
 enum PathForm { kWholePath, kFromDrawing, kNameAlone };
 // As the drawing keeps it. Empty when no way leads there from the drawing.
 OdString pathInForm(const OdString& path, int form);
+void tellIfLost(const OdString& stored, const OdString& path);  // once the drawing is opened again
 bool isDrawingNamed();  // it has been saved: only then a relative path means something
 
 // What was typed. The rest is asked for in the drawing.

@@ -64,7 +64,8 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   if (!isInWorld) side = placement.side(false), upper = placement.side(true);
 
   if (!id) {
-    if (!request.savedPath.empty()) made->setSourceFileName(request.savedPath);
+    if (!request.savedPath.empty())
+      made->setSourceFileName(request.savedPath), tellIfLost(request.savedPath, request.path);
     made->setActiveFileName(request.path);
     const auto dictionary =
         open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);

@@ -1,5 +1,6 @@
 #include "underlay/page_names.h"
 
+#include "controls/attach_dialog.h"
 #include "core/path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -87,6 +88,7 @@ OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const Od
   definition->setActiveFileName(path);
   definition->setItemName(page);
   definition->load();
+  tellIfLost(savedPath, path);
   const auto added = definitions->setAt(key, std::move(definition));
   return added ? added->objectId() : OdDbObjectId();
 }

@@ -124,7 +124,8 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   }
   if (!isLoaded && request.pathType != kWholePath) {
     const OdString stored = storedReferencePath(request.path, request.pathType);
-    if (!stored.empty()) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored);
+    if (!stored.empty())
+      open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored), tellIfLost(stored, request.path);
   }
   tellBasePoint(id);
   CKvXAttachJig insertion;

@@ -489,7 +489,7 @@ void CXrefPanelDlg::applyPathType(int command) {
       palette_.waitingForRelativePaths.erase(node->objectId);
       if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
       const OdString path = pathInForm(node->foundPath, waits ? kWholePath : form);
-      if (!path.empty()) storePath(node->objectId, path);
+      if (!path.empty()) storePath(node->objectId, path), tellIfLost(path, node->foundPath);
     }
   });
 }
