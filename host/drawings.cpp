@@ -611,11 +611,11 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (dwgBefore && dwgBefore < OdDb::k2000)
     kvutPrintf(Text{0, L"\n%s is of version 2000 or later now: older programs cannot read it."}, fileName(path));
   moved.keep();
-  std::vector<OdString> newlyRead;
+  std::set<OdString> newlyRead;
   if (!isSameFile)
     for (const OdString& file : filesReadBy(*drawing))
-      if (!readBefore.contains(file)) newlyRead.push_back(shownPath(file));
-  tellNames(Text{0, L"\n%s reads files now that the drawing didn't read before: %s"}, newlyRead, fileName(path));
+      if (!readBefore.contains(file)) newlyRead.insert(file);
+  tellSources(Text{0, L"\n%s reads files now that the drawing didn't read before: %s"}, newlyRead, fileName(path));
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);

@@ -232,9 +232,10 @@ OdString shownPath(std::wstring_view path) {
   const bool isHere = isAbsolutePath(path) && !path.starts_with(L"\\\\");
   return isHere ? textOfNative(nativePath(path), L'/') : OdString(path);
 }
-OdString shownPathFrom(const OdString& folder, const OdString& path) {
-  OdString way = folder.empty() ? OdString() : relativePath(folder, path);
-  if (way.empty()) return shownPath(absolutePath(path));
+OdString shownSource(const OdString& path) { return shownPath(realPath(path)); }
+OdString shownSourceFrom(const OdString& folder, const OdString& path) {
+  OdString way = folder.empty() ? OdString() : relativePath(realPath(folder), realPath(path));
+  if (way.empty()) return shownSource(path);
   std::ranges::replace(way, L'\\', L'/');
   return way.starts_with(L"./") ? OdString(way.substr(2)) : way;
 }

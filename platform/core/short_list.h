@@ -2,6 +2,7 @@
 #include <set>
 #include <vector>
 
+#include "core/shown_path.h"
 #include "core/text.h"
 
 // In one line: the first ten, and how many more there are.
@@ -12,4 +13,11 @@ OdString wholeList(const std::set<OdString>& names);  // where one that others h
 template <class Names, class... Others>
 void tellNames(std::wstring_view text, const Names& names, const Others&... others) {
   if (!names.empty()) kvutPrintf(text, others..., shortList({names.begin(), names.end()}));
+}
+// The same for files whose contents go somewhere: all of them, by the places where they lie.
+template <class... Others>
+void tellSources(std::wstring_view text, const std::set<OdString>& files, const Others&... others) {
+  std::set<OdString> places;
+  for (const OdString& file : files) places.insert(shownSource(file));
+  if (!places.empty()) kvutPrintf(text, others..., wholeList(places));
 }

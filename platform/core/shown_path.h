@@ -8,7 +8,10 @@ OdString shownPath(std::wstring_view path);
 // Where a file is written that gets this path: what questions about replacing one show. Elsewhere when a folder in it
 // is a link, else as above.
 OdString shownPlace(std::wstring_view path);
-// Seen from a folder: "notes.txt", "../Details/door.dxf"; the whole path where no way leads there.
-OdString shownPathFrom(const OdString& folder, const OdString& path);
+// The file that is read by this path: what lines show when its contents go somewhere. Links that came along with a
+// drawing may lead to it.
+OdString shownSource(const OdString& path);
+// The same, seen from a folder: "notes.txt", "../Details/door.dxf"; the whole path where no way leads there.
+OdString shownSourceFrom(const OdString& folder, const OdString& path);
 // The same as the first for a path that a drawing holds: one that belongs to another machine stays as it is.
 OdString shownSavedPath(std::wstring_view path);

@@ -26,9 +26,7 @@ static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& 
 }
 
 void tellStandIns(const std::set<OdString>& standIns) {
-  std::vector<OdString> shown;
-  for (const OdString& file : standIns) shown.push_back(shownPath(file));
-  tellNames(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, shown);
+  tellSources(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, standIns);
 }
 
 static std::set<OdString> withFiles(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {

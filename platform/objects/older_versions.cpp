@@ -105,8 +105,8 @@ OdString simplerElsewhere(const OdString& simpler) {
 void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
                       std::set<OdString>& told) {
   if (version != OdDb::kShared && version != OdDb::kR12) return;
-  std::vector<OdString> texts;
+  std::set<OdString> texts;
   for (const NamedFile& one : filesOfTexts(drawing))
-    if (fileExists(one.file) && mayUse(one) && told.insert(one.file).second) texts.push_back(shownPath(one.file));
-  tellNames(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, texts, fileName(path));
+    if (fileExists(one.file) && mayUse(one) && told.insert(one.file).second) texts.insert(one.file);
+  tellSources(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, texts, fileName(path));
 }

@@ -290,19 +290,21 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 }  // namespace
 
 // Each user is told once for each drawing.
-static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what, std::set<OdString> files) {
+static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what, const std::set<OdString>& files) {
   const ProfileKey told = fixedProfile() / what;
   const OdString place = fromUtf8(nativePath(absolutePath(nameOfWork(drawing))));
-  OdString known = told.text(place, L"|");
-  std::erase_if(files, [&](const OdString& file) { return known.find(L"|" + file + L"|") != known.npos; });
-  if (files.empty()) return files;
-  for (const OdString& file : files) known += file + L"|";
+  OdString known = told.text(place, L"/");  // no file's name holds one
+  std::set<OdString> left;
+  for (const OdString& file : files)
+    if (const OdString real = realPath(file); known.find(L"/" + real + L"/") == known.npos) left.insert(real);
+  if (left.empty()) return left;
+  for (const OdString& file : left) known += file + L"/";
   told.setText(place, known), saveProfile();
-  return files;
+  return left;
 }
 
-void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files) {
-  if (const auto left = leftToTell(drawing, L"StandIns", std::move(files)); !left.empty()) tellStandIns(left);
+void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files) {
+  if (const auto left = leftToTell(drawing, L"StandIns", files); !left.empty()) tellStandIns(left);
 }
 
 std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
@@ -349,7 +351,7 @@ static std::set<OdString> filesAmong(const OdDbObjectIdArray& ids) {
 
 static void tellFiles(const Text& text, const std::set<OdString>& files, const OdDbDatabase& drawing) {
   std::set<OdString> names;
-  for (const OdString& file : files) names.insert(inOneLine(shownPathFrom(folderOf(drawing.getFilename()), file)));
+  for (const OdString& file : files) names.insert(inOneLine(shownSourceFrom(folderOf(drawing.getFilename()), file)));
   if (!names.empty()) kvutPrintf(text, wholeList(names));
 }
 
@@ -371,7 +373,7 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
 void tellNewlyShown(OdDbDatabase& drawing) {
   std::set<OdString> files;
   for (const ShownFile& one : shownFiles(drawing, [](const NamedFile&) { return false; }))
-    if (!one.named.file.empty()) files.insert(realPath(one.named.file));
+    if (!one.named.file.empty()) files.insert(one.named.file);
   std::set<OdString> left = leftToTell(drawing, L"ShownFiles", files);
   std::erase_if(left, [&](const OdString& file) { return !drawing.state().toldFiles[{}].emplace(file, 0).second; });
   tellFiles({0, L"\nThe drawing shows other files: %s"}, left, drawing);

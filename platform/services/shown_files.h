@@ -45,9 +45,9 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& origina
 std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and that it may use
 
 // Once for each drawing: database/stand_ins.h.
-void tellNewStandIns(const OdDbDatabase& drawing, std::set<OdString> files);
+void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);
 // Whatever a drawing keeps of other files (names, texts, places, small pictures) begins with somebody who has named
-// them in it. Unless the user has done so himself a line says it when the drawing is opened, or saved.
+// them in it. Unless the user has done so himself a line says it when the drawing is opened, saved or given away.
 void tellNewlyShown(OdDbDatabase& drawing);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however

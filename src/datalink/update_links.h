@@ -2,6 +2,7 @@
 #pragma once
 #include <set>
 
+#include "core/translation.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
 
@@ -30,7 +31,7 @@ class DataLinkUpdate {
 extern bool (*extractAgain)(OdDbObjectId link);
 
 // The files that tables were filled from, other than the drawing itself: they may go on to somebody else with it.
-void tellSources(const std::vector<OdString>& files);
+constexpr Text updatedFrom{0, L"\nUpdated from: %s"};
 
 // The texts of linked cells into the cells that they came from; says how it went.
 void writeTableDataLinks(const OdDbObjectIdArray& tables);

@@ -220,10 +220,10 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
     for (OdDbObjectId table : collectTablesUsingDataLink(id))
       if (auto filled = open<OdDbTable>(table, OdDb::kForWrite)) noteSources(*filled, data);
-    std::vector<OdString> others;
+    std::set<OdString> others;
     for (const OdString& file : data.extraction.sources)
-      if (!isSamePath(file, currentDrawingFileName())) others.push_back(shownPath(absolutePath(file)));
-    tellSources(others);
+      if (!isSamePath(file, currentDrawingFileName())) others.insert(file);
+    tellSources(updatedFrom, others);
   }
   return data.outputTable != nullptr;
 }

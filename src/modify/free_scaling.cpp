@@ -1,6 +1,7 @@
 #include "modify/free_scaling.h"
 
 #include "annotation/annotative.h"
+#include "annotation/remote_text.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
@@ -142,6 +143,7 @@ bool unevenContents(const OdDbBlockReference& reference, const OdGeMatrix3d& mat
   forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
     const auto* definition = castTo<OdDbAttributeDefinition>(&entity);
     if (entity.visibility() == OdDb::kInvisible || (definition && !definition->isConstant())) return;
+    if (castTo<RText>(&entity)) return void(all = false);  // its lines would be the drawing's own
     all &= unevenCopies(entity, toWorld, copies, depth + 1);
   });
   for (int i = before; i < copies.length(); ++i) inherit(reference, *copies[i]);

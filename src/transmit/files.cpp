@@ -81,7 +81,8 @@ OdString inFolders(const wchar_t* setting, const OdString& name) {
 
 // Drawings come from strangers and may name any file of the machine: only what is of the kind that it is named for
 // comes along.
-bool isOfKind(int kind, const OdString& path) {
+bool isOfKind(int kind, const OdString& named) {
+  const OdString path = realPath(named);  // links may have come along, too
   if (isDrawingFile(path)) return false;  // only references show these
   const OdString ending = OdString(fileExtension(path)).lower();
   const auto endsWithOneOf = [&](std::initializer_list<const wchar_t*> endings) {

@@ -26,7 +26,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
-  if (result == eOk) tellTextsOfFiles(drawing, path, OdDb::kShared);
+  if (result == eOk) tellNewlyShown(drawing), tellTextsOfFiles(drawing, path, OdDb::kShared);
   return result == eOk ? path : OdString();
 }
 

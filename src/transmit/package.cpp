@@ -456,7 +456,7 @@ void tellFlaws(const PackageRequest& request) {
   std::set<OdString> named;
   for (const PackageFile* file : files.included(request.setup))
     if (file->parent && !file->goesByName())
-      named.insert(inOneLine(shownPathFrom(folderOf(file->root().path), file->path)));
+      named.insert(inOneLine(shownSourceFrom(folderOf(file->root().path), file->path)));
   if (!named.empty()) kvutPrintf(goesAlong, wholeList(named));
   if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
   if (!ofOtherKind.empty()) reportFailure(formatText(lacksOthers, ofOtherKind));
