@@ -287,7 +287,7 @@ static void run(const Options& options) {
   }
   if (isPrivate) chmod(nativePath(profile).c_str(), 0700);
 
-  if (!options.project.empty()) openProject(fullPath(options.project));
+  for (const std::string& folder : options.projects) openProject(fullPath(folder));
   whenWorkFails = tellFailure;
   subjectOfWork = commandOrPalette;
   addHostCommands();

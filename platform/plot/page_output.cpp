@@ -378,7 +378,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  WithoutRefusedFiles asked(*curDatabase());
+  WithoutRefusedFiles asked(*curDatabase(), layouts);
   std::unique_ptr<Canvas> canvas;
   OdDbObjectIdArray viewports;
   takeDrawnWithout();

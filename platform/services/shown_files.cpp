@@ -168,6 +168,13 @@ NamedFile fileNamedIn(const PathIn& place, const Work& work) {
   return {.work = work, .file = fileMeant(place), .isText = type == RText::desc() || type == OdDbDataLink::desc()};
 }
 
+std::vector<NamedFile> filesNamedIn(OdDbDatabase& drawing) {
+  std::vector<NamedFile> files;
+  for (const PathIn& place : namesIn(drawing))
+    files.push_back(fileNamedIn(place, workNaming(*open<OdDbObject>(place.id), place.index)));
+  return files;
+}
+
 // What is missing may turn up beside the drawing.
 bool isOfProject(const Work& work, const NamedFile& named) {
   return named.work == work || belongsTo(work, {named.work, named.file.empty() ? named.work.path : named.file});
@@ -183,6 +190,14 @@ std::vector<NamedFile> namesOf(const std::vector<ShownFile>& files) {
   std::vector<NamedFile> names;
   for (const ShownFile& file : files) names.push_back(file.named);
   return names;
+}
+
+std::vector<NamedFile> namedAtWork() {
+  OdDbDatabase* const drawing = workingDatabase();
+  if (!drawing) return {};
+  std::vector<NamedFile> files = filesNamedIn(*drawing);
+  std::ranges::move(namesOf(shownFiles(*drawing, mayUse)), std::back_inserter(files));
+  return files;
 }
 
 class BlocksOf final : public OdDbDwgFiler {
@@ -269,7 +284,7 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 }
 
 [[maybe_unused]] const bool isInstalled = (
-    refusedReferences = findRefused, markRefusedFiles = markUnasked,
+    refusedReferences = findRefused, markRefusedFiles = markUnasked, namedInDrawing = namedAtWork,
     mayLeadTo =
         [](const PathIn& place, const OdString& file) {
           return mayUse({workNaming(*open<OdDbObject>(place.id), place.index), file});
@@ -309,10 +324,8 @@ void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& file
 
 std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
   std::set<OdString> files;
-  for (const PathIn& place : namesIn(drawing)) {
-    const NamedFile named = fileNamedIn(place, workNaming(*open<OdDbObject>(place.id), place.index));
+  for (const NamedFile& named : filesNamedIn(drawing))
     if (fileExists(named.file) && mayUse(named)) files.insert(named.file);
-  }
   return files;
 }
 
@@ -524,22 +537,35 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   }
 }
 
-// The drawing goes on listing references of which it shows nothing any more, or which only a missing one shows.
-static bool isUnseenReference(const ShownFile& one, const Holders& holders) {
-  const auto isSheet = [](OdDbObjectId id) {
+// Sheets may show all of the model. The drawing goes on listing references of which it shows nothing any more, or which
+// only a missing one shows.
+static bool isShownOn(const OdDbObjectIdArray& sheets, const ShownFile& one, const Holders& holders) {
+  const OdDbDatabase& drawing = *one.id.database();
+  const auto isWritten = [&](OdDbObjectId id) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    return block && block->isLayout();
+    return block && block->isLayout() &&
+           (sheets.isEmpty() || id == drawing.getModelSpaceId() || sheets.contains(block->getLayoutId()));
   };
-  return open<OdDbBlockTableRecord>(one.id) && std::ranges::none_of(holders.of(one.id).all(), isSheet);
+  const auto isHeld = [&](OdDbObjectId id) { return std::ranges::any_of(holders.of(id).all(), isWritten); };
+  if (open<OdDbRasterImageDef>(one.id))
+    return std::ranges::any_of(objectsOfClass(drawing, OdDbRasterImage::desc()), [&](OdDbObjectId id) {
+      return open<OdDbRasterImage>(id)->imageDefId() == one.id && isHeld(id);
+    });
+  if (open<OdDbUnderlayDefinition>(one.id))
+    return std::ranges::any_of(objectsOfClass(drawing, OdDbUnderlayReference::desc()), [&](OdDbObjectId id) {
+      return open<OdDbUnderlayReference>(id)->definitionId() == one.id && isHeld(id);
+    });
+  return isHeld(one.id);
 }
 
-WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing) : drawing_(drawing), sheet_(drawing.currentLayoutId()) {
+WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets)
+    : drawing_(drawing), sheet_(drawing.currentLayoutId()) {
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
   if (!shown.empty())
     std::erase_if(shown,
-                  [holders = Holders(drawing)](const ShownFile& one) { return isUnseenReference(one, holders); });
+                  [&, holders = Holders(drawing)](const ShownFile& one) { return !isShownOn(sheets, one, holders); });
   askToSend(namesOf(shown));
   const std::vector<ShownFile> refused = shownFiles(drawing, mayUse);
   OdDbObjectIdArray agreed;

@@ -56,7 +56,7 @@ void tellNewlyShown(OdDbDatabase& drawing);
 // page may turn up on others, where somebody else has named it or shows another part of it.
 class WithoutRefusedFiles {
  public:
-  explicit WithoutRefusedFiles(OdDbDatabase& drawing);
+  explicit WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets = {});  // or all of it
   ~WithoutRefusedFiles();
   WithoutRefusedFiles(const WithoutRefusedFiles&) = delete;
   void beginSheet(OdDbObjectId layout);  // else all lies on the current one

@@ -1,8 +1,9 @@
 // Files that drawings, palettes and saved choices name: a stranger may have written these. A work takes in, sends along
-// or writes into what lies in its folder or was chosen by the user. For all else he is asked, and what he agrees to
-// makes the folder around both a project, whose works take in all that lies there, also once it has been renamed or
-// moved on its disk. What is only shown on the screen, like references, may lie anywhere. Fonts, pictures and the like
-// may also come from the folders for all drawings. Texts and tables may not: the user's settings lie there, too.
+// or writes into what lies in its folder, and what the user has chosen for it. Which folder around it is the whole
+// project he says once, when it is needed first: then it takes in all that lies there. What lies elsewhere it takes in
+// when he agrees; that holds for all files in that folder, and for all works of the project. The project may be renamed
+// or moved on its disk. What is only shown on the screen, like references, may lie anywhere. Fonts, pictures and the
+// like may also come from the folders for all drawings. Texts and tables may not: the user's settings lie there, too.
 //
 // The work is the file with the name in it. Links are works, too. "**" before it: what came along from elsewhere names
 // the file there, not the user.
@@ -49,4 +50,5 @@ void openProject(const OdString& folder);                       // until the pro
 // A folder below the one that the user has chosen. False: links that lie there, perhaps from others, lead out of it.
 bool createFolderWithin(const OdString& chosen, const OdString& folder);
 
-extern std::vector<OdString> (*foldersForAll)();  // of files that every drawing can take from
+extern std::vector<OdString> (*foldersForAll)();    // of files that every drawing can take from
+extern std::vector<NamedFile> (*namedInDrawing)();  // in the one at work: what it names is asked about at once

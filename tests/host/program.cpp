@@ -264,7 +264,7 @@ TEST(Program, PicturesInDrawingsThatNobodyHasSeenShowNoOtherFiles) {
     constexpr uint8_t red[] = {0, 0, 255, 0, 0, 255};
     return std::ranges::search(picture, red).size() > 0;
   };
-  ASSERT_EQ(run(folder, "--project . plans/plan.dxf --save plans/sent.dwg").status, 0);
+  ASSERT_EQ(run(folder, "--project plans --project . plans/plan.dxf --save plans/sent.dwg").status, 0);
   const OdString sent = fromUtf8(folder.path + "/plans/sent.dwg");
   EXPECT_FALSE(OdDbDatabase::readThumbnail(sent).empty());
   EXPECT_FALSE(isRed(OdDbDatabase::readThumbnail(sent)));

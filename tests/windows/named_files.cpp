@@ -41,6 +41,8 @@ struct NamedFiles : testing::Test {
     askInWindows(false);
     setenv("HOME", utf8(before).c_str(), 1);
   }
+  OdString choose(const wchar_t* project) const { return choose(joinPath(home.path(), project)); }
+  static OdString choose(const OdString& project) { return L"press \"" + fromUtf8(nativePath(project)) + L"\""; }
   OdString make(const wchar_t* name, const char* text = "x") const {
     const OdString path = joinPath(home.path(), name);
     createFolder(folderOf(path));
@@ -74,7 +76,7 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
 
   answerWindows({L"Don't read"});
   EXPECT_FALSE(askToUse({{plan, table}}));
-  answerWindows({L"Read"});
+  answerWindows({choose(L"house")});
   EXPECT_TRUE(askToUse({{plan, table}}));
   EXPECT_TRUE(mayUse({roof, table}) && mayUse({roof, beside}));
   EXPECT_FALSE(mayUse({roof, hidden}) || mayUse({roof, link}));
@@ -134,7 +136,7 @@ TEST_F(NamedFiles, OfAnAgreedProjectAreNotAskedAboutAgainWhenItMoves) {
   const OdString plan = make(L"2026\\house\\plans\\plan.dxf"), rooms = make(L"2026\\house\\tables\\rooms.csv"),
                  door = make(L"library\\door.dxf");
   make(L"2026\\house\\plans\\roof\\roof.dxf", "never asked about");
-  answerWindows({L"Read", L"Read"});
+  answerWindows({choose(L"2026\\house"), L"Read"});
   EXPECT_TRUE(askToUse({{plan, rooms}}) && askToUse({{workOfOthers(plan), door}}));
   const auto pathOf = [&](const wchar_t* name) { return joinPath(home.path(), name); };
   createFolder(pathOf(L"archive\\2027"));
@@ -151,7 +153,7 @@ TEST_F(NamedFiles, OfAnAgreedProjectAreNotAskedAboutAgainWhenItMoves) {
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   const OdString sent = make(L"exchange\\plan.dxf"), prices = make(L"office\\prices.csv"),
                  plan = make(L"house\\plans\\plan.dxf"), rooms = make(L"house\\tables\\rooms.csv");
-  answerWindows({L"Read", L"Change", L"Don't change", L"Read", L"Read"});
+  answerWindows({L"Read", L"Change", L"Don't change", L"Read", choose(L"house")});
   EXPECT_TRUE(askToUse({{sent, prices}}));
   EXPECT_TRUE(askToWrite({sent, prices}));
   EXPECT_FALSE(askToWrite({sent, prices}));
@@ -176,7 +178,7 @@ TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
 }
 
 TEST_F(NamedFiles, AreNoFoldersUnlessAListOfFoldersNamesThem) {
-  const OdString plan = make(L"exchange\\plan.dxf"), notes = make(L"library\\notes.txt"),
+  const OdString plan = make(L"Downloads\\plan.dxf"), notes = make(L"library\\notes.txt"),
                  pay = make(L"library\\pay.csv"), library = folderOf(pay);
   answerWindows({L"Read"});
   EXPECT_TRUE(askToUse({{plan, notes}, {plan, library}, {plan, L"\\"}}));
@@ -415,21 +417,18 @@ TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
   EXPECT_EQ(wrapText(CFont(), inOneLine(lying), 700).size(), 1u);
 }
 
-TEST_F(NamedFiles, AreAskedAboutOnceForAllDrawingsOfAFolder) {
-  static OdString printed;
-  printed.clear();
-  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
-  const OdString plan = make(L"house\\plans\\plan.dxf"), door = make(L"library\\door.dxf");
-  answerWindows({L"Read", L"Read", L"Read"});
-  EXPECT_TRUE(askToUse({{workOfOthers(plan), door}}));  // an object that came along names it
-  EXPECT_TRUE(mayUse({make(L"house\\plans\\roof.dxf"), door}));
-  EXPECT_TRUE(askToUse({{plan, make(L"house\\tables\\rooms.csv")},
-                        {make(L"house\\parts\\doors\\all.dxf"), make(L"house\\parts\\looks\\oak.png")}}));
-  printText = before;
-  const size_t first = printed.find(L"is one project");
-  EXPECT_TRUE(first != printed.npos && printed.find(L"is one project", first + 1) == printed.npos) << utf8(printed);
-  const OdString logo = make(L"library\\logo.png");  // the house is one project by now
-  EXPECT_TRUE(askToUse({{plan, logo}}) && mayUse({make(L"house\\details\\sill.dxf"), logo}));
+TEST_F(NamedFiles, OutsideAProjectAreAskedAboutOnceForAllOfIt) {
+  const OdString plan = make(L"projects\\house\\plans\\plan.dxf"), logo = make(L"library\\logo.png"),
+                 door = make(L"library\\door.dxf"), sill = make(L"projects\\house\\details\\sill.dxf"),
+                 rooms = make(L"projects\\house\\tables\\rooms.csv"), pay = make(L"projects\\villa\\pay.csv"),
+                 fees = make(L"library\\fees\\all.csv"), list = make(L"projects\\all.csv");
+  answerWindows({choose(L"projects\\house"), L"Read"});
+  EXPECT_TRUE(askToUse({{plan, logo}, {plan, list}}));
+  EXPECT_TRUE(mayUse({sill, door}) && mayUse({sill, rooms}));
+  EXPECT_FALSE(mayUse({sill, fees}) || mayUse({sill, pay}) || mayUse({pay, logo}));
+  answerWindows({L"Read"});  // what came along doesn't belong to the project: it gets that file alone
+  EXPECT_TRUE(askToUse({{workOfOthers(sill), rooms}}));
+  EXPECT_TRUE(mayUse({workOfOthers(plan), rooms}) && !mayUse({workOfOthers(plan), sill}));
 }
 
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
@@ -475,7 +474,7 @@ TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
   const PassingFolder unpacked(L"house");  // one question makes it a project all the same
   const OdString plan = joinPath(unpacked.path(), L"plan.dxf"), rooms = joinPath(unpacked.path(), L"rooms.csv");
   EXPECT_TRUE(writeFile(plan, "x") && writeFile(rooms, "x"));
-  answerWindows({L"Read"});
+  answerWindows({choose(unpacked.path())});
   EXPECT_TRUE(askToUse({{plan, rooms}}));
   EXPECT_TRUE(mayUse({joinPath(unpacked.path(), L"roof.dxf"), joinPath(unpacked.path(), L"areas.csv")}));
 }

@@ -1,0 +1,84 @@
+#include "windows/work_folders.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <sstream>
+
+#include "core/path.h"
+#include "core/profile.h"
+#include "core/real_path.h"
+
+namespace fs = std::filesystem;
+
+fs::path placeOf(const OdString& file) { return realPath(fs::path(nativePath(absolutePath(file)))); }
+
+bool liesIn(const fs::path& folder, const fs::path& file) {
+  const auto [end, rest] = std::mismatch(folder.begin(), folder.end(), file.begin(), file.end());
+  return end == folder.end() &&
+         std::none_of(rest, file.end(), [](const fs::path& name) { return name.native().starts_with('.'); });
+}
+
+static fs::path temporaryFiles() {
+  std::error_code none;
+  return realPath(fs::temp_directory_path(none));
+}
+
+bool holdsAllKinds(const fs::path& folder) {
+  const char *given = std::getenv("HOME"), *settings = std::getenv("XDG_CONFIG_HOME");
+  const std::string home = given ? given : "";
+  if (folder.empty() || liesIn(folder, realPath(home)) || folder == temporaryFiles() ||
+      folder == placeOf(folderOfUnsavedWork()))
+    return true;
+  std::ifstream chosen((settings ? fs::path(settings) : fs::path(home) / ".config") / "user-dirs.dirs");
+  std::istringstream usual(R"("$HOME/Desktop"
+"$HOME/Documents"
+"$HOME/Downloads"
+"$HOME/Music"
+"$HOME/Pictures"
+"$HOME/Public"
+"$HOME/Templates"
+"$HOME/Videos")");
+  std::istream& list = chosen ? static_cast<std::istream&>(chosen) : usual;
+  for (std::string line; std::getline(list, line);) {  // XDG_DOWNLOAD_DIR="$HOME/Downloads"
+    const size_t start = line.find('"') + 1;
+    std::string path = line.substr(start, line.rfind('"') - start);
+    if (path.starts_with("$HOME")) path.replace(0, 5, home);
+    if (start && folder == realPath(path)) return true;
+  }
+  return false;
+}
+
+// Of a stick, a share or another disk.
+static bool isTop(const fs::path& folder) {
+  struct stat own, above;
+  return stat(folder.c_str(), &own) == 0 && stat(folder.parent_path().c_str(), &above) == 0 &&
+         own.st_dev != above.st_dev;
+}
+
+// Programs put what they open for a moment, like mail its attachments, into one folder among the temporary files, and
+// people all they have on a stick.
+bool belongsTogether(const fs::path& folder) {
+  return !holdsAllKinds(folder) && folder.parent_path() != temporaryFiles() && !isTop(folder);
+}
+
+std::vector<fs::path> possibleProjects(const fs::path& work) {
+  std::vector<fs::path> folders;
+  for (fs::path folder = work.parent_path(); folder.has_relative_path() && !holdsAllKinds(folder);
+       folder = folder.parent_path()) {
+    folders.push_back(folder);
+    if (isTop(folder)) break;
+  }
+  return folders;
+}
+
+std::string numberOf(const fs::path& folder) {
+  struct statx now;
+  constexpr unsigned asked = STATX_INO | STATX_BTIME;
+  if (statx(AT_FDCWD, folder.c_str(), 0, asked, &now) || (now.stx_mask & asked) != asked) return folder.native();
+  return std::to_string(now.stx_ino) + ' ' + std::to_string(now.stx_btime.tv_sec) + ' ' +
+         std::to_string(now.stx_btime.tv_nsec);
+}

@@ -1,0 +1,20 @@
+// Where works really lie, and which of the folders around them may hold a project.
+#pragma once
+#include <filesystem>
+#include <vector>
+
+#include "core/text.h"
+
+std::filesystem::path placeOf(const OdString& file);
+// The same, or below it. What is hidden there holds keys and settings.
+bool liesIn(const std::filesystem::path& folder, const std::filesystem::path& file);
+// Things of all kinds come together among the temporary files, in the home folder, in what holds it, in the folders
+// that the desktop gives every user (downloads, documents …) and in that for unsaved work.
+bool holdsAllKinds(const std::filesystem::path& folder);
+// What lies in it belongs together without a word from the user.
+bool belongsTogether(const std::filesystem::path& folder);
+// Those that may hold its project, from its own outward: none beyond a disk, nor with things of all kinds.
+std::vector<std::filesystem::path> possibleProjects(const std::filesystem::path& work);
+// A folder keeps this when it is renamed or moved. No other has the same, and nobody can give it one: a copy of it,
+// also on another disk, has its own. Where the disk knows none its path has to do.
+std::string numberOf(const std::filesystem::path& folder);
