@@ -13,6 +13,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
+#include "database/drawing_state.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/styles/annotation_scale.h"
@@ -46,9 +47,10 @@ void tellMissingParts(std::wstring_view path) {
 }
 
 void tellViewports(OdDbObjectIdArray written) {
-  std::erase_if(written, [](OdDbObjectId id) {
+  std::erase_if(written, [](OdDbObjectId id) {  // each is told once
     const auto viewport = open<OdDbViewport>(id);
-    return !viewport || !viewport->isOn() || viewport->isSheet();
+    return !viewport || !viewport->isOn() || viewport->isSheet() ||
+           !id.database()->state().toldFiles[id].emplace().second;
   });
   if (!written.isEmpty()) kvutPrintf(Text{0, L"\nViewports that show the model: %s"}, countBySheet(written));
 }

@@ -92,6 +92,9 @@ int QuestionBox::DoModal() {
     text = text.ends_with(L'?') ? explanation_ + L"\n" + text : text + L"\n" + explanation_;
   OdString plan = formatText(L"dialog 0 %s", quotedCaption(title_.empty() ? subject(above_) : title_));
   if (icon_ < 0) icon_ = choices_.empty() ? kWarningIcon : kQuestionIcon;
+  constexpr int besideChoice = 110;
+  for (const Choice& c : choices_)
+    width_ = std::max(width_, std::min(int(textExtent(CFont(), c.text).cx), widestText) + besideChoice);
   OdString textWidth;  // without choices the text decides how wide it is
   if (const int word = std::max(widestWord(headline, headingFont()), widestWord(text, CFont()));
       choices_.empty() && word > usualWidth) {

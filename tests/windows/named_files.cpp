@@ -431,6 +431,14 @@ TEST_F(NamedFiles, OutsideAProjectAreAskedAboutOnceForAllOfIt) {
   EXPECT_TRUE(mayUse({workOfOthers(plan), rooms}) && !mayUse({workOfOthers(plan), sill}));
 }
 
+TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
+  const OdString plan = make(L"house\\plan.dxf"), logo = make(L"office\\library\\logos\\logo.png"),
+                 door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv");
+  answerWindows(
+      {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
+  EXPECT_TRUE(askToUse({{plan, logo}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
+}
+
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
   const OdString house = folderOf(make(L"house\\plan.dxf")), pay = make(L"pay.csv"),
                  loop = joinPath(house, L"loop.dxf"), out = joinPath(house, L"out");
