@@ -62,8 +62,9 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
   for (size_t i = 0; i < all.size() && i < layersOn.size(); ++i)
     open<OdDbLayerTableRecord>(all[i], OdDb::kForWrite)->setIsOff(layersOn[i] == '0');
   PageLook look;
-  look.columns = std::max(1, number(6)), look.rows = std::max(1, number(7));
-  look.column = number(8), look.row = number(9);
+  const auto place = [&](int word) { return std::atof(words[word].c_str()); };
+  look.columns = std::max(1., place(6)), look.rows = std::max(1., place(7));
+  look.column = place(8), look.row = place(9), look.isPrinted = number(10);
 
   Pixels pixels(number(1), number(2));
   const OdGeExtents2d page = pageBox();
@@ -78,7 +79,7 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
   PictureOptions options;
   options.background = number(5) ? 0xFF000000 : 0xFFFFFFFF;
   if (const double thinnest = std::atof(words[4].c_str()); thinnest > 0) options.thinnestLine = thinnest;
-  if (number(10)) options.lineWeights = true, options.pixelsPerMillimetre = 300 / 25.4;
+  if (look.isPrinted) options.lineWeights = true, options.pixelsPerMillimetre = 300 / 25.4;
   Canvas canvas(pixels);
   drawBlock(canvas, view, drawing->getModelSpaceId(), options);
   return canvas.finish() && request.fillMemory(pixels.argb.data(), pixels.argb.size() * sizeof(uint32_t));

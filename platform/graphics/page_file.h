@@ -26,11 +26,12 @@ struct PageLook {
   double thinnestLine = 0;  // pixels; 0: as thin as the file says
   bool isPrinted = false;   // with 300 dots per inch
   bool isForDark = false;   // lines and texts in colours that show on a dark ground
-  // A part of the page, which is cut into columns and rows from the upper left. Parts reach some pixels over their
-  // neighbours on the right and below, so that no gaps show between them.
-  int columns = 1, rows = 1, column = 0, row = 0;
+  // A part of the page, which is cut into columns and rows from the upper left. On the screen parts reach some pixels
+  // over their neighbours on the right and below, so that no gaps show between them. One that is printed stands alone,
+  // wherever it begins.
+  double columns = 1, rows = 1, column = 0, row = 0;
   bool isPart() const { return columns > 1 || rows > 1; }
-  int overlap() const { return isPart() ? 2 : 0; }
+  int overlap() const { return isPart() && !isPrinted ? 2 : 0; }
   bool operator==(const PageLook&) const = default;
 };
 

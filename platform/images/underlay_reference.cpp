@@ -206,6 +206,22 @@ void takeSize(WantedPage& wanted, const UnderlayItem& item, double pixels) {
   wanted.width = side(size.x), wanted.height = side(size.y);
 }
 
+// Of what is printed only the part in sight is drawn, in one piece. None: nothing of it is in sight.
+std::optional<UnderlayItem> partInSight(OdGiWorldDraw& draw, const UnderlayItem& item, const OdGeMatrix3d& toWorld,
+                                        PageLook& look) {
+  if (!draw.region()) return item;
+  const ViewPrism region = draw.region()->within(draw.geometry().getModelToWorldTransform());
+  const OdGePoint3d corners[] = {toWorld * OdGePoint3d(item.least), toWorld * OdGePoint3d(item.most.x, item.least.y, 0),
+                                 toWorld * OdGePoint3d(item.most), toWorld * OdGePoint3d(item.least.x, item.most.y, 0)};
+  OdGeExtents2d box;
+  for (const OdGePoint3d& point : region.pieceInSight(corners)) box.addPoint((toWorld.inverse() * point).convert2d());
+  const OdGeVector2d size = item.most - item.least, part = box.maxPoint - box.minPoint;
+  if (!box.isValid() || !(part.x > 0) || !(part.y > 0)) return {};
+  look.columns = size.x / part.x, look.column = (box.minPoint.x - item.least.x) / part.x;
+  look.rows = size.y / part.y, look.row = (item.most.y - box.maxPoint.y) / part.y;
+  return UnderlayItem{item.name, box.minPoint, box.maxPoint, item.units};
+}
+
 // Nothing this large is kept. What takes too long in full shows as on the screen.
 std::shared_ptr<const Pixels> printedPage(WantedPage wanted, const UnderlayItem& item, double seen) {
   constexpr double mostPixels = 1e8, coarsest = 512, usual = 4096;  // all of it: more would take gigabytes
@@ -249,7 +265,7 @@ class PageOnScreen {
       wanted_.width = wanted_.width / look.columns + look.overlap();
       wanted_.height = wanted_.height / look.rows + look.overlap();
       region_ = draw_.region()->within(draw_.geometry().getModelToWorldTransform());
-      showParts({0, 0, look.columns, look.rows});
+      showParts({0, 0, int(look.columns), int(look.rows)});
     } else {
       showPicture(pageToShow(wanted_, id_), {});
     }
@@ -272,7 +288,7 @@ class PageOnScreen {
   void showPicture(const ShownPage& page, const PageLook& look) {
     note(page.picture ? PageState::kShown : page.isComing ? PageState::kComes : PageState::kMissing);
     if (!page.picture) return;
-    const std::array<OdGePoint3d, 4> corners = cornersOf({look.column, look.row, 1, 1}, look);
+    const std::array<OdGePoint3d, 4> corners = cornersOf({int(look.column), int(look.row), 1, 1}, look);
     const int width = page.picture->width, height = page.picture->height;
     const OdGeVector3d right = (corners[1] - corners[0]) * width / (width - look.overlap()),
                        up = (corners[3] - corners[0]) * height / (height - look.overlap());
@@ -360,10 +376,14 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
   const ShownFrom file(draw, definition->openedFile(), objectId());
   if (!isPlotted) {
     state = PageOnScreen(draw, item, toWorld, wanted, objectId()).show(seen);
-  } else if (const auto picture = printedPage(wanted, item, seen)) {
+  } else if (const auto part = partInSight(draw, item, toWorld, wanted.look); !part) {
+    state = PageState::kComes;
+  } else if (const OdGeVector2d shown = part->most - part->least;
+             const auto picture =
+                 printedPage(wanted, *part, seen * std::max(shown.x, shown.y) / std::max(size.x, size.y))) {
     state = PageState::kShown;
-    geometry.image(toWorld * OdGePoint3d(item.least), toWorld * OdGeVector3d(size.x, 0, 0),
-                   toWorld * OdGeVector3d(0, size.y, 0), picture);
+    geometry.image(toWorld * OdGePoint3d(part->least), toWorld * OdGeVector3d(shown.x, 0, 0),
+                   toWorld * OdGeVector3d(0, shown.y, 0), picture);
   }
   if (isClipped) geometry.popClipBoundary();
   return state;

@@ -16,6 +16,10 @@
 #include "entities/line.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
+#include "graphics/page_file.h"
+#include "graphics/pixels.h"
+#include "images/underlay_definition.h"
+#include "images/underlay_reference.h"
 #include "plot/layout_manager.h"
 #include "plot/page_output.h"
 #include "plot/plot_settings.h"
@@ -268,6 +272,35 @@ TEST_F(Pages, ShowTheModelAtTheScaleOfItsTexts) {
   EXPECT_NEAR(heightAt({L"1:10", 1, 10}), 800, 1);
   EXPECT_NEAR(heightAt({L"1:50", 1, 50}), 160, 1);
   EXPECT_NEAR(heightAt({L"1:1", 1, 1}), 283, 1) << "fitted: no paper is that large";
+}
+
+TEST_F(Pages, ShowTheCornerOfALargePdfPageInFull) {
+  OdDbDatabase& drawing = *document->database();
+  const OdString plan = absolutePath(visiblePath("tests/underlay/edit/plan.pdf"));
+  letUseHere(plan);
+  auto definition = std::make_unique<OdDbPdfDefinition>();
+  definition->setSourceFileName(plan), definition->setItemName(L"1");
+  auto shown = std::make_unique<OdDbPdfReference>();
+  shown->setDefinitionId(open<OdDbDictionary>(drawing.getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite)
+                             ->setAt(L"plan - 1", std::move(definition))
+                             ->objectId());
+  drawing.setTilemode(false);
+  constexpr double scale = 1e5;  // its red square begins below the bar
+  shown->setPosition({100 - 0.5 * scale, -scale, 0}), shown->setScaleFactors(OdGeScale3d(scale));
+  lmutads::postToDb(std::move(shown));
+  auto bar = std::make_unique<OdDbSolid>(OdGePoint3d(95, 0, 0), OdGePoint3d(105, 0, 0), OdGePoint3d(95, 200, 0),
+                                         OdGePoint3d(105, 200, 0));
+  bar->setColorIndex(5);
+  lmutads::postToDb(std::move(bar));
+  const OdString path = joinPath(temporaryFolder(), L"corner.pdf");
+  Pixels page(1000, 700);
+  ASSERT_TRUE(writePage(path) && openPages(pdfReader, path)->draw(0, {}, page));
+  int left = 0, right = 999;
+  while (left < right && page.at(left, 350) != 0xFF0000FF) ++left;
+  while (left < right && page.at(right, 350) != 0xFF0000FF) --right;
+  ASSERT_LT(left, right);
+  EXPECT_EQ(page.at(left - 2, 350), 0u);
+  EXPECT_EQ(page.at(right + 2, 350), 0xFFFF0000);
 }
 
 TEST_F(Pages, TellWhereASheetIsNotPrintedInFullSize) {
