@@ -70,7 +70,7 @@ bool RText::read(OdString& text, OdDbObjectId space, OdString* from) const {
 
 OdString RText::shownText() const {
   OdString text;
-  return read(text) ? text : contents_;
+  return read(text) ? text : shownSavedPath(contents_);
 }
 
 NamedFile RText::file() const {
@@ -101,7 +101,7 @@ bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
   OdString text, file;
   if (!read(text, draw->context() ? draw->context()->space : OdDbObjectId(), &file)) {
     noteDrawnWithout(contents_);
-    if (!draw->context() || !draw->context()->isPlotted) text = contents_;
+    if (!draw->context() || !draw->context()->isPlotted) text = shownSavedPath(contents_);
   }
   const ShownFrom shown(*draw, file, objectId());
   forEachLine(text, [&](const OdGePoint3d& place, std::wstring_view line) {

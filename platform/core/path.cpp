@@ -234,9 +234,10 @@ OdString shownPath(std::wstring_view path) {
 }
 OdString shownSource(const OdString& path) { return shownPath(realPath(path)); }
 OdString shownSourceFrom(const OdString& folder, const OdString& path) {
+  const OdString whole = shownSource(path);
   OdString way = folder.empty() ? OdString() : relativePath(realPath(folder), realPath(path));
-  if (way.empty()) return shownSource(path);
   std::ranges::replace(way, L'\\', L'/');
+  if (way.empty() || way.ends_with(L".." + whole)) return whole;  // only the root holds both
   return way.starts_with(L"./") ? OdString(way.substr(2)) : way;
 }
 OdString shownPlace(std::wstring_view path) {

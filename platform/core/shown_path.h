@@ -11,7 +11,7 @@ OdString shownPlace(std::wstring_view path);
 // The file that is read by this path: what lines show when its contents go somewhere. Links that came along with a
 // drawing may lead to it.
 OdString shownSource(const OdString& path);
-// The same, seen from a folder: "notes.txt", "../Details/door.dxf"; the whole path where no way leads there.
+// The same, seen from a folder: "notes.txt", "../Details/door.dxf"; the whole path where only the root holds both.
 OdString shownSourceFrom(const OdString& folder, const OdString& path);
 // The same as the first for a path that a drawing holds: one that belongs to another machine stays as it is.
 OdString shownSavedPath(std::wstring_view path);
