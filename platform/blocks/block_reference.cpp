@@ -471,9 +471,7 @@ OdGeExtents3d OdDbBlockReference::contentBox() const {
     return {same->second.minPoint + shift, same->second.maxPoint + shift};
   // Measured at the origin: then it doesn't matter which of them came first.
   walk.isAtOrigin = true;
-  const OdGeExtents3d box = measuredBox();
-  if (!box.isValid()) return box;
-  known[key] = box;
+  const OdGeExtents3d box = known[key] = measuredBox();
   return {box.minPoint + shift, box.maxPoint + shift};
 }
 
@@ -639,7 +637,7 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     if (clipped) geometry.pushClipBoundary(clip);
     const auto parts = [&] { drawContents(draw); };
     const auto box = [&] { return showsBeyondBox(*this) ? OdGeExtents3d() : extentsOf(block_); };
-    if (!display || !display->drawSpeck(box, parts)) parts();
+    if (!display || !display->drawBlock(block_, box, parts)) parts();
     if (clipped) geometry.popClipBoundary();
     geometry.popModelTransform();
   }

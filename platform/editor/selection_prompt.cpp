@@ -30,6 +30,8 @@
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
 #include "entities/viewport.h"
+#include "graphics/empty_blocks.h"
+#include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "windows/message_loop.h"
@@ -152,15 +154,28 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
 }
 
 // Whether anything of an object is drawn: the first line tells.
-class Sight final : public OdGiBaseVectorizer {
+class Sight final : public OdGiBaseVectorizer, public FaceDisplay {
  public:
   using OdGiBaseVectorizer::OdGiBaseVectorizer;
-  bool isMet = false;
+  bool shows(const OdGiDrawable& drawable) {
+    met_ = 0;
+    draw(&drawable);
+    return met_;
+  }
 
  private:
-  bool regenAbort() const override { return isMet || OdGiBaseVectorizer::regenAbort(); }
-  void lineOut(Points, bool) override { isMet = true; }
-  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override { isMet = true; }
+  bool showsFaces() const override { return false; }
+  bool showsEdges() const override { return true; }
+  bool drawBlock(OdDbObjectId block, const std::function<OdGeExtents3d()>&,
+                 const std::function<void()>& parts) override {
+    return empty_.draw(block, traits().layer(), parts, met_), true;
+  }
+  bool regenAbort() const override { return met_ || OdGiBaseVectorizer::regenAbort(); }
+  void lineOut(Points, bool) override { ++met_; }
+  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override { ++met_; }
+
+  EmptyBlocks empty_;
+  size_t met_ = 0;
 };
 
 // Groups and copies bring along what is frozen or off: who gives them away or erases them must know.
@@ -170,13 +185,12 @@ int hiddenAmong(const OdDbObjectIdArray& ids) {
   const OdGiContextForDbDatabase context(ids[0].database(), view.viewportId());
   const OdDbObjectIdArray frozenHere = layersFrozenHere(*ids[0].database());
   LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen, frozenHere), isOff(&OdDbLayerTableRecord::isOff);
+  Sight sight(view, &context);  // what blocks hold may lie on other layers
   return int(std::ranges::count_if(ids, [&](OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity || entity->visibility() != OdDb::kVisible || isFrozen(*entity)) return bool(entity);
     if (!entity->blockTableRecord()) return isOff(*entity) && !castTo<OdDbViewport>(entity.get());  // but its border
-    Sight sight(view, &context);  // what blocks hold may lie on other layers
-    sight.draw(entity.get());
-    return !sight.isMet;
+    return !sight.shows(*entity);
   }));
 }
 

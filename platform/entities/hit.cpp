@@ -136,7 +136,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     toWorld_ = outer;
   }
   bool regenAbort() const override {
-    return (isEnclosed ? isDrawn : !crossing_ && isOutside) || OdGiBaseVectorizer::regenAbort();
+    return (isEnclosed ? isDrawn : !crossing_ && isOutside) || OdGiBaseVectorizer::regenAbort() || isEscTyped();
   }
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
   bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }

@@ -3,6 +3,7 @@
 #include "geometry/arc3d.h"
 #include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
+#include "graphics/empty_blocks.h"
 #include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
@@ -22,12 +23,10 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
   OdGeExtents3d box;
   bool isEndless = false;
 
-  // What lies within the box doesn't change it.
-  bool drawSpeck(const std::function<OdGeExtents3d()>& boxOfBlock, const std::function<void()>&) override {
-    OdGeExtents3d own = boxOfBlock();
-    if (!box.isValid() || !own.isValid()) return false;
-    own.transformBy(getModelToWorldTransform()), own.addExt(box);
-    return own.minPoint == box.minPoint && own.maxPoint == box.maxPoint;
+  bool drawBlock(OdDbObjectId block, const std::function<OdGeExtents3d()>& boxOfBlock,
+                 const std::function<void()>& parts) override {
+    if (isWithin(boxOfBlock())) return ++drawn_, true;
+    return empty_.draw(block, traits().layer(), parts, drawn_), true;
   }
 
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal, const OdGeVector3d& start,
@@ -67,6 +66,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 
  protected:
   void lineOut(Points points, bool) override {
+    ++drawn_;
     for (const OdGePoint3d& p : points) box.addPoint(p);
   }
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill&) override {
@@ -74,7 +74,14 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
  private:
+  // Then it doesn't change the box.
+  bool isWithin(OdGeExtents3d own) const {
+    if (!box.isValid() || !own.isValid()) return false;
+    own.transformBy(getModelToWorldTransform()), own.addExt(box);
+    return own.minPoint == box.minPoint && own.maxPoint == box.maxPoint;
+  }
   void addCurve(const OdGeCurve3d& curve, const OdGeVector3d& normal) {
+    ++drawn_;
     OdGeCurve3dPtr moved = curve.transformed(getModelToWorldTransform());
     OdGeExtents3d own;
     if (moved) own = moved->extents();
@@ -83,6 +90,9 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
     OdGeVector3d up = getModelToWorldTransform() * (normal * traits().thickness());
     box.addPoint(own.minPoint + up), box.addPoint(own.maxPoint + up);
   }
+
+  EmptyBlocks empty_;
+  size_t drawn_ = 0;
 };
 
 }  // namespace

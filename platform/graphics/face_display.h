@@ -3,6 +3,7 @@
 #pragma once
 #include <functional>
 
+#include "database/id.h"
 #include "geometry/point.h"
 
 class KeptFaces;
@@ -16,8 +17,10 @@ class FaceDisplay {
   // Of a picture nobody asks which curves and faces there were: what was kept of the last one will do.
   virtual bool isPicture() const { return false; }
   virtual void drawKept(const KeptFaces&) {}
-  // Of a block within others that shows no larger than a few pixels one part stands for all. False: draw it as it is.
-  virtual bool drawSpeck(const std::function<OdGeExtents3d()>& /*box*/, const std::function<void()>& /*parts*/) {
+  // Not all parts of a block may be needed: of one that shows no larger than a few pixels one stands for all. False:
+  // draw it as it is.
+  virtual bool drawBlock(OdDbObjectId /*block*/, const std::function<OdGeExtents3d()>& /*box*/,
+                         const std::function<void()>& /*parts*/) {
     return false;
   }
 

@@ -6,6 +6,7 @@
 #include "boundary/loop_nesting.h"
 #include "boundary/picked_loops.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "entities/circle.h"
@@ -203,6 +204,7 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
   for (const OdGeBooleanLoop& loop : outer) boxes.push_back({boxAround(loop.extents()), int(boxes.size())});
   const EdgeTree outerBoxes(std::move(boxes));
   for (const KeptTextBox* text : texts) {
+    if (isEscTyped()) return {};
     const HatchLoopInfo::Curves box = entityBoundaryEdges(*text->clone, normal);
     const OdGeBooleanLoop shape(box);
     bool isHeld = false;

@@ -1,6 +1,7 @@
 #include "section/drawn_flat.h"
 
 #include "annotation/hatch.h"
+#include "core/user_break.h"
 #include "editor/views.h"
 #include "entities/curve.h"
 #include "entities/polyline.h"
@@ -21,6 +22,7 @@ class FlatPieces final : public OdGiBaseVectorizer {
   FlatPieces(const OdGsView& view, const OdGePlane& plane)
       : OdGiBaseVectorizer(view), plane_(plane), toPlane_(OdGeMatrix3d::worldToPlane(plane.normal())) {}
   OdGiRegenType regenType() const override { return kOdGiForExplode; }  // the whole, whatever a section cuts away
+  bool regenAbort() const override { return isEscTyped() || OdGiBaseVectorizer::regenAbort(); }
 
   // What is clipped is taken in pieces.
   void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) override {

@@ -278,7 +278,7 @@ int CKvFlattenCmd::execute() {
     OdDbEntityArray made;
     fields_.clear();
     const bool isFlat = layFlat(*entity, made);
-    if (walk.isTooLong()) {
+    if (!walk.goesOn()) {
       ++left;
       continue;
     }

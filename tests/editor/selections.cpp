@@ -1,3 +1,4 @@
+#include "blocks/block_reference.h"
 #include "command_line.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
@@ -76,6 +77,28 @@ TEST_F(Selections, ByPrompt) {
   }
   EXPECT_EQ(kvedSSGet(L"P", set), RTNORM);
   EXPECT_EQ(selected(set), "1");
+}
+
+// Ten references in each of 31 levels, and a line at the bottom that goes with their layer.
+TEST_F(Selections, TellWhatShowsNothingHoweverDeepItIsNested) {
+  const auto addBlock = [](const OdString& name, std::unique_ptr<OdDbEntity> part, int count) {
+    auto made = std::make_unique<OdDbBlockTableRecord>();
+    made->setName(name);
+    const auto block = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(made));
+    for (int i = 0; i < count; ++i) block->appendOdDbEntity(cloneOf(*part));
+    return block->objectId();
+  };
+  auto off = std::make_unique<OdDbLayerTableRecord>();
+  off->setName(L"Off"), off->setIsOff(true);
+  curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(off));
+  OdDbObjectId inner = addBlock(L"Line", std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(1, 0, 0)), 1);
+  for (int level = 0; level < 31; ++level)
+    inner = addBlock(formatText(L"Level %d", level), std::make_unique<OdDbBlockReference>(OdGePoint3d(), inner), 10);
+  for (const wchar_t* layer : {L"Off", L"0", L"Off"})
+    lmutads::postToDb(std::make_unique<OdDbBlockReference>(OdGePoint3d(), inner), layer);
+  type(L"ALL\n\n");
+  EXPECT_EQ(kvedSSGet(L"", set), RTNORM);
+  EXPECT_TRUE(wasShown(L"2 of them cannot be seen.")) << utf8(shown);
 }
 
 TEST_F(Selections, TellWhyTheyEnded) {
