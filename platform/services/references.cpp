@@ -240,5 +240,9 @@ void tellChangedLooks(const OdDbDatabase& drawing) {
 void (*tellOldTables)() = [] {};
 
 void tellWhatIsOld(OdDbDatabase& drawing) {
+  const OdString& file = drawing.getFilename();
+  if (fileExists(file) && !SeenFile(file).contents.ends_with(drawing.state().contents))
+    kvutPrintf(L"\n%s",
+               formatText(Text{7120123, L"%s was changed by another session since it was opened."}, fileName(file)));
   tellOutdated(outdatedReferences(drawing)), tellOldTables(), tellChangedLooks(drawing);
 }
