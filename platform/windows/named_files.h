@@ -42,7 +42,7 @@ class RewrittenWork {
  private:
   const std::string work_;  // where it really lies: its disk may fail meanwhile
 };
-// It lies in the folder of the work, as the reference does that names it there.
+// It lies in the folder of the work, as the reference does that names it there. Or both are what its project may use.
 bool belongsTo(const Work& work, const NamedFile& named);
 NamedFile asNamedBy(const Work& work, const NamedFile& named);  // where that is so it is the work's own
 void openProject(const OdString& folder);                       // until the program ends

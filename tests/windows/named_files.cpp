@@ -437,6 +437,7 @@ TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   answerWindows(
       {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
   EXPECT_TRUE(askToUse({{plan, logo}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
+  EXPECT_TRUE(belongsTo(plan, {door, logo}) && !belongsTo(plan, {pay, logo}) && !belongsTo(plan, {door, plan}));
 }
 
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
