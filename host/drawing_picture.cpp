@@ -1,6 +1,6 @@
 #include "drawing_picture.h"
 
-#include "database/drawing_state.h"
+#include "database/database.h"
 #include "database/layout.h"
 #include "editor/document.h"
 #include "images/kept_pages.h"
@@ -23,8 +23,6 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
     pictures.push_back(&views_[i].shown());
   }
   screen_ = withAids(now, pictures);
-  const SpaceOnScreen space = spaceOnScreen();
-  curDatabase()->state().lastSeen = {space.view, space.block};
   if (!now[0].tile) showPaper(now[0].space.view);
   selected_.show(screen_, isChanged, isViewMoving);
   isStale_ = isResized_ = false;

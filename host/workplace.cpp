@@ -149,12 +149,18 @@ void Workplace::OnDropFiles(const DroppedFiles& files) {
   if (!session().isBusy()) openDropped(files);
 }
 
-// A star marks what isn't saved. Drawings of the same name tell their folders, too.
+// A star marks what isn't saved. Drawings of the same name tell their folders, too: from where these differ.
 static OdString titleOf(KvApDocument& document) {
   const OdString title = document.title() + (isChanged(&document) ? L"*" : L"");
-  const auto isNamesake = [&](const auto& one) { return equalNoCase(one->title(), document.title()); };
-  const bool isOnlyOne = std::ranges::count_if(kvDocManagerPtr()->documents(), isNamesake) == 1;
-  return isOnlyOne ? title : formatText(L"%s (%s)", title, shownPath(folderOf(document.fileName())));
+  const OdString folder = shownPath(folderOf(document.fileName()));
+  size_t same = OdString::npos;
+  for (const auto& one : kvDocManagerPtr()->documents()) {
+    if (one.get() == &document || !equalNoCase(one->title(), document.title())) continue;
+    const OdString other = shownPath(folderOf(one->fileName()));
+    same = std::min(same, size_t(std::ranges::mismatch(folder, other).in1 - folder.begin()));
+  }
+  if (same == OdString::npos) return title;
+  return formatText(L"%s (%s)", title, OdString(folder.substr(folder.rfind(L'/', same) + 1)));
 }
 
 void Workplace::follow() {

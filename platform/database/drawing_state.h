@@ -14,7 +14,6 @@
 #include "database/styles/dimension_settings.h"
 #include "database/styles/layer_states.h"
 #include "database/transactions.h"
-#include "graphics/view.h"
 
 // A value of the drawing header; references as ids.
 using HeaderValue = std::variant<int64_t, double, OdString, OdGePoint3d, OdCmColor, OdDbObjectId>;
@@ -93,11 +92,6 @@ class DrawingState {
   std::string contents;  // the sum of what its own file held
   std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet; without one: when it was opened
   bool lacksScales = false;                      // there was no list of them
-  struct Seen {
-    OdGsView view;
-    OdDbObjectId block;
-  };
-  std::optional<Seen> lastSeen;  // in the window
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

@@ -380,12 +380,14 @@ class ShapeFont final : public OdShxFont {
     return shape == file_.shapes.end() ? OdString() : fromUtf8(shape->second.name);
   }
   int findShape(std::wstring_view name) const override {
+    const auto [known, isNew] = found_.try_emplace(OdString(name), -1);
+    if (!isNew) return known->second;
     const size_t most = name.size() * 4;  // bytes in the file: longer ones needn't be looked at
     const auto isMeant = [&](int number) {
       return file_.shapes.at(number).name.size() <= most && equalNoCase(getName(number), name);
     };
     const auto found = std::ranges::find_if(file_.order, isMeant);
-    return found == file_.order.end() ? -1 : *found;
+    return known->second = found == file_.order.end() ? -1 : *found;
   }
   const Glyph* shape(int number) const override { return drawn(number, false, 1); }
 
@@ -444,6 +446,7 @@ class ShapeFont final : public OdShxFont {
   bool vertical_ = false;
   mutable int stepsLeft_ = 1 << 24;  // for all letters
   mutable std::map<std::tuple<int, bool, double>, std::optional<Glyph>> glyphs_;
+  mutable std::map<OdString, int> found_;  // by name: a drawing asks for the same ones again and again
 };
 
 }  // namespace

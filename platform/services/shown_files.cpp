@@ -308,12 +308,12 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what, const std::set<OdString>& files) {
   const ProfileKey told = fixedProfile() / what;
   const OdString place = fromUtf8(nativePath(absolutePath(nameOfWork(drawing))));
-  OdString known = told.text(place, L"/");  // no file's name holds one
+  OdString known = told.text(place);
   std::set<OdString> left;
   for (const OdString& file : files)
     if (const OdString real = realPath(file); known.find(L"/" + real + L"/") == known.npos) left.insert(real);
   if (left.empty()) return left;
-  for (const OdString& file : left) known += file + L"/";
+  for (const OdString& file : left) known += L"/" + file + L"/";  // no file's name holds one
   told.setText(place, known), saveProfile();
   return left;
 }
@@ -386,9 +386,10 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
 void tellNewlyShown(OdDbDatabase& drawing) {
   std::set<OdString> files;
   for (const ShownFile& one : shownFiles(drawing, [](const NamedFile&) { return false; }))
-    if (!one.named.file.empty()) files.insert(one.named.file);
+    if (!one.named.file.empty()) files.insert(realPath(one.named.file));
   std::set<OdString> left = leftToTell(drawing, L"ShownFiles", files);
-  std::erase_if(left, [&](const OdString& file) { return !drawing.state().toldFiles[{}].emplace(file, 0).second; });
+  for (const OdString& file : files)  // what has been told stays so when the drawing gets another name
+    if (!drawing.state().toldFiles[{}].emplace(file, 0).second) left.erase(file);
   tellFiles({0, L"\nThe drawing shows other files: %s"}, left, drawing);
 }
 
@@ -411,19 +412,18 @@ static IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) 
   return ids;
 }
 
-void setThumbnailFromView(OdDbDatabase& drawing) {
+void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow) {
   constexpr double longest = 256;
-  const auto& seen = drawing.state().lastSeen;
-  const OdDbObjectId block = seen ? seen->block : open<OdDbLayout>(drawing.currentLayoutId())->getBlockTableRecordId();
-  if (!extentsOf(block).isValid()) return drawing.setThumbnailBitmap({});
   OdGePoint2d screen(longest, 188);
   lmutads::getVar(L"SCREENSIZE", screen);
-  const OdGsView view = seen ? seen->view : viewOfAll(block, int(screen.x), int(screen.y));
-  const double scale = longest / std::max(view.width(), view.height());
-  const int width = std::max(int(view.width() * scale), 1), height = std::max(int(view.height() * scale), 1);
-  const IdSet without = shownFromElsewhere(drawing, [&](const NamedFile& file) { return seen && mayUse(file); });
+  const double scale = longest / std::max({screen.x, screen.y, 1.0});
+  const int width = std::max(int(screen.x * scale), 64), height = std::max(int(screen.y * scale), 64);
+  const OdDbObjectId block = open<OdDbLayout>(drawing.currentLayoutId())->getBlockTableRecordId();
+  if (!extentsOf(block).isValid()) return drawing.setThumbnailBitmap({});
+  const IdSet without = shownFromElsewhere(drawing, mayShow);
   PictureOptions options;
   options.without = &without;
+  const OdGsView view = viewOfAll(block, width, height);
   drawing.setThumbnailBitmap(packedFromPicture(quickPicture({view, block, width, height, options})));
 }
 

@@ -68,9 +68,9 @@ class WithoutRefusedFiles {
   std::optional<TakenBack> without_;
 };
 void noteWritten(const OdDbEntity& entity);  // or an attribute, without being drawn
-// The picture of itself that a drawing keeps, for its next saving: what the user has last seen in the window. Nobody is
-// asked: what the drawing may not use is left out, and all other files if he hasn't seen it.
-void setThumbnailFromView(OdDbDatabase& drawing);
+// The picture of itself that a drawing keeps, for its next saving: all of the sheet, or of the model, that the user has
+// before him. Nobody is asked: tellNewlyShown names the files that it shows.
+void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name
 // go along unseen, and so do those whose insertions there are all invisible, layers that show nothing, and the

@@ -143,7 +143,8 @@ bool unevenContents(const OdDbBlockReference& reference, const OdGeMatrix3d& mat
   forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
     const auto* definition = castTo<OdDbAttributeDefinition>(&entity);
     if (entity.visibility() == OdDb::kInvisible || (definition && !definition->isConstant())) return;
-    if (castTo<RText>(&entity)) return void(all = false);  // its lines would be the drawing's own
+    const auto* text = castTo<RText>(&entity);
+    if (text && !text->isStringExpression()) return void(all = false);  // a file's lines would be the drawing's own
     all &= unevenCopies(entity, toWorld, copies, depth + 1);
   });
   for (int i = before; i < copies.length(); ++i) inherit(reference, *copies[i]);

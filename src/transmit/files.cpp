@@ -108,7 +108,7 @@ bool isOfKind(int kind, const OdString& named) {
         return true;
       int width = 0, height = 0;
       ImageInfo info;
-      return !ending.empty() && readImageInfo(path, width, height, info);
+      return !fileExtension(named).empty() && readImageInfo(named, width, height, info);
     }
     case PackageFile::kPdf:
       return ending == L".pdf" && beginning().find("%PDF") != std::string::npos;
@@ -123,9 +123,9 @@ bool isOfKind(int kind, const OdString& named) {
     case PackageFile::kWebFile:
       return ending == L".ies" && (beginsWithOneOf({"IESNA"}) || beginning().find("TILT=") != std::string::npos);
     case PackageFile::kShapeFont:
-      return OdFontTable::load(withoutExtension(path)) != nullptr;
+      return endsWithOneOf({L".shx", L".shp"}) && OdFontTable::load(withoutExtension(path));
     case PackageFile::kOutlineFont:
-      return OdFontTable::load(path) != nullptr;
+      return endsWithOneOf({L".ttf", L".ttc", L".otf"}) && OdFontTable::load(path);
     case PackageFile::kPlotStyle:
       return endsWithOneOf({L".ctb", L".stb"}) && beginsWithOneOf({"PIAFILEVERSION_"});
     default:
@@ -325,9 +325,10 @@ static IdSet unshownParts(const OdDbDatabase& drawing) {
 
 void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) {
   if (!depth && !file.isAdded && !onlyReferences) {
-    OdString map, path;
+    OdString map;
     lmutads::getVar(L"FONTMAP", map);
-    if (kvedFindFile(map, path) == RTNORM)
+    // The user's own: beside the drawing others may have put one of that name.
+    if (const OdString path = findSettingsFile(map); !path.empty())
       record(file, PackageFile::kFontMap, path, map);
     else if (!map.empty() && map != L".")
       recordMissing(file, PackageFile::kFontMap, map);

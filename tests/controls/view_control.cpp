@@ -1,13 +1,11 @@
 #include "controls/view_control.h"
 
 #include "../editor/command_line.h"
-#include "database/drawing_state.h"
 #include "editor/current_space.h"
 #include "entities/line.h"
 #include "entities/previews.h"
 #include "entities/solid.h"
 #include "graphics/pixels.h"
-#include "services/shown_files.h"
 #include "windows/data_exchange.h"
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
@@ -76,20 +74,6 @@ TEST_F(Views, PreviewsShowAllOfIt) {
   EXPECT_EQ(at(*all, 60, 50), 0u);
   EXPECT_FALSE(previewOf(OdDbObjectIdArray(), 100, 100));
   EXPECT_FALSE(thumbnailOf(L"nothing.dwg", 100, 100));
-}
-
-TEST_F(Views, DrawingsKeepAPictureOfWhatWasSeenOfThem) {
-  OdDbDatabase& drawing = *document->database();
-  lmutads::postToDb(square(10));
-  const auto showsSquare = [&] {
-    setThumbnailFromView(drawing);
-    return std::ranges::count(pictureFromPacked(drawing.thumbnailBitmap())->argb, 0xFFFF0000) > 0;
-  };
-  EXPECT_TRUE(showsSquare());
-  OdGsView beside;
-  beside.zoomExtents({100, 0, 0}, {110, 10, 0});
-  drawing.state().lastSeen = {beside, drawing.getModelSpaceId()};
-  EXPECT_FALSE(showsSquare());
 }
 
 TEST_F(Views, PackedPicturesComeBackAndDamagedOnesDoNot) {

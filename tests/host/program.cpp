@@ -252,7 +252,7 @@ TEST(Program, PagesTellOfTheirSheet) {
 }
 
 // Whoever sent the drawing gets them back with it.
-TEST(Program, PicturesInDrawingsThatNobodyHasSeenShowNoOtherFiles) {
+TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   const Folder folder;
   std::ofstream(folder.path + "/house") << "SETVAR CECOLOR 1\nPLINE 0,0 W 5 5 10,0\n\n";
   ASSERT_EQ(run(folder, "--script house --save house.dxf").status, 0);
@@ -264,10 +264,11 @@ TEST(Program, PicturesInDrawingsThatNobodyHasSeenShowNoOtherFiles) {
     constexpr uint8_t red[] = {0, 0, 255, 0, 0, 255};
     return std::ranges::search(picture, red).size() > 0;
   };
-  ASSERT_EQ(run(folder, "--project plans --project . plans/plan.dxf --save plans/sent.dwg").status, 0);
-  const OdString sent = fromUtf8(folder.path + "/plans/sent.dwg");
-  EXPECT_FALSE(OdDbDatabase::readThumbnail(sent).empty());
-  EXPECT_FALSE(isRed(OdDbDatabase::readThumbnail(sent)));
+  for (const std::string project : {"", "--project plans --project . "}) {
+    ASSERT_EQ(run(folder, project + "plans/plan.dxf --save plans/sent.dwg").status, 0);
+    const OdString sent = fromUtf8(folder.path + "/plans/sent.dwg");
+    EXPECT_EQ(isRed(OdDbDatabase::readThumbnail(sent)), !project.empty());
+  }
   // A package without it doesn't show it either.
   std::ofstream(folder.path + "/send") << "SETVAR FILEDIA 0\n-ETRANSMIT Folder\npackage\n\n\n\n\n\n\n";
   run(folder, "plans/sent.dwg --script send");  // fails, since it is left out

@@ -45,8 +45,9 @@ OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
 }
 
 // Others who get the drawing learn no names by it but those of folders that hold both it and what it names elsewhere:
-// the rest stands there as "*". Where it may not use something that has moved all paths stay as they came, and the
-// former folder goes on leading there: new ones would tell who has written the old ones which files the user has.
+// the rest stands there as "*". All paths stay as they came, and the former folder goes on leading there, where only that
+// leads to what the drawing names by a relative path, which may yet come after it, or to what it may not use: a new path
+// would tell who has written the old one which files the user has.
 void noteFolder(OdDbDatabase& drawing) {
   const Unrecorded noting(&drawing);
   OdString folder = folderOf(drawing.getFilename()), others;
@@ -56,8 +57,8 @@ void noteFolder(OdDbDatabase& drawing) {
     const OdString stored = storedPath(place), named = absolutePath(joinPath(folder, stored));
     if (stored.empty() || (!isAbsolutePath(stored) && isBelow(named, folder))) continue;  // it goes with the drawing
     const OdString moved = fileExists(named) ? OdString() : findMovedAlong(stored, drawing);
-    if (!moved.empty() && !mayLeadTo(place, moved)) return;
-    if (!moved.empty()) changes.emplace_back(place, isAbsolutePath(stored) ? moved : pathFrom(drawing, moved));
+    if (!moved.empty() && (!isAbsolutePath(stored) || !mayLeadTo(place, moved))) return;
+    if (!moved.empty()) changes.emplace_back(place, moved);
     files.push_back(moved.empty() ? named : moved);
   }
   for (const auto& [place, path] : changes) storePath(place, path);
