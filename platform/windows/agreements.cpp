@@ -133,8 +133,9 @@ bool mayProjectUse(const fs::path& work, const fs::path& file) {
   for (fs::path folder = work.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
     around.insert(numberOf(folder));
   const auto lock = upToDate();
-  return std::ranges::any_of(all.used, [&, folder = file.parent_path() / ""](const auto& one) {
-    return around.contains(one.first) && (one.second == folder || liesIn(one.second, file));
+  return std::ranges::any_of(all.used, [&, folder = file.parent_path()](const auto& one) {
+    const bool isBeside = one.second == folder / "" && liesIn(folder, file);
+    return around.contains(one.first) && (isBeside || liesIn(one.second, file));
   });
 }
 

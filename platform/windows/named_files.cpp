@@ -75,6 +75,8 @@ fs::path projectOf(const fs::path& work) {
   return project.empty() ? surroundingsOf(work) : project;
 }
 
+// What lies in its project, what that may use elsewhere, and what the user has chosen for it alone. What came along
+// from others belongs to no project.
 bool isOwn(const NamedFile& named) {
   const fs::path work = placeOf(named.work), file = placeOf(named.file);
   return (!isByOthers(named.work) && liesIn(projectOf(work), file)) || mayProjectUse(work, file) ||
@@ -205,7 +207,7 @@ std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements) {
   const fs::path& first = agreements.front().files;
   std::vector<fs::path> folders = possibleProjects(first.has_filename() ? first : first.parent_path());
   std::erase_if(folders, [&](const fs::path& folder) {
-    return !liesIn("/", folder) || std::ranges::any_of(agreements, [&](const Agreement& one) {
+    return std::ranges::any_of(agreements, [&](const Agreement& one) {
       return one.project.empty() || !liesIn(folder, one.files) || liesIn(folder, one.project);
     });
   });

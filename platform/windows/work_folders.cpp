@@ -52,8 +52,9 @@ bool holdsAllKinds(const fs::path& folder) {
   return false;
 }
 
-// Of a stick, a share or another disk.
+// Of a stick, a share or another disk. The shares that the desktop opens lie beside one another on one.
 static bool isTop(const fs::path& folder) {
+  if (folder.parent_path().filename() == "gvfs") return true;
   struct stat own, above;
   return stat(folder.c_str(), &own) == 0 && stat(folder.parent_path().c_str(), &above) == 0 &&
          own.st_dev != above.st_dev;
@@ -67,8 +68,8 @@ bool belongsTogether(const fs::path& folder) {
 
 std::vector<fs::path> possibleProjects(const fs::path& work) {
   std::vector<fs::path> folders;
-  for (fs::path folder = work.parent_path(); folder.has_relative_path() && !holdsAllKinds(folder);
-       folder = folder.parent_path()) {
+  for (fs::path folder = work.parent_path();
+       folder.has_relative_path() && liesIn("/", folder) && !holdsAllKinds(folder); folder = folder.parent_path()) {
     folders.push_back(folder);
     if (isTop(folder)) break;
   }

@@ -426,6 +426,7 @@ TEST_F(NamedFiles, OutsideAProjectAreAskedAboutOnceForAllOfIt) {
   EXPECT_TRUE(askToUse({{plan, logo}, {plan, list}}));
   EXPECT_TRUE(mayUse({sill, door}) && mayUse({sill, rooms}));
   EXPECT_FALSE(mayUse({sill, fees}) || mayUse({sill, pay}) || mayUse({pay, logo}));
+  EXPECT_FALSE(mayUse({sill, make(L"library\\.key")}));
   answerWindows({L"Read"});  // what came along doesn't belong to the project: it gets that file alone
   EXPECT_TRUE(askToUse({{workOfOthers(sill), rooms}}));
   EXPECT_TRUE(mayUse({workOfOthers(plan), rooms}) && !mayUse({workOfOthers(plan), sill}));
@@ -467,6 +468,7 @@ TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
 TEST_F(NamedFiles, WhatLiesAtTheTopOfADiskIsNoProject) {
   EXPECT_FALSE(mayUse({L"/proc/plan.dxf", L"/proc/rooms.csv"}));
   EXPECT_TRUE(mayUse({L"/proc/sys/plan.dxf", L"/proc/sys/rooms.csv"}));
+  EXPECT_FALSE(mayUse({make(L"gvfs\\smb-share\\plan.dxf"), make(L"gvfs\\smb-share\\pay.csv")}));
 }
 
 TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
