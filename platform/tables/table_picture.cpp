@@ -1,5 +1,4 @@
 // Where the contents of cells lie, and the block that shows them.
-#include <list>
 #include <map>
 #include <numeric>
 #include <set>
@@ -19,7 +18,6 @@
 #include "entities/solid.h"
 #include "graphics/draw.h"
 #include "graphics/text_layout.h"
-#include "tables/data_link.h"
 #include "tables/table.h"
 
 namespace {
@@ -457,10 +455,6 @@ void OdDbTable::describe(Facts& facts) const {
 }
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {
-  std::list<ShownFrom> workbooks;
-  for (const Link& one : links_)
-    if (const auto link = open<OdDbDataLink>(one.link); link && link->isOf(OdDbDataLink::kWorkbook))
-      workbooks.emplace_back(*draw, findFileOf(*link, link->sourceFileName()), objectId());
   if (blockTableRecord()) return OdDbBlockReference::subWorldDraw(draw);
   draw->geometry().pushModelTransform(blockTransform());
   for (const auto& entity : picture()) draw->geometry().draw(entity.get());

@@ -276,42 +276,6 @@ TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
   EXPECT_TRUE(isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), pathOf(L"palace\\parts\\part.dwg")));
 }
 
-// Only the plan moves, twice, with its folder: what it names by relative paths is where it was.
-TEST(ExternalReferences, AndFontsThatStayWhereTheyAreAreFoundByADrawingThatMovesToAnotherDepth) {
-  const PassingFolder folder(L"projects");
-  const auto pathOf = [&](const wchar_t* name) { return joinPath(folder.path(), name); };
-  const File part(L"part");
-  ASSERT_TRUE(createFolder(pathOf(L"house\\plans\\ground")) && createFolder(pathOf(L"house\\parts")) &&
-              copyFile(part.path, pathOf(L"house\\parts\\part.dwg")) &&
-              writeFile(pathOf(L"house\\parts\\office.shx"), "*UNIFONT,6,office\n21,7,0,0,0,0\n"));
-  const auto textStyleOf = [](const OdDbDatabase& plan) {
-    return plan.getSymbolTable(plan.getTextStyleTableId())->getAt(L"Standard");
-  };
-  const auto areFound = [&](const OdDbDatabase& plan) {
-    return isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), pathOf(L"house\\parts\\part.dwg")) &&
-           isSamePath(fileBehind(textStyleOf(plan)), pathOf(L"house\\parts\\office.shx"));
-  };
-  {
-    OdDbDatabase plan;
-    plan.setFilename(pathOf(L"house\\plans\\ground\\plan.dwg"));
-    OdDbObjectId id;
-    ASSERT_EQ(attachReference(plan, pathOf(L"house\\parts\\part.dwg"), L"Part", false, id), eOk);
-    storePath(id, L"..\\..\\parts\\part.dwg");
-    storePath(textStyleOf(plan), L"..\\..\\parts\\office.shx");
-    ASSERT_EQ(plan.saveAs(plan.getFilename(), false, OdDb::k2018), eOk);
-    EXPECT_TRUE(areFound(plan));
-  }
-  for (const auto& [before, now] : {std::pair(L"house\\plans\\ground", L"house\\ground"),
-                                    std::pair(L"house\\ground", L"archive\\2026\\house\\ground")}) {
-    createFolder(folderOf(pathOf(now)));
-    std::filesystem::rename(nativePath(pathOf(before)), nativePath(pathOf(now)));
-    OdDbDatabase plan(false, true);
-    ASSERT_EQ(readDrawingFile(plan, joinPath(pathOf(now), L"plan.dwg")), eOk);
-    EXPECT_TRUE(areFound(plan)) << utf8(now);
-    ASSERT_EQ(plan.saveAs(plan.getFilename(), false, OdDb::k2018), eOk);
-  }
-}
-
 TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
   const File part(L"moved-part");
   OdDbDatabase drawing;

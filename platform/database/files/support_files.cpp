@@ -25,43 +25,39 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
 
 static constexpr wchar_t folderWhenSaved[] = L"FOLDERWHENSAVED";
 
-static OdString folderNoted(const OdDbDatabase& drawing) {
-  OdResBuf noted;
-  const bool isNoted = drawing.headerVar(folderWhenSaved, noted) && noted.text().size() <= PATH_MAX;  // none is longer
-  return isNoted ? noted.text() : OdString();
-}
-
 OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing) {
-  const OdString before = isAbsolutePath(path) ? folderNoted(drawing) : OdString();
-  return before.empty() ? path : relativePath(before, path);
+  OdResBuf before;
+  if (!isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before)) return path;
+  if (before.text().empty() || before.text().size() > PATH_MAX) return path;  // no folder has a longer one
+  return relativePath(before.text(), path);
 }
 
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
-  const OdString folder = folderOf(drawing.getFilename()), before = folderNoted(drawing);
-  if (folder.empty() || before.empty()) return {};
-  const OdString found =
-      absolutePath(isAbsolutePath(path) ? joinPath(folder, relativePath(before, path)) : joinPath(before, path));
-  return fileExists(found) ? found : OdString();
+  const OdString folder = folderOf(drawing.getFilename()), before = pathWhenSaved(path, drawing);
+  if (folder.empty() || before == path) return {};
+  const OdString found = joinPath(folder, before);
+  return fileExists(found) ? absolutePath(found) : OdString();
 }
 
-// Others who get the drawing learn no names by it but those of folders that hold both it and what it names elsewhere:
-// the rest stands there as "*". All paths stay as they came, and the former folder goes on leading there, where only that
-// leads to what the drawing names by a relative path, which may yet come after it, or to what it may not use: a new path
-// would tell who has written the old one which files the user has.
+// Others who get the drawing learn no names by it that the paths in it don't tell: they stand there as "*". Paths to
+// what the drawing may not use stay as they came, and the former folder goes on leading there: new ones would tell who
+// has written the old ones which files the user has, and where.
 void noteFolder(OdDbDatabase& drawing) {
   const Unrecorded noting(&drawing);
-  OdString folder = folderOf(drawing.getFilename()), others;
   std::vector<OdString> files;
-  std::vector<std::pair<PathIn, OdString>> changes;
-  for (const PathIn& place : withFonts(filesNamedBy(drawing), drawing)) {
-    const OdString stored = storedPath(place), named = absolutePath(joinPath(folder, stored));
-    if (stored.empty() || (!isAbsolutePath(stored) && isBelow(named, folder))) continue;  // it goes with the drawing
-    const OdString moved = fileExists(named) ? OdString() : findMovedAlong(stored, drawing);
-    if (!moved.empty() && (!isAbsolutePath(stored) || !mayLeadTo(place, moved))) return;
-    if (!moved.empty()) changes.emplace_back(place, moved);
-    files.push_back(moved.empty() ? named : moved);
+  bool keepsFormer = false;
+  for (const PathIn& place : filesNamedBy(drawing)) {
+    const OdString stored = storedPath(place),
+                   moved = fileExists(stored) ? OdString() : findMovedAlong(stored, drawing);
+    if (!moved.empty() && !mayLeadTo(place, moved)) {
+      keepsFormer = true;
+      continue;
+    }
+    if (!moved.empty()) storePath(place, moved);
+    files.push_back(moved.empty() ? stored : moved);
   }
-  for (const auto& [place, path] : changes) storePath(place, path);
+  if (keepsFormer) return;
+  OdString folder = folderOf(drawing.getFilename()), others;
   const auto holds = [&](const OdString& file) { return isBelow(file, folder); };
   while (!folder.empty() && std::ranges::none_of(files, holds)) {
     const OdString around = folderOf(folder);
