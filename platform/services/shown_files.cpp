@@ -539,23 +539,22 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
 
 // Sheets may show all of the model. The drawing goes on listing references of which it shows nothing any more, or which
 // only a missing one shows.
-static bool isShownOn(const OdDbObjectIdArray& sheets, const ShownFile& one, const Holders& holders) {
-  const OdDbDatabase& drawing = *one.id.database();
+static void leaveThoseOn(const OdDbObjectIdArray& sheets, const OdDbDatabase& drawing, std::vector<ShownFile>& files) {
+  if (files.empty()) return;
   const auto isWritten = [&](OdDbObjectId id) {
     const auto block = open<OdDbBlockTableRecord>(id);
     return block && block->isLayout() &&
            (sheets.isEmpty() || id == drawing.getModelSpaceId() || sheets.contains(block->getLayoutId()));
   };
-  const auto isHeld = [&](OdDbObjectId id) { return std::ranges::any_of(holders.of(id).all(), isWritten); };
-  if (open<OdDbRasterImageDef>(one.id))
-    return std::ranges::any_of(objectsOfClass(drawing, OdDbRasterImage::desc()), [&](OdDbObjectId id) {
-      return open<OdDbRasterImage>(id)->imageDefId() == one.id && isHeld(id);
-    });
-  if (open<OdDbUnderlayDefinition>(one.id))
-    return std::ranges::any_of(objectsOfClass(drawing, OdDbUnderlayReference::desc()), [&](OdDbObjectId id) {
-      return open<OdDbUnderlayReference>(id)->definitionId() == one.id && isHeld(id);
-    });
-  return isHeld(one.id);
+  const auto isOnThem = [&, holders = Holders(drawing)](OdDbObjectId id) {
+    return std::ranges::any_of(holders.of(id).all(), isWritten);
+  };
+  IdSet definitions;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbRasterImage::desc()))
+    if (isOnThem(id)) definitions.add(open<OdDbRasterImage>(id)->imageDefId());
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbUnderlayReference::desc()))
+    if (isOnThem(id)) definitions.add(open<OdDbUnderlayReference>(id)->definitionId());
+  std::erase_if(files, [&](const ShownFile& one) { return !definitions.has(one.id) && !isOnThem(one.id); });
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets)
@@ -563,9 +562,7 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObject
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
-  if (!shown.empty())
-    std::erase_if(shown,
-                  [&, holders = Holders(drawing)](const ShownFile& one) { return !isShownOn(sheets, one, holders); });
+  leaveThoseOn(sheets, drawing, shown);
   askToSend(namesOf(shown));
   const std::vector<ShownFile> refused = shownFiles(drawing, mayUse);
   OdDbObjectIdArray agreed;
