@@ -13,6 +13,7 @@
 #include "core/short_list.h"
 #include "core/thread_lock.h"
 #include "core/translation.h"
+#include "database/database.h"
 #include "database/drawing_file.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
@@ -177,10 +178,14 @@ int chosenAmong(std::vector<OdString> answers, const OdString& text, const wchar
   return question.DoModal() == IDOK ? question.SelectResult() : -1;
 }
 
-// Which folder is the project nobody but the user knows: he says so once. False: he doesn't.
-bool isProjectKnown(const Question& asked, const fs::path& work) {
+// Which folder is the project nobody but the user knows: he says so once, for the drawing that he works on, when that
+// or what it shows from around it names the files. False: he doesn't.
+bool isProjectKnown(const Question& asked, const std::vector<NamedFile>& files) {
+  const fs::path work = placeOf(Work(workingDatabase() ? workingDatabase()->getFilename() : OdString()));
   const std::vector<fs::path> folders = possibleProjects(work);
-  if (folders.empty() || folders == std::vector{surroundingsOf(work)} || !projectAround(work).empty()) return true;
+  if (folders.empty() || folders == std::vector{surroundingsOf(work)} || !projectAround(work).empty() ||
+      std::ranges::none_of(files, [&](const NamedFile& one) { return liesIn(folders.back(), placeOf(one.work)); }))
+    return true;
   std::vector<OdString> names;
   for (const fs::path& folder : folders) names.push_back(namesOf({folder}));
   const int chosen = chosenAmong(names, formatText(whichProject, namesOf({work})), asked.no);
@@ -215,8 +220,7 @@ std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements) {
 }
 
 void ask(const Question& asked, std::vector<NamedFile> files) {
-  for (const NamedFile& one : files)
-    if (!mayUse(one) && !isProjectKnown(asked, placeOf(one.work))) return;
+  if (!isProjectKnown(asked, files)) return;
   files = unusable(files);
   if (files.empty()) return;
   OdString question = OdString(asked.text) + listOf(files);

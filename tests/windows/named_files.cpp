@@ -51,6 +51,11 @@ struct NamedFiles : testing::Test {
   }
 };
 
+struct AtWork {  // the drawing that the user works on
+  explicit AtWork(const OdString& path) { drawing.setFilename(path), setWorkingDatabase(&drawing); }
+  OdDbDatabase drawing;
+};
+
 TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
   const OdString plan = make(L"house\\plans\\ground\\plan.dxf"), beside = make(L"house\\plans\\ground\\notes.txt"),
                  roof = make(L"house\\plans\\roof\\plan.dxf"), table = make(L"house\\tables\\rooms.csv"),
@@ -74,6 +79,7 @@ TEST_F(NamedFiles, AreThoseOfTheFolderUntilTheUserNamesTheProject) {
                                {{}, beside}})
     EXPECT_FALSE(mayUse(one)) << utf8(one.work.path + L" " + one.file);
 
+  const AtWork opened(plan);
   answerWindows({L"Don't read"});
   EXPECT_FALSE(askToUse({{plan, table}}));
   answerWindows({choose(L"house")});
@@ -136,6 +142,7 @@ TEST_F(NamedFiles, OfAnAgreedProjectAreNotAskedAboutAgainWhenItMoves) {
   const OdString plan = make(L"2026\\house\\plans\\plan.dxf"), rooms = make(L"2026\\house\\tables\\rooms.csv"),
                  door = make(L"library\\door.dxf");
   make(L"2026\\house\\plans\\roof\\roof.dxf", "never asked about");
+  const AtWork opened(plan);
   answerWindows({choose(L"2026\\house"), L"Read"});
   EXPECT_TRUE(askToUse({{plan, rooms}}) && askToUse({{workOfOthers(plan), door}}));
   const auto pathOf = [&](const wchar_t* name) { return joinPath(home.path(), name); };
@@ -173,6 +180,7 @@ TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   EXPECT_TRUE(mayUse({below, prices}) && askToWrite({below, prices}));
   EXPECT_TRUE(askToWrite({own, prices}) && mayUse({copy, prices}) && !askToWrite({copy, prices}));
   askInWindows(true);
+  const AtWork opened(plan);
   EXPECT_TRUE(askToUse({{plan, rooms}}));  // one project from now on
   EXPECT_TRUE(askToWrite({plan, rooms}) && askToWrite({sent, make(L"exchange\\tables\\own.csv")}));
 }
@@ -422,6 +430,7 @@ TEST_F(NamedFiles, OutsideAProjectAreAskedAboutOnceForAllOfIt) {
                  door = make(L"library\\door.dxf"), sill = make(L"projects\\house\\details\\sill.dxf"),
                  rooms = make(L"projects\\house\\tables\\rooms.csv"), pay = make(L"projects\\villa\\pay.csv"),
                  fees = make(L"library\\fees\\all.csv"), list = make(L"projects\\all.csv");
+  const AtWork opened(plan);
   answerWindows({choose(L"projects\\house"), L"Read"});
   EXPECT_TRUE(askToUse({{plan, logo}, {plan, list}}));
   EXPECT_TRUE(mayUse({sill, door}) && mayUse({sill, rooms}));
@@ -485,6 +494,7 @@ TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
   const PassingFolder unpacked(L"house");  // one question makes it a project all the same
   const OdString plan = joinPath(unpacked.path(), L"plan.dxf"), rooms = joinPath(unpacked.path(), L"rooms.csv");
   EXPECT_TRUE(writeFile(plan, "x") && writeFile(rooms, "x"));
+  const AtWork opened(plan);
   answerWindows({choose(unpacked.path())});
   EXPECT_TRUE(askToUse({{plan, rooms}}));
   EXPECT_TRUE(mayUse({joinPath(unpacked.path(), L"roof.dxf"), joinPath(unpacked.path(), L"areas.csv")}));
