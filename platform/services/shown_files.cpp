@@ -46,6 +46,7 @@
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
+#include "windows/work_folders.h"
 
 namespace {
 
@@ -304,17 +305,20 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 
 }  // namespace
 
-// Each user is told once for each drawing.
+// Each user is told once for each drawing, also when its project has been renamed or moved.
 static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what, const std::set<OdString>& files) {
   const ProfileKey told = fixedProfile() / what;
-  const OdString place = fromUtf8(nativePath(absolutePath(nameOfWork(drawing))));
-  OdString known = told.text(place);
+  const std::filesystem::path work = placeOf(nameOfWork(drawing));
+  const OdString name = fromUtf8(numberOf(work.parent_path()) + '/' + work.filename().native());
+  const OdString before = told.text(name);
+  OdString known = before;
   std::set<OdString> left;
-  for (const OdString& file : files)
-    if (const OdString real = realPath(file); known.find(L"/" + real + L"/") == known.npos) left.insert(real);
-  if (left.empty()) return left;
-  for (const OdString& file : left) known += L"/" + file + L"/";  // no file's name holds one
-  told.setText(place, known), saveProfile();
+  for (const OdString& file : files) {
+    const OdString real = realPath(file);
+    const OdString one = L"/" + relativePath(visiblePath(work.parent_path().native()), real) + L"/";  // no name holds "/"
+    if (known.find(one) == known.npos) known += one, left.insert(real);
+  }
+  if (known != before) told.setText(name, known), saveProfile();
   return left;
 }
 

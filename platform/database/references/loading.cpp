@@ -588,10 +588,11 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   std::map<const OdDbDatabase*, MovedFolders> moved;  // as the references in each source tell
   for (const OdDbIdPair& pair : mapping) {
     followNames(pair);
-    if (!pair.isCloned) continue;
-    files.note(pair.value, pair.key);
     const auto block = open<OdDbBlockTableRecord>(pair.value);
-    if (!block || !block->isFromExternalReference()) continue;
+    const bool isReference = block && block->isFromExternalReference();
+    // Until now another one may have named a reference that is there already, from its own folder.
+    if (pair.isCloned || isReference) files.note(pair.value, pair.key);
+    if (!pair.isCloned || !isReference) continue;
     references.push_back(pair.value);
     const auto [told, isNew] = moved.try_emplace(pair.key.database());
     if (isNew) told->second = movesToldBy(insertedReferences(*pair.key.database()));
