@@ -321,5 +321,9 @@ extern "C" Screen* screenOfDesktop() {
   using Handler = int (*)(void*);
   if (void* listen = dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"))
     reinterpret_cast<Handler (*)(Handler)>(listen)(endProgram);
+  // What the desktop refuses is missing on the screen. Otherwise GTK would end the program, whatever is unsaved.
+  G_GNUC_BEGIN_IGNORE_DEPRECATIONS
+  gdk_error_trap_push();
+  G_GNUC_END_IGNORE_DEPRECATIONS
   return desktop = new Desktop;
 }

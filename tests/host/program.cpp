@@ -102,7 +102,7 @@ class Terminal {
       asleep = all.find(") S") != all.npos ? asleep + 1 : 0;
     }
   }
-  void crash() { kill(process_, SIGSEGV); }
+  void crash(int signal = SIGSEGV) { kill(process_, signal); }
   // Whatever it takes of its memory next ends it, in the midst of that.
   void spoilMemory() const {
     const std::string process = "/proc/" + std::to_string(process_);
@@ -450,8 +450,8 @@ TEST(Program, ShowsWhatTheCommandHidThatCrashed) {
                   {"Command:", "LINE 0,10 50,10\r\r"},
                   {"Command:", "ARRAYPATH 1,0\r\r25,10\r"},
                   {"Select grip", ""}});
-  crashing.crash();
-  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  crashing.crash(SIGTRAP);  // as libraries do
+  EXPECT_EQ(crashing.status(), 128 + SIGTRAP);
   Terminal next(folder);
   talk(next, {{"Command:", "OPEN Drawing1.dwg\r"},
               {"Command:", "SELECT C -2,-2 0.5,2\r"},
