@@ -23,9 +23,9 @@ struct Writing {
 };
 
 struct Agreements {
-  std::set<std::string> projects;                   // by their numbers
-  std::set<std::pair<std::string, fs::path>> used;  // in folders, by theirs
-  std::map<std::string, Chosen> chosen;             // by what the works hold
+  // By folders, and their numbers: one of both stays. A project uses itself.
+  std::map<std::pair<fs::path, fs::path>, std::string> used;
+  std::map<std::string, Chosen> chosen;  // by what the works hold
   std::map<fs::path, Writing> beingWritten;
   std::string version;  // of the settings that were read
   int count = 0, round = 0;
@@ -33,20 +33,19 @@ struct Agreements {
 ThreadLock<> mutex;  // texts are drawn on several threads
 
 constexpr char onlyRead[] = " read";
-constexpr wchar_t project[] = L"project";
 ProfileKey keyOfFolders() { return fixedProfile() / L"Projects"; }
 ProfileKey keyOfWorks() { return fixedProfile() / L"NamedFiles"; }
 
 // Settings tell no capitals from small letters, disks do: "^Notes.txt".
-OdString nameOf(const std::string& work, const fs::path& file) {
+OdString nameOf(const fs::path& work, const fs::path& file) {
   OdString name;
-  for (const wchar_t letter : fromUtf8(work + '|' + file.native())) {
+  for (const wchar_t letter : fromUtf8(work.native() + '|' + file.native())) {
     const OdString one(1, letter);
     name += (letter == L'^' || one.lower() != one ? L"^" : L"") + one;
   }
   return name;
 }
-std::pair<std::string, fs::path> fromName(const OdString& name) {
+std::pair<fs::path, fs::path> fromName(const OdString& name) {
   OdString plain;
   for (size_t i = 0; i < name.size(); ++i) plain += name[i] == L'^' && i + 1 < name.size() ? name[++i] : name[i];
   const size_t end = std::min(plain.find(L"|/"), plain.size());  // a file may be called "a|b"
@@ -62,13 +61,7 @@ std::unique_lock<ThreadLock<>> upToDate() {
   const std::map<OdString, OdString> folders = textsInSettings(keyOfFolders()), works = textsInSettings(keyOfWorks());
   lock.lock();
   ++all.count;
-  for (const auto& [name, use] : folders) {
-    const auto [folder, files] = fromName(name);
-    if (use == project)
-      all.projects.insert(folder);
-    else
-      all.used.emplace(folder, files);
-  }
+  for (const auto& [name, number] : folders) all.used[fromName(name)] = utf8(number);
   for (const auto& [name, contents] : works) {
     const auto [work, file] = fromName(name);
     std::string sum = utf8(contents);
@@ -116,35 +109,31 @@ fs::path projectAround(const fs::path& work) {
   for (fs::path folder = work.parent_path(); folder.has_relative_path(); folder = folder.parent_path()) {
     const std::string number = numberOf(folder);
     const auto lock = upToDate();
-    if (all.projects.contains(number)) found = folder;
+    for (const auto& [agreed, known] : all.used)
+      if (agreed.first == agreed.second && (agreed.first == folder || known == number)) found = folder;
   }
   return found;
-}
-
-void addProject(const fs::path& folder, bool isKept) {
-  const std::string number = numberOf(folder);
-  const std::lock_guard lock(mutex);
-  all.projects.insert(number), ++all.count;
-  if (isKept) keyOfFolders().setText(nameOf(number, folder), project);
 }
 
 bool mayProjectUse(const fs::path& work, const fs::path& file) {
   std::set<std::string> around;
   for (fs::path folder = work.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
-    around.insert(numberOf(folder));
+    around.insert(folder.native()), around.insert(numberOf(folder));
   const auto lock = upToDate();
-  return std::ranges::any_of(all.used, [&, folder = file.parent_path()](const auto& one) {
-    const bool isBeside = one.second == folder / "" && liesIn(folder, file);
-    return around.contains(one.first) && (isBeside || liesIn(one.second, file));
+  return std::ranges::any_of(all.used, [&, beside = file.parent_path()](const auto& one) {
+    const auto& [folder, files] = one.first;
+    const bool isAround = folder != files && (around.contains(folder.native()) || around.contains(one.second));
+    return isAround && (liesIn(files, file) || (files == beside / "" && liesIn(beside, file)));
   });
 }
 
-void letProjectUse(const fs::path& folder, const fs::path& files) {
+void letProjectUse(const fs::path& folder, const fs::path& files, bool isKept) {
   const std::string number = numberOf(folder);
   const std::lock_guard lock(mutex);
-  all.used.emplace(number, files), ++all.count;
-  keyOfFolders().setText(nameOf(number, files), L"used");
+  all.used[{folder, files}] = number, ++all.count;
+  if (isKept) keyOfFolders().setText(nameOf(folder, files), fromUtf8(number));
 }
+void addProject(const fs::path& folder, bool isKept) { letProjectUse(folder, folder, isKept); }
 
 KnownWork::KnownWork(const fs::path& path, std::string contents) : path(path), contents(std::move(contents)) {
   if (this->contents.empty() || path.is_relative()) this->contents = contentsOf(path);
@@ -175,7 +164,7 @@ void letWorkUse(const KnownWork& work, const fs::path& file, bool isWritten) {
   if (work.contents == work.path.native()) return;
   // Its backup holds what it held before: whoever goes back to that isn't asked either.
   const ProfileKey key = keyOfWorks();
-  const OdString name = nameOf(work.path.native(), file), now = fromUtf8(kept), before = key.text(name);
+  const OdString name = nameOf(work.path, file), now = fromUtf8(kept), before = key.text(name);
   if (!before.empty() && before != now) key.setText(nameOf(work.path.native() + ".bak", file), before);
   key.setText(name, now);
 }

@@ -13,7 +13,7 @@ std::filesystem::path projectAround(const std::filesystem::path& work);  // the 
 void addProject(const std::filesystem::path& folder, bool isKept = true);
 // What all works in a folder may use, and what came along into them. "folder/" means the files in it, but not below.
 bool mayProjectUse(const std::filesystem::path& work, const std::filesystem::path& file);
-void letProjectUse(const std::filesystem::path& folder, const std::filesystem::path& files);
+void letProjectUse(const std::filesystem::path& folder, const std::filesystem::path& files, bool isKept = true);
 
 // A single work is known by what it holds: so it may use what was chosen for it under another name, too, and what
 // others write in its place doesn't.
