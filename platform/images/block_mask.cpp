@@ -8,6 +8,7 @@
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "images/raster_image.h"
+#include "images/underlay_reference.h"
 
 ODRX_DEFINE_COPYING(CKvBlockBreakReactorData, OdDbObject)
 OdRxClass* CKvBlockBreakReactorData::desc() {
@@ -47,14 +48,19 @@ static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbEntity& reference
   return wipeout;
 }
 
-// Whether another file shows in what is drawn, on whichever layer.
+// Whether another file shows in what is drawn, on whichever layer. Of pictures and pages an outline has the frame
+// alone, which the drawing itself holds.
 class OtherFiles final : public OdGiBaseVectorizer {
  public:
   using OdGiBaseVectorizer::OdGiBaseVectorizer;
   bool areShown = false;
 
  private:
-  void pushFile(const OdString&, OdDbObjectId) override { areShown = true; }
+  void pushFile(const OdString&, OdDbObjectId shownBy) override {
+    const OdRxClass* const type = shownBy.objectClass();
+    areShown |=
+        !type || !(type->isDerivedFrom(OdDbRasterImage::desc()) || type->isDerivedFrom(OdDbUnderlayReference::desc()));
+  }
   bool regenAbort() const override { return areShown || OdGiBaseVectorizer::regenAbort(); }
   void lineOut(Points, bool) override {}
   void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
