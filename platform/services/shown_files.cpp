@@ -46,6 +46,7 @@
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
+#include "windows/driver.h"
 #include "windows/work_folders.h"
 
 namespace {
@@ -318,7 +319,7 @@ static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t*
     const OdString one = L"/" + relativePath(visiblePath(work.parent_path().native()), real) + L"/";  // no name holds "/"
     if (known.find(one) == known.npos) known += one, left.insert(real);
   }
-  if (known != before) told.setText(name, known), saveProfile();
+  if (known != before && isPersonAsked()) told.setText(name, known), saveProfile();  // nobody hears what scripts say
   return left;
 }
 
@@ -388,6 +389,9 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
 }
 
 void tellNewlyShown(OdDbDatabase& drawing) {
+  std::set<OdString> names;  // to look for all files at each saving takes long
+  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) names.insert(storedPath(place));
+  if (std::exchange(drawing.state().toldNames, names) == names) return;
   std::set<OdString> files;
   for (const ShownFile& one : shownFiles(drawing, [](const NamedFile&) { return false; }))
     if (!one.named.file.empty()) files.insert(realPath(one.named.file));

@@ -21,10 +21,12 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdString folder = makeTemporaryFolder(L"mail");
   if (folder.empty()) return {};
   const OdString path = joinPath(folder, fileName(name));
+  const std::vector<uint8_t> thumbnail = drawing.thumbnailBitmap();
   setThumbnailFromView(drawing);  // the last one may show what is erased
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
+  drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
   if (result == eOk) tellNewlyShown(drawing), tellTextsOfFiles(drawing, path, OdDb::kShared);
   return result == eOk ? path : OdString();
