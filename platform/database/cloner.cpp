@@ -264,6 +264,13 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
+  const auto isReference = [](OdDbObjectId id) {
+    const auto* block = objectAs<OdDbBlockTableRecord>(id);
+    return block && block->isFromExternalReference();
+  };
+  // What others have called their file is no definition of the user's.
+  for (int i = 1; isReference(equal) && !isReference(id); ++i)
+    job.name = formatText(L"%s%d", nameOfObject(id), i), equal = existing(owner, job.home, job.name);
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source, equal);
   const bool isSameKind = equal && objectOf(equal)->isA() == source->isA();
   job.replaces =
@@ -506,10 +513,10 @@ OdResult Cloner::store(const Job& job) {
       return open<OdDbBlockTableRecord>(job.owner, OdDb::kForWrite)->appendOdDbEntity(std::move(copy), handle).status();
     case Home::kTable: {
       auto record = castOwned<OdDbSymbolTableRecord>(copy);
-      const auto* reference = castTo<OdDbBlockTableRecord>(record.get());
-      if (reference && reference->isFromExternalReference() && job.name != reference->getName())
+      const auto* block = castTo<OdDbBlockTableRecord>(record.get());
+      if (block && prefix_.empty() && !block->isDependent() && job.name != block->getName())
         kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."},
-                   reference->getName(), job.name);
+                   block->getName(), job.name);
       const OdString letter = letterOfUnnamed(job.name);
       record->setName(letter.empty() ? job.name : letter);
       return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
