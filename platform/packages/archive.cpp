@@ -133,8 +133,11 @@ bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
   return put(name, ZIP(zip_source_file)(archive_, nativePath(path).c_str(), 0, -1));
 }
 
-bool ArchiveWriter::close() {
+bool ArchiveWriter::close(std::function<bool()> goesOn) {
   if (!archive_) return false;
+  const auto ask = ZIP(zip_register_cancel_callback_with_state);
+  const auto isEnded = [](zip_t*, void* goesOn) -> int { return !(*static_cast<std::function<bool()>*>(goesOn))(); };
+  if (goesOn) ask(archive_, isEnded, nullptr, &goesOn);
   if (ZIP(zip_close)(archive_) != 0) {
     error_ = fromUtf8(ZIP(zip_strerror)(archive_));
     return false;  // the destructor lets the archive go

@@ -11,6 +11,7 @@
 //
 // Names inside use "/" between folders and never lead out of the archive: those with ".." or a drive are refused.
 #pragma once
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -53,7 +54,7 @@ class ArchiveWriter {
 
   bool add(std::wstring_view name, std::string bytes);
   bool addFile(std::wstring_view name, std::wstring_view path);  // read while closing
-  bool close();
+  bool close(std::function<bool()> goesOn = {});                 // asked often, if there is one
   const OdString& error() const { return error_; }
 
  private:

@@ -3,6 +3,7 @@
 #pragma once
 #include <functional>
 
+#include "core/long_work.h"
 #include "core/translation.h"
 #include "services/shown_files.h"
 #include "transmit/files.h"
@@ -36,10 +37,9 @@ struct PackageRequest {
   std::function<std::string()> report{};                               // asked for when all files are in place
   std::function<void(const PackageFile& file, bool isSaved)> saved{};  // told of each drawing
   std::function<ReplaceAnswer(const OdString& existing, const OdString& source)> askReplace{};
-  // False: stop.
-  std::function<bool(size_t done, size_t all, const OdString& name)> progress = [](size_t, size_t, const OdString&) {
-    return true;
-  };
+  // False: stop. On the main thread that is what Esc means.
+  std::function<bool(size_t done, size_t all, const OdString& name)> progress =
+      [work = LongWork()](size_t, size_t, const OdString&) mutable { return !work.isEnded(); };
   std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
 };
 PackageResult makePackage(const PackageRequest& request);

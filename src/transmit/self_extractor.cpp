@@ -52,7 +52,7 @@ bool SelfExtractor::write(const OdString& path) const {
   if (entries_.empty() || !readFile(joinPath(kvutGetTarnAppDir(), unpacker), all)) return false;
   for (const Entry& entry : entries_) {
     std::string bytes = entry.bytes;
-    if (!entry.path.empty() && !readFile(entry.path, bytes)) return false;
+    if (!entry.path.empty() && !readFilePart(entry.path, 0, UINT32_MAX, bytes)) return false;
     if (all.size() + bytes.size() > UINT32_MAX) return false;
     const std::string name = utf8(entry.name);
     put32(table, all.size()), put32(table, bytes.size());
