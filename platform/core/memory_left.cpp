@@ -1,12 +1,15 @@
 #include "core/memory_left.h"
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
 #include <fstream>
+#include <new>
 #include <string>
+#include <utility>
 
 double systemMemory(const char* what) {
   std::ifstream facts("/proc/meminfo");
@@ -16,17 +19,37 @@ double systemMemory(const char* what) {
   return 0;
 }
 
+constexpr double forAllElse = 1. / 32;  // of all memory
+
+struct OwnMemory {
+  OwnMemory() {
+    double files = 0;
+    std::ifstream("/proc/self/statm") >> addresses >> taken >> files;
+    const double page = double(sysconf(_SC_PAGESIZE));
+    addresses *= page, taken = (taken - files) * page;
+  }
+  double addresses = 0, taken = 0;
+};
+
 static double leftByLimit() {
   rlimit limit;
   if (getrlimit(RLIMIT_AS, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY) return HUGE_VAL;
-  double pages = 0;
-  std::ifstream("/proc/self/statm") >> pages;
-  return double(limit.rlim_cur) - pages * double(sysconf(_SC_PAGESIZE));
+  return double(limit.rlim_cur) * (1 - forAllElse) - OwnMemory().addresses;
 }
 
 double memoryLeft() {
   const double all = systemMemory("MemTotal");
   if (!all) return leftByLimit();
-  // A thirty-second of the machine's memory stays for everything else.
-  return std::min(leftByLimit(), systemMemory("MemAvailable") + systemMemory("SwapFree") - all / 32);
+  return std::min(leftByLimit(), systemMemory("MemAvailable") + systemMemory("SwapFree") - all * forAllElse);
+}
+
+void WantedMemory::look() {
+  const double wanted = double(std::exchange(bytes_, 0));
+  if (!atFirst_) atFirst_ = OwnMemory().taken;
+  const auto isThere = [&] {
+    return memoryLeft() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_);
+  };
+  if (isThere()) return;
+  malloc_trim(0);  // the program itself may have some that it no longer uses
+  if (!isThere()) throw std::bad_alloc();
 }

@@ -485,6 +485,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     return copy ? copy : from_ == &to_ ? id : partOfEqual(id);
   });
   std::unique_ptr<OdDbObject> copy = filer.copyOf(source);
+  wanted_.add(filer.memoryForCopy());
   if (copy) carryForeign(source, *copy);
   // Before it is stored that is no change yet: dimensions keep the look that they come with.
   if (const OdResBufList data = copy ? dataOf(source, *copy) : OdResBufList(); !data.empty()) copy->setXData(data);
@@ -542,6 +543,8 @@ OdResult Cloner::store(const Job& job) {
 // Extended data, or groups that their object doesn't know, led to the copies.
 OdResBufList Cloner::translated(OdResBufList data) const {
   for (OdResBuf& item : data) {
+    const auto* text = std::get_if<OdString>(&item.value);
+    wanted_.add(sizeof item + (text ? text->size() * sizeof(wchar_t) : 0));
     if (item.type == 1001 && from_ != &to_) registerApplication(&to_, item.text());
     if (const auto* name = std::get_if<ads_name>(&item.value)) {
       const OdDbObjectId copy = mapping_.find(OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(name->word[0]))));
@@ -626,7 +629,7 @@ void Cloner::planFrozenLayers() {
   }
 }
 
-OdResult Cloner::run() {
+OdResult Cloner::run() try {
   planFrozenLayers();
   for (size_t i = 0; i < jobs_.size(); ++i) {
     if (OdResult result = store(jobs_[i])) return result;
@@ -639,4 +642,6 @@ OdResult Cloner::run() {
   }
   jobs_.clear();
   return failure_;
+} catch (const std::bad_alloc&) {
+  return eOutOfMemory;
 }

@@ -4,6 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "core/memory_left.h"
 #include "core/steps.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
@@ -82,6 +83,7 @@ class Cloner {
   OdString prefix_;
   OdDbObjectId reference_;
   std::optional<IdSet> coming_;
+  mutable WantedMemory wanted_{3};  // undo, what follows a command and the screen look at each copy
   mutable Names references_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;

@@ -18,6 +18,7 @@ class CopyFiler final : public OdDbDxfFiler {
       : destination_(destination), counterpart_(std::move(counterpart)) {}
   // Null when the class can't be made or read.
   std::unique_ptr<OdDbObject> copyOf(const OdDbObject& source);
+  size_t memoryForCopy() const { return memoryFor(items_); }  // the last one
 
   OdDb::FilerType filerType() const override { return OdDb::kCopyFiler; }
   OdDbDatabase* database() const override { return destination_; }

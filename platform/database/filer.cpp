@@ -42,6 +42,13 @@ void OdDbDxfFiler::wrResBufs(const OdResBufList& items) {
   for (const OdResBuf& item : items) wrResBuf(item);
 }
 
+size_t memoryFor(std::span<const DxfItem> items) {
+  constexpr size_t object = 1000, copies = 5;  // groups are, on the way
+  size_t size = items.size() * sizeof(OdResBuf);
+  for (const DxfItem& item : items) size += item.length * (item.kind == DxfItem::kText ? sizeof(wchar_t) : 1);
+  return object + copies * size;
+}
+
 void OdDbDxfFiler::readFrom(std::span<DxfItem> items) {
   begin_ = next_ = item_ = items.data();
   end_ = begin_ + items.size();

@@ -89,6 +89,9 @@ struct DxfItem {
   };
 };
 
+size_t memoryFor(std::span<const DxfItem> items);  // of an object that is made of them, at most, roughly
+constexpr double memoryToShow = 1;  // times what reading the drawing took: enough for those that are drawn at once
+
 class OdDbDxfFiler : public OdDbFiler {
  public:
   // ---- Writing ----

@@ -6,6 +6,7 @@
 #include "blocks/replaced_contents.h"
 #include "core/failures.h"
 #include "core/path.h"
+#include "core/result_text.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -48,7 +49,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   const OdResult result = curDatabase()->insert(id, name, source);
   if (result)
     return refuse(result == eSelfReference ? formatText(referencesItself, name)
-                                           : formatText(unreadable, shownPath(file), L"."));
+                                           : formatText(unreadable, shownPath(file), L": " + reasonOf(result)));
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
   block->setBlockInsertUnits(source.insunits());

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -15,6 +17,7 @@
 #include "database/filer.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/own_copy.h"
+#include "database/files/packed_format.h"
 #include "database/header_variables.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
@@ -111,6 +114,33 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
 }
 
 }  // namespace
+
+// Words of a small file may be named a million times. Otherwise the system would end the program, with all that is open.
+TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
+  PackedOutput file(OdDb::k2018, {});
+  file.word(0, "SECTION"), file.word(2, "ENTITIES");
+  const std::string longText(1'000'000, 'A');
+  const double place[3] = {};
+  for (int i = 0; i < 1000; ++i) {
+    file.word(0, "TEXT"), file.word(100, "AcDbEntity"), file.word(100, "AcDbText");
+    file.point(10, place, 3), file.real(40, 1), file.word(1, longText), file.word(100, "AcDbText");
+  }
+  file.word(0, "ENDSEC"), file.word(0, "EOF");
+  write("words.dwg", file.finish(0x10000));
+  rlimit before;
+  getrlimit(RLIMIT_AS, &before);
+  size_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const rlimit now{pages * size_t(sysconf(_SC_PAGESIZE)) + 1'000'000'000, before.rlim_max};
+  setrlimit(RLIMIT_AS, &now);
+  auto drawing = std::make_unique<OdDbDatabase>(false, true);
+  OdString problem;
+  const OdResult result = readDrawingFile(*drawing, path("words.dwg"), &problem);
+  drawing.reset();
+  setrlimit(RLIMIT_AS, &before);
+  EXPECT_EQ(result, eNotADrawing);
+  EXPECT_EQ(problem, L"there is not enough memory");
+}
 
 // Where a file doesn't name the page of its texts, it is that of the user's language unless they can't be in it.
 TEST_F(DrawingFiles, TextsWithoutCodePage) {

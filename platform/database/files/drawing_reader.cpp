@@ -5,6 +5,8 @@
 #include <ranges>
 
 #include "core/code_page.h"
+#include "core/given_up.h"
+#include "core/memory_left.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/current_ucs.h"
@@ -69,6 +71,11 @@ int64_t integerOf(std::span<const DxfItem> items, int group) {
   return item && item->kind == DxfItem::kInteger ? item->integer : 0;
 }
 
+// Between two objects: who asked for the drawing throws away what there is of it.
+void letEscEnd() {
+  if (isGivenUp()) throw std::runtime_error(utf8(Text{0, L"Esc was pressed"}));
+}
+
 class DrawingReader {
  public:
   DrawingReader(OdDbDatabase& database, GroupInput& input, bool isDxf)
@@ -89,8 +96,10 @@ class DrawingReader {
   };
 
   bool advance() {
+    letEscEnd();
     if (!std::exchange(held_, false) && !in_.next()) return items_ = {}, false;
     type_ = in_.type(), items_ = in_.items();
+    wanted_.add(memoryFor(items_));
     return true;
   }
   void hold() { held_ = true; }  // advance() gives the object at hand once more
@@ -152,6 +161,7 @@ class DrawingReader {
   GroupInput& in_;
   FileForm form_;
   FileReader filer_;
+  WantedMemory wanted_{memoryToShow};
   OdString problem_;
   std::string_view type_;  // the object at hand
   std::span<DxfItem> items_;
@@ -409,6 +419,7 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
     const int64_t place = isProxyType(content.dxfName) ? integerOf(items_, 91) - firstProxyClass : -1;
     if (place >= 0 && size_t(place) < classOrder_.size()) content.standsFor = classOrder_[size_t(place)];
     const ClassRecord& record = classes_[content.standsFor.empty() ? content.dxfName : content.standsFor];
+    wanted_.add((type_.size() + record.className.size() + record.application.size()) * sizeof(wchar_t));
     content.className = record.className, content.application = record.application, content.flags = record.flags;
   }
   return object;
@@ -676,6 +687,7 @@ void DrawingReader::takeMade(OdDbObjectId block) {
   const InputPlace begin = in_.nextPlace();
   InputPlace place = begin;
   while (MadeEntity* made = ahead_->take(place)) {
+    letEscEnd();
     const uint64_t owner = made->head.owner;  // old files name none
     const OdDbObjectId to = block ? block : owner ? filer_.idOf(owner) : database_.getModelSpaceId();
     if (made->isPart || !block_ || to != block_->objectId()) break;

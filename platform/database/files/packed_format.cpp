@@ -376,6 +376,7 @@ bool PackedInput::readObject() {
   type_ = {type.text, type.length};
   // The key of a type is one byte: it marks the next object.
   while (next_ != end_ && *next_ != char(kWord)) {
+    if (items_.size() == items_.capacity()) wanted_.add(3 * items_.size() * sizeof(DxfItem));
     if (!readGroup(items_.emplace_back())) return false;
   }
   return true;

@@ -1,5 +1,6 @@
 #include "database/files/read_ahead.h"
 
+#include "core/memory_left.h"
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/kept_groups.h"
@@ -96,6 +97,7 @@ class ReadAhead::Worker {
     for (InputPlace at = piece.begin; at < piece.end && input_->next() && input_->damages() == damages;
          at = input_->nextPlace()) {
       const std::string_view type = input_->type();
+      wanted_.add(memoryFor(input_->items()));
       if (type == "ENDBLK" || type == "BLOCK" || type == "SEQEND") continue;
       MadeEntity made{at, input_->nextPlace(), {}, nullptr, {}, type == "ATTRIB" || type == "VERTEX"};
       if (!read(made)) continue;
@@ -152,6 +154,7 @@ class ReadAhead::Worker {
 
   const std::unique_ptr<GroupInput> input_;
   LoneFiler filer_;
+  WantedMemory wanted_{memoryToShow};
   ClassFinder classes_;
   size_t namesLearnt_;
   std::shared_ptr<const UsualGroups> usual_;

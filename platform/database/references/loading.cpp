@@ -3,6 +3,7 @@
 #include "core/failures.h"
 #include "core/path.h"
 #include "core/real_path.h"
+#include "core/result_text.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -174,11 +175,15 @@ static void breakCircles(OdDbObjectId id, const Nested& nested) {
   }
 }
 
+static void tellUnreadable(const OdString& path, const OdString& why) {
+  reportFailure(formatText(Text{7120116, L"%s cannot be read: %s"}, shownPath(path), why));
+}
+
 // Null when it can't be read: then the result says why.
 static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const MovedFolders& moved, const Way& way,
                                                    Loading& loading, OdResult& result) {
   const auto known = loading.files.find(nativePath(path));
-  if (known != loading.files.end()) return known->second;
+  if (known != loading.files.end()) return result = known->second ? eOk : eNotADrawing, known->second;
   constexpr int most = 5000;
   if (loading.count == most)
     kvutPrintf(Text{0, L"\nThe references lead to more than %d drawings: the rest is left out."}, most);
@@ -192,7 +197,8 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   file->state().seen = SeenFile(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
-  if (result) return nullptr;
+  if (result && !problem.empty()) tellUnreadable(path, problem);
+  if (result) return loading.files[nativePath(path)] = nullptr;  // what took long isn't tried again
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
   file->state().drawn = fromUtf8(sumOfDrawn(*file));
@@ -432,7 +438,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     for (OdDbObjectId symbol : dependents(*file, nameOfObject(inner))) cloner.counterpart(symbol);
   }
   renewDefinitions(id, *file, cloner);
-  if (OdResult result = cloner.clone(ids, id)) return result;
+  if (OdResult result = cloner.clone(ids, id)) return tellUnreadable(path, reasonOf(result)), result;
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::vector<OdDbObjectId> former = formerlyIn(*block, mapping);
