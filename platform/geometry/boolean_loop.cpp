@@ -1,5 +1,6 @@
 #include "geometry/boolean_loop.h"
 
+#include "geometry/interrupt_poll.h"
 #include "geometry/linear2d.h"
 #include "geometry/point_in_loop.h"
 
@@ -86,7 +87,7 @@ bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
   return true;
 }
 
-OdArray<int> OdGeBooleanHatch::depths(const OdArray<OdGeBooleanLoop>& loops) {
+OdArray<int> OdGeBooleanHatch::depths(const OdArray<OdGeBooleanLoop>& loops, InterruptPoll* poll) {
   OdArray<int> depths(loops.size(), 0);
   std::vector<EdgeTree::Entry> entries;
   for (int i = 0; i < loops.length(); ++i) {
@@ -98,6 +99,7 @@ OdArray<int> OdGeBooleanHatch::depths(const OdArray<OdGeBooleanLoop>& loops) {
   for (int i = 0; i < loops.length(); ++i) {
     OdGePoint2d corner = loops[i].extents().minPoint.convert2d();
     tree.visit({corner, corner}, [&](int k) {
+      if (poll) (*poll)();
       if (i != k && loops[k].contains(loops[i]) && !(i < k && loops[i].contains(loops[k]))) ++depths[i];
     });
   }

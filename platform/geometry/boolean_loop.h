@@ -6,6 +6,8 @@
 #include "geometry/hatch_loop.h"
 #include "geometry/planar_shape.h"
 
+class InterruptPoll;
+
 class OdGeBooleanEdge {
  public:
   explicit OdGeBooleanEdge(const OdGeCurve2d& curve, double tol = 1e-6);  // copies the curve
@@ -50,5 +52,5 @@ class OdGeBooleanHatch {
   static bool sortLoops(const OdArray<OdGeBooleanLoop>& loops, std::set<int>& outer, std::set<int>& firstLevel,
                         std::set<int>& deeper);
   // The same as numbers, one for each loop.
-  static OdArray<int> depths(const OdArray<OdGeBooleanLoop>& loops);
+  static OdArray<int> depths(const OdArray<OdGeBooleanLoop>& loops, InterruptPoll* poll = nullptr);
 };

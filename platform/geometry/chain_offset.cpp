@@ -641,8 +641,9 @@ class ChainOffset {
     }
     starting.sort(), ending.sort();
     const auto isLedTo = [&](size_t i) {
-      return ending.any(ends[i].start.x, near.equalPoint(),
-                        [&](size_t k) { return k != i && left[k] && ends[k].end.isEqualTo(ends[i].start, near); });
+      return isEscTyped() || ending.any(ends[i].start.x, near.equalPoint(), [&](size_t k) {
+        return k != i && left[k] && ends[k].end.isEqualTo(ends[i].start, near);
+      });
     };
     const auto leadsOn = [&](size_t i) {
       return starting.any(ends[i].end.x, near.equalPoint(),
@@ -651,7 +652,7 @@ class ChainOffset {
     // At the sharpest bends of ellipses and splines tiny remnants may seem far enough away: they are dead ends.
     for (bool found = closed_; found;) {
       found = false;
-      for (size_t i = 0; i < left.size(); ++i) {
+      for (size_t i = 0; i < left.size() && !isEscTyped(); ++i) {
         if (!left[i] || ends[i].start.isEqualTo(ends[i].end, near) || (isLedTo(i) && leadsOn(i))) continue;
         left[i].reset();
         found = true;
@@ -662,12 +663,13 @@ class ChainOffset {
     std::iota(order.begin(), order.end(), 0);
     std::stable_partition(order.begin(), order.end(), [&](size_t i) { return !isLedTo(i); });
     for (size_t first : order) {
+      if (isEscTyped()) return false;
       if (!left[first]) continue;
       const OdGePoint3d start = ends[first].start;
       OdGePoint3d end = ends[first].end;
       Pieces chain;
       chain.append(std::move(left[first]));
-      for (size_t next = first; !end.isEqualTo(start, near);) {
+      for (size_t next = first; !end.isEqualTo(start, near) && !isEscTyped();) {
         // Where several go on, the one that comes next along the chain.
         const size_t count = left.size();
         size_t found = count, steps = count;

@@ -174,7 +174,7 @@ OdArray<OdGeHatchLoop> chainEdges(OdArray<ChainEdge> edges, double weldDistance,
     shapes.append(OdGeBooleanLoop(loop.edges, weldDistance));
     loops.append(std::move(loop));
   }
-  OdArray<int> depths = OdGeBooleanHatch::depths(shapes);
+  OdArray<int> depths = OdGeBooleanHatch::depths(shapes, &poll);
   for (int i = 0; i < loops.length(); ++i) loops[i].level = depths[i];
   return loops;
 }

@@ -430,7 +430,8 @@ void Canvas::line(Line points, double width) {
     return wait(
         Outlines(points),
         [=, this](Loops lines) {
-          for (const OdGePoint2dArray& one : lines) line(one, width);
+          for (const OdGePoint2dArray& one : lines)
+            if (!surface_->isPage() || !isEscTyped()) line(one, width);
         },
         width / 2 + 2);
   std::span<const Line> seen(&points, 1);

@@ -61,6 +61,18 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
     OdGiBaseVectorizer::pline(shape, from, count);
     setDeviation(1e300);
   }
+  void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges, const OdGiFaceData*) override {
+    ++drawn_;
+    size_t edge = 0;
+    for (size_t at = 0, count = 0; at < faces.size(); at += count) {
+      count = size_t(std::abs(faces[at++]));
+      for (size_t i = 0; i < count && at + count <= faces.size(); ++i, ++edge) {
+        if (edges && edge < edges->visible.size() && !edges->visible[edge]) continue;
+        for (int corner : {faces[at + i], faces[at + (i + 1) % count]})
+          if (corner >= 0 && corner < int(vertices.size())) box.addPoint(vertices[size_t(corner)]);
+      }
+    }
+  }
   void ray(const OdGePoint3d&, const OdGePoint3d&) override { isEndless = true; }
   void xline(const OdGePoint3d&, const OdGePoint3d&) override { isEndless = true; }
 

@@ -1,5 +1,7 @@
 #include "graphics/vectorizer.h"
 
+#include <unordered_set>
+
 #include "geometry/bulge.h"
 #include "geometry/enlargement.h"
 #include "geometry/nurbs3d.h"
@@ -426,7 +428,8 @@ void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> half
 
 void OdGiBaseVectorizer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                                   const OdGiFaceData* faceData) {
-  std::set<std::pair<int, int>> drawn;
+  std::unordered_set<uint64_t> drawn;  // by their ends
+  drawn.reserve(faces.size());
   int marker = traits_.selectionMarker();
   OdCmEntityColor color = traits_.trueColor();
   size_t edge = 0, face = 0;
@@ -438,7 +441,7 @@ void OdGiBaseVectorizer::facesOut(Points vertices, std::span<const int> faces, c
       int a = faces[at + i], b = faces[at + (i + 1) % count];
       if (edges && edge < edges->visible.size() && !edges->visible[edge]) continue;
       if (a < 0 || b < 0 || a >= int(vertices.size()) || b >= int(vertices.size())) continue;
-      if (!drawn.insert(std::minmax(a, b)).second) continue;
+      if (!drawn.insert(uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b))).second) continue;
       if (edges && edge < edges->markers.size()) traits_.setSelectionMarker(edges->markers[edge]);
       OdGePoint3d line[] = {vertices[a], vertices[b]};
       lineOut(line, true);

@@ -32,11 +32,10 @@ OdArray<std::unique_ptr<OdDbRegion>> regionsWithin(const OdDbCurve& curve) {
   return regions;
 }
 
-std::unique_ptr<OdDbEntity> filled(const OdDbRegion& region) {
+void addLoops(const OdDbRegion& region, OdDbHatch& hatch) {
   constexpr double accuracyOfEdges = 5e-4;
   const OdGeVector3d normal = region.normal();
-  auto hatch = std::make_unique<OdDbHatch>();
-  hatch->setNormal(normal);
+  hatch.setNormal(normal);
   for (const OdDbRegion::Loop& loop : region.loops()) {
     OdGePoint2dArray points;
     for (const OdDbRegion::Edge& edge : loop) {
@@ -48,16 +47,12 @@ std::unique_ptr<OdDbEntity> filled(const OdDbRegion& region) {
       along.pop_back();  // where the next edge begins
       for (const OdGePoint3d& onEdge : along) {
         const OdGePoint3d point = kvdbWcs2Ecs(onEdge, normal);
-        hatch->setElevation(point.z);
+        hatch.setElevation(point.z);
         points.append(point.convert2d());
       }
     }
-    hatch->appendLoop(OdDbHatch::kPolyline, points, {});
+    hatch.appendLoop(OdDbHatch::kPolyline, points, {});
   }
-  hatch->setPattern(OdDbHatch::kPreDefined, L"SOLID");
-  hatch->setTransparency(OdCmTransparency::fromPercent(50));
-  hatch->evaluateHatch(true);
-  return hatch;
 }
 
 }  // namespace
@@ -93,8 +88,15 @@ OdCmEntityColor MeasuredShapes::colorFor(OdDbObjectId measured, Tint tint) {
 void MeasuredShapes::show(const OdDbEntity& measured, Tint tint) {
   const OdDbObjectId id = measured.objectId();
   const OdCmEntityColor color = colorFor(id, tint);
-  if (const auto* region = castTo<OdDbRegion>(&measured)) return add(id, filled(*region), color);
+  const auto* region = castTo<OdDbRegion>(&measured);
   const auto* curve = castTo<OdDbCurve>(&measured);
-  if (!curve) return add(id, cloneOf(measured), color);
-  for (const auto& region : regionsWithin(*curve)) add(id, filled(*region), color);
+  if (!region && !curve) return add(id, cloneOf(measured), color);
+  auto filled = std::make_unique<OdDbHatch>();
+  if (region) addLoops(*region, *filled);
+  if (curve)  // one that crosses itself may enclose a million areas
+    for (const auto& part : regionsWithin(*curve)) addLoops(*part, *filled);
+  filled->setPattern(OdDbHatch::kPreDefined, L"SOLID");
+  filled->setTransparency(OdCmTransparency::fromPercent(50));
+  filled->evaluateHatch(true);
+  add(id, std::move(filled), color);
 }
