@@ -283,7 +283,9 @@ void YbTcScheme::loadCatalogFile() {
     palettes_.clear();
   }
   noteSaved(file);
-  isFirstTime ? addEverydayPalettes(*this) : keepOnePalette();
+  if (!isFirstTime) return keepOnePalette();
+  addEverydayPalettes(*this);
+  saveCatalogFile();  // for others, who may add to them
 }
 
 bool YbTcScheme::saveCatalogFile() {
