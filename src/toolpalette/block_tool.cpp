@@ -75,9 +75,16 @@ OdString YbTcBlockTool::freeSourceFile(const OdString& name) const {
   return createFolderWithin(scheme().folder(), folder) ? freeFileName(folder, name, L".dwg") : OdString();
 }
 
-OdString YbTcBlockTool::copiedSource(const OdString& drawing) const {
-  const OdString copy = fileExists(drawing) ? freeSourceFile(withoutExtension(fileName(drawing))) : OdString();
-  return !copy.empty() && copyFile(drawing, copy, true) ? copy : OdString();
+// The copy finds the files that the drawing shows from where it lies.
+OdString YbTcBlockTool::copiedSource(const OdString& file) const {
+  OdDbDatabase drawing(false, true);
+  const bool isRead = fileExists(file) && !drawing.readDwgFile(file);
+  const OdString copy = isRead ? freeSourceFile(withoutExtension(fileName(file))) : OdString();
+  if (copy.empty()) return {};
+  const RewrittenWork written(copy, true);
+  letCopyUse(copy, drawing);
+  MovedDrawing(drawing, copy).keep();
+  return drawing.saveAs(copy, false, OdDb::kShared) ? OdString() : copy;
 }
 
 // ---- Made from blocks and drawings ----
@@ -177,18 +184,24 @@ bool YbTcBlockTool::setLinetype(const OdString& name) {
   return true;
 }
 
-void YbTcBlockTool::keepOnlyWhatItInserts() {
+std::vector<OdString> YbTcBlockTool::keepOnlyWhatItInserts() {
   OdDbDatabase source(false, true);
   const bool isRead = fileExists(sourceFile_) && !source.readDwgFile(sourceFile_);
   const auto own = open<OdDbBlockTableRecord>(isRead ? source.getBlockTable()->getAt(blockName_) : OdDbObjectId());
   const auto drawing = isRead ? source.wblock(own ? own->objectId() : source.getModelSpaceId()) : nullptr;
   if (drawing && !own) drawing->setInsbase(source.insbase()), drawing->setInsunits(source.insunits());
+  std::vector<OdString> shown;
   if (drawing && !drawing->saveAs(sourceFile_, false, OdDb::kShared)) {
     if (own) takeSettings(*own);
-    return tellUnseen(*drawing, true);
+    tellUnseen(*drawing, true);
+    drawing->setFilename(sourceFile_);
+    for (const PathIn& place : filesNamedBy(*drawing)) shown.push_back(fileBehind(place));
+    std::erase(shown, OdString());
+    return shown;
   }
   removeFile(sourceFile_);
   sourceFile_.clear();
+  return shown;
 }
 
 // ---- Inserted ----

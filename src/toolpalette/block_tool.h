@@ -17,7 +17,8 @@ class YbTcBlockTool final : public YbTcTool {
   void setScale(double scale) { scale_ = scale > 0 ? scale : 1; }
   void setRotation(double angle) { rotation_ = angle; }
 
-  void keepOnlyWhatItInserts();  // of its drawing, and tells what goes along unseen
+  // Of its drawing; tells what goes along unseen. Returns the files that this shows.
+  std::vector<OdString> keepOnlyWhatItInserts();
 
   void execute() override;
   void setupProperties(ToolRows& rows) override;

@@ -67,16 +67,17 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   }
   YbTcScheme scheme(target);
   auto* made = dynamic_cast<YbTcPalette*>(scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme)));
+  std::set<OdString> shown;
   if (made)
-    for (auto* tool : made->itemsOf<YbTcBlockTool>()) tool->keepOnlyWhatItInserts();
+    for (auto* tool : made->itemsOf<YbTcBlockTool>())
+      for (const OdString& file : tool->keepOnlyWhatItInserts()) shown.insert(file);
   const OdString file = joinPath(target, catalogFileName);
   if (!scheme.writeScheme(file)) return file;
   std::error_code ignored;
   for (const OdString& old : replaced) std::filesystem::remove_all(nativePath(old), ignored);
-  std::vector<OdString> pictures;
   for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
-    if (const OdString file = tool->attachedFile(); !file.empty()) pictures.push_back(shownPath(file));
-  tellNames(Text{0, L"\nThe palette doesn't hold these pictures, but tells where they lie: %s"}, pictures);
+    if (const OdString file = tool->attachedFile(); !file.empty()) shown.insert(file);
+  tellSources(Text{0, L"\nThe palette doesn't hold these files, but tells where they lie: %s"}, shown);
   return {};
 }
 
