@@ -1,9 +1,10 @@
 // Files that drawings, palettes and saved choices name: a stranger may have written these. A work takes in, sends along
 // or writes into what lies in its folder, and what the user has chosen for it. Which folder around it is the whole
-// project he says once, when it is needed first: then it takes in all that lies there. What lies elsewhere it takes in
-// when he agrees; that holds for all files in that folder, and for all works of the project. The project may be renamed
-// or moved on its disk. What is only shown on the screen, like references, may lie anywhere. Fonts, pictures and the
-// like may also come from the folders for all drawings. Texts and tables may not: the user's settings lie there, too.
+// project he says when it is needed first, or later that it is a larger one: then it takes in all that lies there. What
+// lies elsewhere it takes in when he agrees; that holds for all files in that folder, and for all works of the project.
+// The project may be renamed or moved on its disk. What is only shown on the screen, like references, may lie anywhere.
+// Fonts, pictures and the like may also come from the folders for all drawings. Texts and tables may not: the user's
+// settings lie there, too.
 //
 // The work is the file with the name in it. Links are works, too. "**" before it: what came along from elsewhere names
 // the file there, not the user.

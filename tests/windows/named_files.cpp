@@ -441,6 +441,20 @@ TEST_F(NamedFiles, OutsideAProjectAreAskedAboutOnceForAllOfIt) {
   EXPECT_TRUE(mayUse({workOfOthers(plan), rooms}) && !mayUse({workOfOthers(plan), sill}));
 }
 
+TEST_F(NamedFiles, BelongToALargerProjectOnceTheUserNamesIt) {
+  const OdString plan = make(L"projects\\house\\plans\\plan.dxf"), rooms = make(L"projects\\house\\tables\\all.csv"),
+                 logo = make(L"library\\logo.png"), door = make(L"library\\door.dxf"),
+                 pay = make(L"projects\\villa\\pay.csv"), larger = L"press \"The project is a larger folder...\"";
+  const AtWork opened(plan);
+  answerWindows({choose(L"projects\\house\\plans"), L"Read", L"Change", larger, choose(L"projects\\house")});
+  EXPECT_TRUE(askToUse({{plan, rooms}}) && askToWrite({plan, rooms}) && !mayWrite({plan, rooms}));
+  EXPECT_TRUE(askToWrite({plan, rooms}) && mayWrite({plan, rooms}));
+  EXPECT_FALSE(mayUse({plan, pay}));
+  answerWindows({L"Don't read", larger, choose(L"projects"), L"Read"});  // what is still outside is asked about as ever
+  EXPECT_FALSE(askToUse({{plan, pay}}));
+  EXPECT_TRUE(askToUse({{plan, pay}, {plan, logo}}) && mayUse({pay, rooms}) && mayUse({pay, door}));
+}
+
 TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   const OdString plan = make(L"house\\plan.dxf"), logo = make(L"office\\library\\logos\\logo.png"),
                  door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv");
