@@ -19,6 +19,7 @@
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -246,7 +247,7 @@ void UnsavedWork::tell() {
   OdString names;
   for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
     const OdString origin = originOf(file);
-    names += L"\n  " + fileName(file) + (origin.empty() ? L"" : L" (" + fromUtf8(nativePath(origin)) + L")");
+    names += L"\n  " + fileName(file) + (origin.empty() ? L"" : L" (" + shownPath(origin) + L")");
   }
   isOffered_ = !names.empty();
   if (!isOffered_) return;

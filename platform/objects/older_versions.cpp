@@ -105,8 +105,9 @@ OdString simplerElsewhere(const OdString& simpler) {
 void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
                       std::set<OdString>& told) {
   if (version != OdDb::kShared && version != OdDb::kR12) return;
-  std::set<OdString> texts;
+  std::set<OdString> texts, unread;
   for (const NamedFile& one : filesOfTexts(drawing))
-    if (fileExists(one.file) && mayUse(one) && told.insert(one.file).second) texts.insert(one.file);
+    if (fileExists(one.file) && told.insert(one.file).second) (mayUse(one) ? texts : unread).insert(one.file);
   tellSources(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, texts, fileName(path));
+  tellSources(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, unread, fileName(path));
 }

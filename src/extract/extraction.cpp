@@ -18,6 +18,7 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "database/styles/layer_record.h"
 #include "database/summary_info.h"
 #include "datalink/link_record.h"
@@ -66,7 +67,7 @@ void Extraction::begin(const ExtractionSettings& settings) {
   }
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
-  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), files.clear(), countedOnce.clear(),
+  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), unread.clear(), files.clear(), countedOnce.clear(),
       clipped.clear();
   elsewhere_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
@@ -244,6 +245,7 @@ class Extraction::Scan {
     const bool isNew = !shownIn_.contains(reference);
     ++shownIn_[reference][block_];
     const OdString file = isNew ? findReferenceFile(reference) : OdString();
+    if (isNew && (file.empty() || !mayUse({path_, file}))) data_.unread.insert(fileName(storedPath(reference)));
     if (file.empty()) return;
     if (const NamedFile named{path_, file}; !mayUse(named)) return data_.elsewhere_.push_back(named);
     const OdString key = realPath(file);
@@ -254,6 +256,7 @@ class Extraction::Scan {
     }
     at->second->shownBy_.push_back({this, reference, open<OdDbBlockTableRecord>(reference)->getName().upper(), key});
     const auto drawing = isFirst ? std::make_unique<SourceDrawing>(file) : nullptr;
+    if (drawing && !drawing->get()) data_.unread.insert(fileName(file));
     if (drawing && drawing->get()) at->second->block(drawing->get()->getModelSpaceId());
   }
 
@@ -325,7 +328,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
   const bool whole = forEachDrawing(drawings, [&](int i) {
     const OdString& path = drawings[size_t(i)];
     const SourceDrawing drawing(path);
-    if (!drawing.get()) return unreadable.push_back(path);
+    if (!drawing.get()) return unread.insert(fileName(path)), unreadable.push_back(path);
     if (drawing.get()->insunits() != units) unitsDiffer = true;
     const auto scan = std::make_shared<Scan>(*this, settings, path);
     scans_.push_back(scan);

@@ -67,6 +67,7 @@ class Extraction {
   std::vector<ObjectTypeRecord> types;  // kinds of objects, then blocks
   bool unitsDiffer = false;             // in one of the drawings
   std::vector<OdString> unreadable;     // drawings that were left out
+  std::set<OdString> unread;            // names of these, and of references that are missing or may not be read
   std::set<OdString> countedOnce;       // blocks in rows and columns: without these and what they hold
   std::set<OdString> clipped;           // blocks and references
   std::map<OdString, SeenFile> files;   // drawings that were looked through, as they were before

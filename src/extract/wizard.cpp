@@ -19,6 +19,7 @@
 #include "datalink/update_links.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "extract/property_texts.h"
 #include "services/shown_files.h"
 #include "tables/data_link.h"
@@ -169,9 +170,16 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   std::vector<OdString> lost;  // the drawings of the rows, until now
   for (const std::vector<OdString>& line : data.saved.pages[kFinishPage]) lost.push_back(line.back());
   if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
+    for (const OdString& file : data.extraction.sources)
+      if (const auto one = std::ranges::find(lost, fileName(file)); one != lost.end()) lost.erase(one);
+    std::set<OdString> unread;
+    for (const OdString& name : lost)
+      if (data.extraction.unread.contains(name)) unread.insert(name);
+    if (data.isAlone && !unread.empty())
+      return kvedRefuse(Text{0, L"\nThe list stays as it is, since these drawings can't be read now: %s"}, wholeList(unread)),
+             false;
     ChoiceLines& sources = data.saved.pages[kFinishPage] = {};
     for (const OdString& file : data.extraction.sources) {
-      if (const auto one = std::ranges::find(lost, fileName(file)); one != lost.end()) lost.erase(one);
       if (!isSamePath(file, curDatabase()->getFilename()))  // it may have another name next time
         sources.push_back({L"source", fileName(file)});
     }
