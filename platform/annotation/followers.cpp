@@ -20,6 +20,7 @@
 #include "database/unrecorded.h"
 #include "entities/facts.h"
 #include "graphics/draw.h"
+#include "images/block_mask.h"
 
 namespace {
 
@@ -216,6 +217,7 @@ void tellMisread(OdDbDatabase& drawing) {
     tellLost(holdOnOrLetGo(followers));
     int changed = 0, stayed = 0;
     for (OdDbObjectId id : followers) {
+      if (open<CKvBlockBreakReactorData>(id)) followUpLater(id);
       if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
       followHatch(id, changed, stayed);
     }
