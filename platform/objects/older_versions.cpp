@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -107,7 +108,7 @@ void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::D
   if (version != OdDb::kShared && version != OdDb::kR12) return;
   std::set<OdString> texts, unread;
   for (const NamedFile& one : filesOfTexts(drawing))
-    if (fileExists(one.file) && told.insert(one.file).second) (mayUse(one) ? texts : unread).insert(one.file);
+    if (fileExists(one.file) && told.insert(realPath(one.file)).second) (mayUse(one) ? texts : unread).insert(one.file);
   tellSources(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, texts, fileName(path));
   tellSources(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, unread, fileName(path));
 }

@@ -390,7 +390,10 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
 
 void tellNewlyShown(OdDbDatabase& drawing) {
   std::set<OdString> names;  // to look for all files at each saving takes long
-  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) names.insert(storedPath(place));
+  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
+    const OdString stored = storedPath(place), file = joinPath(folderOf(drawing.getFilename()), stored);
+    names.insert(fileExists(file) ? realPath(file) : stored);  // others may have put a link there meanwhile
+  }
   if (std::exchange(drawing.state().toldNames, names) == names) return;
   std::set<OdString> files;
   for (const ShownFile& one : shownFiles(drawing, [](const NamedFile&) { return false; }))
@@ -594,8 +597,11 @@ void noteWritten(const OdDbEntity& entity) {
 }
 
 void WithoutRefusedFiles::beginSheet(OdDbObjectId layout) {
-  for (const auto& one : takeDrawnFrom())
-    if (drawing_.state().toldFiles[sheet_].insert(one).second) files_.insert(one.first);
+  OdString last, real;
+  for (const auto& [file, object] : takeDrawnFrom()) {
+    if (file != last) last = file, real = realPath(file);  // thousands of objects may lie in one
+    if (drawing_.state().toldFiles[sheet_].emplace(real, object).second) files_.insert(real);
+  }
   sheet_ = layout;
 }
 
