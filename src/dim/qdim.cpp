@@ -220,7 +220,7 @@ bool CKvQDimCmd::select() {
     kvedRefuse(tooMany);
     return false;
   }
-  points_.collect(selection);
+  if (!points_.collect(selection)) return false;
   if (points_.points.empty()) kvedRefuse(badPoints);
   return !points_.points.empty();
 }

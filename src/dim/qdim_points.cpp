@@ -83,10 +83,11 @@ static bool isOtherHalf(const OdDbEntity& first, const OdDbEntity& second) {
 }
 
 // Its vertices, and its arcs one by one.
-void QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object) {
+bool QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object, LongWork& work) {
   OdDbEntityArray segments;
-  if (polyline.explode(segments)) return;
+  if (polyline.explode(segments)) return true;
   for (size_t i = 0; i < segments.size(); ++i) {
+    if (work.isEnded()) return false;
     const auto* curve = castTo<OdDbCurve>(segments[i].get());
     OdGePoint3d start, end;
     if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || isSamePlace(start, end)) continue;
@@ -94,10 +95,13 @@ void QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeomet
     offer(start, object, Ref::kEnd), offer(end, object, Ref::kEnd);
     if (i == 0 || !isOtherHalf(*segments[0], *segments[i])) offerArc(*segments[i], object);
   }
+  return true;
 }
 
-void QDimPoints::collect(const SelectionSet& selection) {
+bool QDimPoints::collect(const SelectionSet& selection) {
+  LongWork work;
   for (OdDbObjectId id : selection.ids()) {
+    if (work.isEnded()) return false;
     auto entity = open<OdDbEntity>(id);
     lmutads::PickedGeometry object;
     object.id = id, object.path = {id}, object.marker = 0;
@@ -108,7 +112,7 @@ void QDimPoints::collect(const SelectionSet& selection) {
       offer(arcs.back().center, object, Ref::kCen);
     } else if (castTo<OdDbPolyline>(entity.get()) || castTo<OdDb2dPolyline>(entity.get()) ||
                castTo<OdDb3dPolyline>(entity.get())) {
-      offerPolyline(*entity, object);
+      if (!offerPolyline(*entity, object, work)) return false;
     } else if (const auto* point = castTo<OdDbPoint>(entity.get())) {
       offer(point->position(), object, Ref::kNode);
     } else if (const auto* linear = dynamic_cast<const LinearDimension*>(entity.get())) {
@@ -121,4 +125,5 @@ void QDimPoints::collect(const SelectionSet& selection) {
       replaced.append(id), hasOrdinates = true;
     }
   }
+  return true;
 }

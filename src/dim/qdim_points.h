@@ -1,5 +1,6 @@
 // What QDIM measures: the points that the selected objects offer, and their arcs and circles.
 #pragma once
+#include "core/long_work.h"
 #include "prompts/point_references.h"
 
 struct QDimPoint {
@@ -18,7 +19,7 @@ struct QDimArc {
 
 class QDimPoints {
  public:
-  void collect(const SelectionSet& selection);  // points that were removed don't come back
+  bool collect(const SelectionSet& selection);  // points that were removed don't come back; false: Esc has ended it
   void add(const OdGePoint3d& point);
   bool remove(const OdGePoint3d& point);
 
@@ -35,5 +36,5 @@ class QDimPoints {
   void offer(const OdGePoint3d& point, const lmutads::PickedGeometry& object, OdDbOsnapPointRef::OsnapType type);
   QDimPoint& offer(const OdGePoint3d& point);
   void offerArc(const OdDbEntity& arc, const lmutads::PickedGeometry& object);
-  void offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object);
+  bool offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object, LongWork& work);
 };
