@@ -287,7 +287,9 @@ static void run(const Options& options) {
   }
   if (isPrivate) chmod(nativePath(profile).c_str(), 0700);
 
-  for (const std::string& folder : options.projects) openProject(fullPath(folder));
+  std::vector<OdString> projects;
+  for (const std::string& folder : options.projects) projects.push_back(fullPath(folder));
+  openProjects(projects);
   whenWorkFails = tellFailure;
   subjectOfWork = commandOrPalette;
   addHostCommands();

@@ -133,7 +133,7 @@ void letProjectUse(const fs::path& folder, const fs::path& files, bool isKept) {
   all.used[{folder, files}] = number, ++all.count;
   if (isKept) keyOfFolders().setText(nameOf(folder, files), fromUtf8(number));
 }
-void addProject(const fs::path& folder, bool isKept) { letProjectUse(folder, folder, isKept); }
+void addProject(const fs::path& folder) { letProjectUse(folder, folder); }
 
 KnownWork::KnownWork(const fs::path& path, std::string contents) : path(path), contents(std::move(contents)) {
   if (this->contents.empty() || path.is_relative()) this->contents = contentsOf(path);

@@ -346,4 +346,7 @@ bool createFolderWithin(const OdString& chosen, const OdString& folder) {
          createFolder(folder);
 }
 
-void openProject(const OdString& folder) { addProject(placeOf(folder), false); }
+void openProjects(const std::vector<OdString>& folders) {
+  for (const OdString& one : folders)
+    for (const OdString& other : folders) letProjectUse(placeOf(one), placeOf(other), false);
+}

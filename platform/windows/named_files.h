@@ -46,7 +46,7 @@ class RewrittenWork {
 // It lies in the folder of the work, as the reference does that names it there. Or both are what its project may use.
 bool belongsTo(const Work& work, const NamedFile& named);
 NamedFile asNamedBy(const Work& work, const NamedFile& named);  // where that is so it is the work's own
-void openProject(const OdString& folder);                       // until the program ends
+void openProjects(const std::vector<OdString>& folders);        // until the program ends; each may read the others
 
 // A folder below the one that the user has chosen. False: links that lie there, perhaps from others, lead out of it.
 bool createFolderWithin(const OdString& chosen, const OdString& folder);

@@ -250,9 +250,10 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
     if (isAtWork || file->kind & ofMachine || !isIncluded(*file, setup)) continue;
     if (file->kind == PackageFile::kOutlineFont && isSamePath(installedFile(fileName(file->path)), file->path))
       continue;  // it belongs to this machine
-    const NamedFile one{.work = file->namedBy, .file = file->path, .isText = file->isText()};
+    const Work root = file->root().path;
+    const NamedFile one = asNamedBy(root, {.work = file->namedBy, .file = file->path, .isText = file->isText()});
     // Texts and tables that drawings name come only where they would be read, too.
-    if (one.isText && file->parent ? !mayUse(one) : !belongsTo(file->root().path, one)) files.push_back(one);
+    if (one.isText && file->parent ? !mayUse(one) : !belongsTo(root, one)) files.push_back(one);
   }
   if (askToSend(files)) return;
   for (const NamedFile& one : files)

@@ -255,16 +255,16 @@ TEST(Program, PagesTellOfTheirSheet) {
 TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   const Folder folder;
   std::ofstream(folder.path + "/house") << "SETVAR CECOLOR 1\nPLINE 0,0 W 5 5 10,0\n\n";
-  ASSERT_EQ(run(folder, "--script house --save house.dxf").status, 0);
-  fs::create_directory(folder.path + "/plans");
+  for (const char* name : {"/houses", "/plans"}) fs::create_directory(folder.path + name);
+  ASSERT_EQ(run(folder, "--script house --save houses/house.dxf").status, 0);
   std::ofstream(folder.path + "/plans/plan.dxf")
-      << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nhouse\n70\n4\n1\n../house.dxf\n0\nENDBLK\n0\nENDSEC\n"
+      << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nhouse\n70\n4\n1\n../houses/house.dxf\n0\nENDBLK\n0\nENDSEC\n"
          "0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nhouse\n0\nCIRCLE\n40\n9\n0\nENDSEC\n0\nEOF\n";
   const auto isRed = [](const std::vector<uint8_t>& picture) {
     constexpr uint8_t red[] = {0, 0, 255, 0, 0, 255};
     return std::ranges::search(picture, red).size() > 0;
   };
-  for (const std::string project : {"", "--project plans --project . "}) {
+  for (const std::string project : {"", "--project plans --project . ", "--project plans --project houses "}) {
     ASSERT_EQ(run(folder, project + "plans/plan.dxf --save plans/sent.dwg").status, 0);
     const OdString sent = fromUtf8(folder.path + "/plans/sent.dwg");
     EXPECT_EQ(isRed(OdDbDatabase::readThumbnail(sent)), !project.empty());
