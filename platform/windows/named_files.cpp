@@ -142,13 +142,14 @@ bool isThere(const NamedFile& named) {
 
 std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files;
-  std::set<fs::path> known;
-  for (const NamedFile& one : named)
-    if (isThere(one) && !mayUse(one) && known.insert(placeOf(one.file)).second) files.push_back(one);
+  std::ranges::copy_if(named, std::back_inserter(files),
+                       [](const NamedFile& one) { return isThere(one) && !mayUse(one); });
   return files;
 }
 
-OdString listOf(const std::vector<NamedFile>& files) {
+OdString listOf(std::vector<NamedFile> files) {
+  std::set<fs::path> known;  // several works may name one
+  std::erase_if(files, [&](const NamedFile& one) { return !known.insert(placeOf(one.file)).second; });
   OdString text;
   for (const NamedFile& one : files | std::views::take(mostShown)) {
     const OdString path = inOneLine(fromUtf8(placeOf(one.file).native()));
@@ -217,14 +218,14 @@ struct Agreement {
   fs::path files;    // "folder/": all in it, but not below; none where things of all kinds lie, or hidden ones
 };
 
-// Folders that hold all of it, but not the project: perhaps a library.
+// Folders that hold all of it, but not all projects: perhaps a library.
 std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements) {
   const fs::path& first = agreements.front().files;
   std::vector<fs::path> folders = possibleProjects(first.has_filename() ? first : first.parent_path());
   std::erase_if(folders, [&](const fs::path& folder) {
-    return std::ranges::any_of(agreements, [&](const Agreement& one) {
-      return one.project.empty() || !liesIn(folder, one.files) || liesIn(folder, one.project);
-    });
+    return std::ranges::all_of(agreements, [&](const Agreement& one) { return liesIn(folder, one.project); }) ||
+           std::ranges::any_of(agreements,
+                               [&](const Agreement& one) { return one.project.empty() || !liesIn(folder, one.files); });
   });
   return folders;
 }
@@ -237,7 +238,11 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
     return;
   }
   OdString question = OdString(asked.text) + listOf(files);
-  files.resize(std::min(files.size(), mostShown));  // nobody agrees to what he hasn't seen
+  std::set<fs::path> shown;  // nobody agrees to what he hasn't seen
+  std::erase_if(files, [&](const NamedFile& one) {
+    if (shown.size() < mostShown) shown.insert(placeOf(one.file));
+    return !shown.contains(placeOf(one.file));
+  });
   const std::vector<Agreement> agreements(files.begin(), files.end());
   std::set<fs::path> projects;
   for (const Agreement& one : agreements)

@@ -460,7 +460,7 @@ TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
                  door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv");
   answerWindows(
       {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
-  EXPECT_TRUE(askToUse({{plan, logo}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
+  EXPECT_TRUE(askToUse({{plan, logo}, {door, logo}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
   EXPECT_TRUE(belongsTo(plan, {door, logo}) && !belongsTo(plan, {pay, logo}) && !belongsTo(plan, {door, plan}));
 }
 
