@@ -389,7 +389,7 @@ void askToTakeIn(OdDbObjectIdArray& ids) {
 }
 
 void tellNewlyShown(OdDbDatabase& drawing) {
-  std::set<OdString> names;  // to look for all files at each saving takes long
+  std::set<OdString> names{drawing.getFilename()};  // to look for all files at each saving takes long
   for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
     const OdString stored = storedPath(place), file = joinPath(folderOf(drawing.getFilename()), stored);
     names.insert(fileExists(file) ? realPath(file) : stored);  // others may have put a link there meanwhile

@@ -410,6 +410,21 @@ TEST_F(NamesFromElsewhere, TellNobodyWhichOfThemAreThere) {
   for (size_t i : {0, 1}) EXPECT_EQ(namerOf(*brought, i), Namer::kOther);  // a mark on one of them would, too
 }
 
+TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
+  static OdString printed;
+  printed.clear();
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  OdDbDatabase drawing, reopened;
+  addText(drawing, L"pay.txt"), addText(reopened, L"pay.txt");
+  drawing.setFilename(plan), tellNewlyShown(drawing);
+  EXPECT_NE(std::exchange(printed, {}).find(L"pay.txt"), printed.npos);
+  const OdString next = make(L"house\\next.dxf");
+  drawing.setFilename(next), tellNewlyShown(drawing);
+  reopened.setFilename(next), tellNewlyShown(reopened);
+  printText = before;
+  EXPECT_EQ(printed, L"");
+}
+
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
   static OdString printed;
   printed.clear();
