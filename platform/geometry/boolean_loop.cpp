@@ -106,9 +106,9 @@ OdArray<int> OdGeBooleanHatch::depths(const OdArray<OdGeBooleanLoop>& loops, Int
   return depths;
 }
 bool OdGeBooleanHatch::sortLoops(const OdArray<OdGeBooleanLoop>& loops, std::set<int>& outer, std::set<int>& firstLevel,
-                                 std::set<int>& deeper) {
+                                 std::set<int>& deeper, InterruptPoll* poll) {
   outer.clear(), firstLevel.clear(), deeper.clear();
-  OdArray<int> found = depths(loops);
+  OdArray<int> found = depths(loops, poll);
   for (int i = 0; i < found.length(); ++i) (found[i] == 0 ? outer : found[i] == 1 ? firstLevel : deeper).insert(i);
   return std::none_of(loops.begin(), loops.end(), [](const auto& loop) { return loop.isEmpty(); });
 }

@@ -50,7 +50,7 @@ class OdGeBooleanHatch {
   // Sorts the indices of the loops by how many others contain them: none, one, more. Of two equal loops the later one
   // lies inside the earlier; loops that cross contain neither. False when a loop is empty.
   static bool sortLoops(const OdArray<OdGeBooleanLoop>& loops, std::set<int>& outer, std::set<int>& firstLevel,
-                        std::set<int>& deeper);
+                        std::set<int>& deeper, InterruptPoll* poll = nullptr);
   // The same as numbers, one for each loop.
   static OdArray<int> depths(const OdArray<OdGeBooleanLoop>& loops, InterruptPoll* poll = nullptr);
 };

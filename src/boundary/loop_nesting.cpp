@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "boundary/loop_geometry.h"
+#include "geometry/interrupt_poll.h"
 
 namespace {
 
@@ -42,15 +43,16 @@ HatchLoopInfo* HatchLoopSorter::as(int type, int i) const {
   return loops_[i];
 }
 
-bool HatchLoopSorter::sort() {
+bool HatchLoopSorter::sort(InterruptPoll* poll) {
   outer_.clear(), islands_.clear(), deeper_.clear();
-  const bool sorted = OdGeBooleanHatch::sortLoops(shapes_, outer_, islands_, deeper_);
+  const bool sorted = OdGeBooleanHatch::sortLoops(shapes_, outer_, islands_, deeper_, poll);
   // A text over the edge of a loop is an island of it all the same.
   std::vector<EdgeTree::Entry> outer;
   for (int i : outer_) outer.push_back({boxAround(shapes_[i].extents()), i});
   const EdgeTree outerBoxes(std::move(outer));
   for (int text : std::set<int>(outer_)) {
     if (!isText(text)) continue;
+    if (poll) (*poll)();
     bool isHeld = false;
     outerBoxes.visit(boxAround(shapes_[text].extents()), [&](int i) {
       isHeld |= i != text && outer_.contains(i) && isWithin(shapes_[text].extents(), shapes_[i].extents());

@@ -11,7 +11,7 @@ class HatchLoopSorter {
   using Loops = std::vector<HatchLoopInfo*>;
 
   HatchLoopSorter(const OdGeVector3d& normal, Loops loops);
-  bool sort();  // false when a loop is empty
+  bool sort(InterruptPoll* poll = nullptr);  // false when a loop is empty
   int groupCount() const { return int(groups_.size()); }
   // Both give the loops their types, the outer ones first. False when there is nothing but texts.
   bool getGroup(int i, Loops& group);  // an outer loop with its islands and texts

@@ -11,6 +11,7 @@
 #include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "geometry/interrupt_poll.h"
 
 namespace {
 
@@ -118,7 +119,12 @@ HatchLoopSorter::Loops HatchMaker::loopsToHatch() {
 
 bool HatchMaker::make() {
   HatchLoopSorter sorter(normal_, loopsToHatch());
-  sorter.sort();
+  InterruptPoll poll(nullptr);
+  try {
+    sorter.sort(&poll);
+  } catch (const Interrupted&) {
+    return false;
+  }
   if (hatch_) hatch_->setAssociative(associative_);
   HatchLoopSorter::Loops loops;
   if (settings_.separate) {
