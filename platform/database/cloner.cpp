@@ -230,6 +230,18 @@ void Cloner::leadToPartsOf(OdDbObjectId equal, OdDbObjectId id) {
   }
 }
 
+static bool holdSame(OdDbObjectId there, OdDbObjectId id) {
+  const auto *block = objectAs<OdDbBlockTableRecord>(there), *source = objectAs<OdDbBlockTableRecord>(id);
+  if (block->isFromExternalReference() || block->entityCount() != source->entityCount()) return false;
+  auto other = block->newIterator();
+  for (OdDbObjectId part : source->newIterator()) {
+    const OdDbObject *here = objectOf(*other), *coming = objectOf(part);
+    if (here->isA() != coming->isA() || !isSameByItself(*here, *coming)) return false;
+    ++other;
+  }
+  return true;
+}
+
 // What an object needs is a step of its own, not a call within a call: files nest as deep as they like.
 void Cloner::finish(Steps first) {
   underway_.push_back(std::move(first));
@@ -268,9 +280,10 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     const auto* block = objectAs<OdDbBlockTableRecord>(id);
     return block && block->isFromExternalReference();
   };
-  // What others have called their file is no definition of the user's.
-  for (int i = 1; isReference(equal) && !isReference(id); ++i)
-    job.name = formatText(L"%s%d", nameOfObject(id), i), equal = existing(owner, job.home, job.name);
+  // What others have called their file is no definition of the user's. The next name may have come with it before.
+  if (isReference(equal) && !isReference(id))
+    for (int i = 1; equal && (i == 1 || !holdSame(equal, id)); ++i)
+      job.name = formatText(L"%s%d", nameOfObject(id), i), equal = existing(owner, job.home, job.name);
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source, equal);
   const bool isSameKind = equal && objectOf(equal)->isA() == source->isA();
   job.replaces =

@@ -161,6 +161,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
     request.progress = [&](size_t done, size_t all, const OdString& name) { return job.report(done, all, name); };
     request.onMain = [&](const std::function<void()>& step) { job.onMain(step); };
     ended = makePackage(request);
+    if (ended == PackageResult::kMade) job.onMain([&] { tellGoingAlong(request); });
   });
   return isWhole ? ended : PackageResult::kStopped;
 }

@@ -201,6 +201,10 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     tellNames(Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
               found.measuredApart);
     if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
+    std::set<OdString> others;
+    for (const OdString& file : found.sources)
+      if (!isSamePath(file, currentDrawingFileName())) others.insert(file);
+    tellSources(data.forDataLink ? updatedFrom : Text{0, L"\nTaken from other files: %s"}, others);
     data.dataGrid = {};  // its lines come from a page
     return true;
   }
@@ -228,10 +232,6 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
     for (OdDbObjectId table : collectTablesUsingDataLink(id))
       if (auto filled = open<OdDbTable>(table, OdDb::kForWrite)) noteSources(*filled, data);
-    std::set<OdString> others;
-    for (const OdString& file : data.extraction.sources)
-      if (!isSamePath(file, currentDrawingFileName())) others.insert(file);
-    tellSources(updatedFrom, others);
   }
   return data.outputTable != nullptr;
 }

@@ -444,6 +444,14 @@ static void tellOthersBeside(const std::vector<PackageFile*>& files, const OdStr
   tellNames(isNoPart, others);
 }
 
+void tellGoingAlong(const PackageRequest& request) {
+  std::set<OdString> named;
+  for (const PackageFile* file : request.files.included(request.setup))
+    if (file->parent && !file->goesByName())
+      named.insert(inOneLine(shownSourceFrom(folderOf(file->root().path), file->path)));
+  if (!named.empty()) kvutPrintf(goesAlong, wholeList(named));
+}
+
 void tellFlaws(const PackageRequest& request) {
   const PackageFiles& files = request.files;
   std::set<OdString> told;
@@ -456,12 +464,7 @@ void tellFlaws(const PackageRequest& request) {
       names += (names.empty() ? L"" : L", ") + shownSavedPath(file->path);
     }
   }
-  // All of it: drawings, perhaps of somebody else, may name the user's own files, too small to be seen.
-  std::set<OdString> named;
-  for (const PackageFile* file : files.included(request.setup))
-    if (file->parent && !file->goesByName())
-      named.insert(inOneLine(shownSourceFrom(folderOf(file->root().path), file->path)));
-  if (!named.empty()) kvutPrintf(goesAlong, wholeList(named));
+  tellGoingAlong(request);
   if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
   if (!ofOtherKind.empty()) reportFailure(formatText(lacksOthers, ofOtherKind));
   if (request.setup.packageType == TransmittalSetup::kFolder)

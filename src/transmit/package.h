@@ -46,6 +46,8 @@ PackageResult makePackage(const PackageRequest& request);
 // At the command line: which drawings came along in another form than they had, or couldn't be changed; what else lies
 // in the folder of the package.
 void tellFlaws(const PackageRequest& request);
+// All of it: drawings, perhaps of somebody else, may name the user's own files, too small to be seen.
+void tellGoingAlong(const PackageRequest& request);
 
 // The drawings that are shown within a drawing become parts of it.
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn);
