@@ -95,6 +95,7 @@ void MeasuredShapes::show(const OdDbEntity& measured, Tint tint) {
   if (region) addLoops(*region, *filled);
   if (curve)  // one that crosses itself may enclose a million areas
     for (const auto& part : regionsWithin(*curve)) addLoops(*part, *filled);
+  if (curve) filled->setHatchStyle(OdDbHatch::kIgnore);  // a part within another counts, too: it is no hole
   filled->setPattern(OdDbHatch::kPreDefined, L"SOLID");
   filled->setTransparency(OdCmTransparency::fromPercent(50));
   filled->evaluateHatch(true);
