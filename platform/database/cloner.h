@@ -83,7 +83,7 @@ class Cloner {
   OdString prefix_;
   OdDbObjectId reference_;
   std::optional<IdSet> coming_;
-  mutable WantedMemory wanted_{3};  // undo, what follows a command and the screen look at each copy
+  mutable WantedMemory wanted_{1};  // as much for undo, what follows a command and the screen
   mutable Names references_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
