@@ -283,9 +283,7 @@ void YbTcScheme::loadCatalogFile() {
     palettes_.clear();
   }
   noteSaved(file);
-  if (!isFirstTime) return keepOnePalette();
-  addEverydayPalettes(*this);
-  saveCatalogFile();  // for others, who may add to them
+  isFirstTime ? addEverydayPalettes(*this) : keepOnePalette();
 }
 
 bool YbTcScheme::saveCatalogFile() {
