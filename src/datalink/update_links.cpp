@@ -78,6 +78,16 @@ void DataLinkUpdate::updateExtractions() {
   }
 }
 
+DataLinkUpdate::~DataLinkUpdate() {
+  std::set<OdString> sources;
+  for (const auto& [file, told] : sources_) sources.insert(told);
+  if (!sources.empty()) kvutPrintf(updatedFrom, wholeList(sources));
+}
+
+void tellSource(const DataLinkRecord& record) {
+  tellSources(Text{0, L"\nTaken from other files: %s"}, {resolveDataLinkFilePath(record)});
+}
+
 void DataLinkUpdate::report() const {
   kvutPrintf(found, found_.size());
   if (found_.empty()) return;
@@ -87,9 +97,6 @@ void DataLinkUpdate::report() const {
   OdDbObjectIdArray tables;  // one may lie where nobody looks, on a sheet of somebody else
   for (const Range& range : updated_) tables.append(std::get<0>(range));
   if (!tables.isEmpty()) kvutPrintf(Text{0, L"\nUpdated on: %s"}, countBySheet(tables));
-  std::set<OdString> sources;
-  for (const auto& [file, told] : sources_) sources.insert(told);
-  if (!sources.empty()) kvutPrintf(updatedFrom, wholeList(sources));
   for (const auto& [file, count] : unknownResults_) {
     kvutPrintf(
         Text{8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."},

@@ -9,6 +9,9 @@
 // Every linked range counts once, however often it is reached.
 class DataLinkUpdate {
  public:
+  DataLinkUpdate() = default;
+  ~DataLinkUpdate();  // names the workbooks that something came from
+  DataLinkUpdate(const DataLinkUpdate&) = delete;
   void updateTable(OdDbObjectId table, OdDbObjectId onlyLink = {});  // null: all of its links
   void updateDataLink(OdDbObjectId link);                            // in all tables that show it
   void updateAll();
@@ -32,6 +35,7 @@ extern bool (*extractAgain)(OdDbObjectId link);
 
 // The files that tables were filled from, other than the drawing itself: they may go on to somebody else with it.
 constexpr Text updatedFrom{0, L"\nUpdated from: %s"};
+void tellSource(const DataLinkRecord& record);
 
 // The texts of linked cells into the cells that they came from; says how it went.
 void writeTableDataLinks(const OdDbObjectIdArray& tables);

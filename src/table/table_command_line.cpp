@@ -12,6 +12,7 @@
 #include "datalink/ask_link.h"
 #include "datalink/linked_table.h"
 #include "datalink/place_table.h"
+#include "datalink/update_links.h"
 #include "editor/document.h"
 #include "editor/jig.h"
 #include "editor/refusal.h"
@@ -74,6 +75,7 @@ HostStatus insertFromLink() {
   if (!link->isValid()) refreshDataLinkRecord(*link);
   if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
   dragTableOnce(createTableFromDataLink(*link));
+  tellSource(*link);
   return RTNORM;
 }
 

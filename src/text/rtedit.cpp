@@ -25,6 +25,7 @@
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
+#include "windows/message_box.h"
 
 namespace {
 
@@ -100,6 +101,15 @@ bool comesBack(const OdString& text, TextEncoding encoding) {
   return text.find(L'\0') == text.npos && (encoding != TextEncoding::kSystemPage || text.find(L'\xFFFD') == text.npos);
 }
 
+// Others may have written another text there while this one was edited.
+bool mayReplace(const OdString& file, const OdString& shown) {
+  OdString now;
+  if (!readTextFile(file, now) || now == shown) return true;
+  const OdString changed = formatText(Text{7120132, L"%s has been saved by someone else in the meantime."}, shownPath(file));
+  return KvUiMessageBox(nullptr, changed.c_str(), MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Back to the text"}) ==
+         IDYES;
+}
+
 // In a file only the text changes, and its encoding stays. It is read, never run.
 HostStatus editSource(RText& text) {
   OdString contents = text.getStringContents();
@@ -121,11 +131,13 @@ HostStatus editSource(RText& text) {
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
-  if (!editLinesInDialog(lines)) return RTNORM;
-  text.setStringContents(contents);
-  lines.replace(L"\r\n", L"\n");
-  if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
-  if (lines == shown) return RTNORM;
+  do {
+    if (!editLinesInDialog(lines)) return RTNORM;
+    text.setStringContents(contents);
+    lines.replace(L"\r\n", L"\n");
+    if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
+    if (lines == shown) return RTNORM;
+  } while (!mayReplace(file, shown));
   std::string before;
   if (!askToWrite({workWriting(text), file})) return RTNORM;
   readFile(file, before);
