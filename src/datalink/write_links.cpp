@@ -153,22 +153,28 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   const int newRows = range.bottom - range.top + 1 - area.rows(),
             newColumns = range.right - range.left + 1 - area.columns();
   const bool hasSameSize = newRows == 0 && newColumns == 0;
-  if (!hasSameSize) kvedRefuse(otherSize, record.name);
-  if (newRows > 0 || newColumns > 0) return false;  // what belongs to the workbook's own ones would have to make way
+  if (newRows > 0 || newColumns > 0)  // what belongs to the workbook's own ones would have to make way
+    return kvedRefuse(otherSize, record.name), false;
   Differences found;
-  if (!compare(table, range, *sheet, area, found)) return false;
+  const bool isKnown = compare(table, range, *sheet, area, found);
   const auto& [changes, left, unknown, newer] = found;
+  // One of the same name is read while the workbook is missing; it may belong to other work.
+  const bool isStandIn = !isSamePath(realPath(record.sourcePath), file);
+  const Work work = workWriting(*open<OdDbDataLink>(record.objectId));
+  if (isKnown && !changes.empty() && !isStandIn)
+    if (const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false); isNew) {
+      asked->second = askToWrite({.work = work, .file = file, .isText = true});
+      return writeRange(record, table, range, writing);  // somebody may have saved it meanwhile
+    }
+  if (!hasSameSize) kvedRefuse(otherSize, record.name);
+  if (!isKnown) return false;
   if (unknown) kvutPrintf(neverRead, record.name, unknown);
   if (newer && hasSameSize) kvutPrintf(newerThere, record.name, newer);
   if (!left.empty()) writing.left[file].insert(writing.left[file].end(), left.begin(), left.end());
   if (changes.empty()) return hasSameSize && !unknown && left.empty();
 
-  // One of the same name is read while the workbook is missing; it may belong to other work.
-  if (!isSamePath(realPath(record.sourcePath), file)) return kvedRefuse(standIn, shownPath(file), record.name), false;
-  const Work work = workWriting(*open<OdDbDataLink>(record.objectId));
-  const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false);
-  if (isNew) asked->second = askToWrite({.work = work, .file = file, .isText = true});
-  if (!asked->second) return false;
+  if (isStandIn) return kvedRefuse(standIn, shownPath(file), record.name), false;
+  if (!writing.mayWrite[{work, file}]) return false;
   for (const auto& one : changes)
     sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
   if (!book.save(file)) return false;

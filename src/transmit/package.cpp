@@ -485,7 +485,9 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
     const auto block = open<OdDbBlockTableRecord>(id);
     return block->isDependent() || (block->isUnloaded() && !insert);
   });
+  std::set<OdString> taken;
   for (OdDbObjectId id : references) {
+    const OdString file = findReferenceFile(id);
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
     const OdString name = open<OdDbBlockTableRecord>(id)->getName();
     if (!refusedAmong({id}, mayTakeIn).isEmpty()) {
@@ -493,9 +495,13 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
       continue;
     }
     const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
-    if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
+    if (result == eOk || result == eNotApplicable) {  // some are bound with the one that shows them
+      taken.insert(file);
+      continue;
+    }
     kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
   }
+  tellSources(Text{0, L"\nTaken from other files: %s"}, taken);
 }
 
 // The next name when there is a package of this one already.
