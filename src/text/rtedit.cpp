@@ -131,15 +131,17 @@ HostStatus editSource(RText& text) {
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
+  bool isAgreed = false;
   do {
     if (!editLinesInDialog(lines)) return RTNORM;
     text.setStringContents(contents);
     lines.replace(L"\r\n", L"\n");
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
     if (lines == shown) return RTNORM;
-  } while (!mayReplace(file, shown));
+    isAgreed = isAgreed || askToWrite({workWriting(text), file});
+    if (!isAgreed) return RTNORM;
+  } while (!mayReplace(file, shown));  // others may have written while he was asked
   std::string before;
-  if (!askToWrite({workWriting(text), file})) return RTNORM;
   readFile(file, before);
   const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
   if (!writeTextFile(file, lines, encoding, ends)) kvedAlert(writingFailed(file));
