@@ -58,11 +58,13 @@ OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
 OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString target = exportedFolder(palette, folder);
   if (!createFolderWithin(folder, target)) return target;
-  std::vector<OdString> replaced;  // drawings and pictures of the palette that was exported here before
+  const OdString file = joinPath(target, catalogFileName);
+  const bool isReplaced = fileExists(file);  // he has been asked
+  std::vector<OdString> replaced;            // drawings and pictures of the palette that was exported here before
   for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
     const OdString cache = joinPath(target, name);
     const bool isLink = std::filesystem::is_symlink(nativePath(cache));  // to the user's own files
-    if (folderExists(cache) && !isLink && createFolderWithin(target, cache))
+    if (isReplaced && folderExists(cache) && !isLink && createFolderWithin(target, cache))
       std::ranges::copy(findFiles(joinPath(cache, L"*")), std::back_inserter(replaced));
   }
   YbTcScheme scheme(target);
@@ -71,7 +73,6 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   if (made)
     for (auto* tool : made->itemsOf<YbTcBlockTool>())
       for (const OdString& file : tool->keepOnlyWhatItInserts()) shown.insert(file);
-  const OdString file = joinPath(target, catalogFileName);
   if (!scheme.writeScheme(file)) return file;
   std::error_code ignored;
   for (const OdString& old : replaced) std::filesystem::remove_all(nativePath(old), ignored);
