@@ -46,9 +46,7 @@ double memoryLeft() {
 void WantedMemory::look() {
   const double wanted = double(std::exchange(bytes_, 0));
   if (!atFirst_) atFirst_ = OwnMemory().taken;
-  const auto isThere = [&] {
-    return memoryLeft() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_);
-  };
+  const auto isThere = [&] { return memoryLeft() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_); };
   if (isThere()) return;
   malloc_trim(0);  // the program itself may have some that it no longer uses
   if (!isThere()) throw std::bad_alloc();

@@ -230,11 +230,10 @@ void Cloner::leadToPartsOf(OdDbObjectId equal, OdDbObjectId id) {
   }
 }
 
-static bool holdSame(OdDbObjectId there, OdDbObjectId id) {
-  const auto *block = objectAs<OdDbBlockTableRecord>(there), *source = objectAs<OdDbBlockTableRecord>(id);
-  if (block->isFromExternalReference() || block->entityCount() != source->entityCount()) return false;
-  auto other = block->newIterator();
-  for (OdDbObjectId part : source->newIterator()) {
+static bool holdSame(const OdDbBlockTableRecord& block, const OdDbBlockTableRecord& source) {
+  if (block.entityCount() != source.entityCount()) return false;
+  auto other = block.newIterator();
+  for (OdDbObjectId part : source.newIterator()) {
     const OdDbObject *here = objectOf(*other), *coming = objectOf(part);
     if (here->isA() != coming->isA() || !isSameByItself(*here, *coming)) return false;
     ++other;
@@ -276,14 +275,13 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
-  const auto isReference = [](OdDbObjectId id) {
-    const auto* block = objectAs<OdDbBlockTableRecord>(id);
-    return block && block->isFromExternalReference();
-  };
   // What others have called their file is no definition of the user's. The next name may have come with it before.
-  if (isReference(equal) && !isReference(id))
-    for (int i = 1; equal && (i == 1 || !holdSame(equal, id)); ++i)
-      job.name = formatText(L"%s%d", nameOfObject(id), i), equal = existing(owner, job.home, job.name);
+  const auto *there = objectAs<OdDbBlockTableRecord>(equal), *coming = objectAs<OdDbBlockTableRecord>(id);
+  if (there && there->isFromExternalReference() && coming && !coming->isFromExternalReference())
+    for (int i = 1; there && (there->isFromExternalReference() || !holdSame(*there, *coming)); ++i) {
+      job.name = formatText(L"%s%d", coming->getName(), i), equal = existing(owner, job.home, job.name);
+      there = objectAs<OdDbBlockTableRecord>(equal);
+    }
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source, equal);
   const bool isSameKind = equal && objectOf(equal)->isA() == source->isA();
   job.replaces =
@@ -466,9 +464,7 @@ OdDbObjectId Cloner::ledToByData(OdDbObjectId id) {
   if (isNew) {
     const OdDbObject *source = objectOf(id), *here = objectOf(pair->value);
     const auto* block = objectAs<OdDbBlockTableRecord>(id);
-    const auto isThere = [&](OdDbObjectId part) { return !partOfEqual(part).isNull(); };
-    like->second = block ? block->entityCount() == static_cast<const OdDbBlockTableRecord*>(here)->entityCount() &&
-                               std::ranges::all_of(contentsOf(id), isThere)
+    like->second = block ? holdSame(*static_cast<const OdDbBlockTableRecord*>(here), *block)
                          : source->isKindOf(OdDbSymbolTableRecord::desc()) || isSameByItself(*source, *here);
   }
   return like->second ? pair->value : OdDbObjectId();

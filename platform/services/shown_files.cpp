@@ -307,16 +307,17 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 }  // namespace
 
 // Each user is told once for each drawing, also when its project has been renamed or moved.
-static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what, const std::set<OdString>& files) {
+static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what,
+                                     const std::set<OdString>& files) {
   const ProfileKey told = fixedProfile() / what;
   const std::filesystem::path work = placeOf(nameOfWork(drawing));
-  const OdString name = fromUtf8(numberOf(work.parent_path()) + '/' + work.filename().native());
+  const OdString folder = visiblePath(work.parent_path().native()),
+                 name = fromUtf8(numberOf(work.parent_path()) + '/' + work.filename().native());
   const OdString before = told.text(name);
   OdString known = before;
   std::set<OdString> left;
   for (const OdString& file : files) {
-    const OdString real = realPath(file);
-    const OdString one = L"/" + relativePath(visiblePath(work.parent_path().native()), real) + L"/";  // no name holds "/"
+    const OdString real = realPath(file), one = L"/" + relativePath(folder, real) + L"/";  // no name holds "/"
     if (known.find(one) == known.npos) known += one, left.insert(real);
   }
   if (known != before && isPersonAsked()) told.setText(name, known), saveProfile();  // nobody hears what scripts say

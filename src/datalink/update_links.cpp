@@ -84,10 +84,6 @@ DataLinkUpdate::~DataLinkUpdate() {
   if (!sources.empty()) kvutPrintf(updatedFrom, wholeList(sources));
 }
 
-void tellSource(const DataLinkRecord& record) {
-  tellSources(Text{0, L"\nTaken from other files: %s"}, {resolveDataLinkFilePath(record)});
-}
-
 void DataLinkUpdate::report() const {
   kvutPrintf(found, found_.size());
   if (found_.empty()) return;

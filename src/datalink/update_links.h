@@ -35,7 +35,6 @@ extern bool (*extractAgain)(OdDbObjectId link);
 
 // The files that tables were filled from, other than the drawing itself: they may go on to somebody else with it.
 constexpr Text updatedFrom{0, L"\nUpdated from: %s"};
-void tellSource(const DataLinkRecord& record);
 
 // The texts of linked cells into the cells that they came from; says how it went.
 void writeTableDataLinks(const OdDbObjectIdArray& tables);

@@ -67,8 +67,8 @@ void Extraction::begin(const ExtractionSettings& settings) {
   }
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
-  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), unread.clear(), files.clear(), countedOnce.clear(),
-      clipped.clear();
+  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), unread.clear(), files.clear(),
+      countedOnce.clear(), clipped.clear();
   elsewhere_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false, withReferences = settings.references;

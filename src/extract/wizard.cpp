@@ -176,7 +176,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     for (const OdString& name : lost)
       if (data.extraction.unread.contains(name)) unread.insert(name);
     if (data.isAlone && !unread.empty())
-      return kvedRefuse(Text{0, L"\nThe list stays as it is, since these drawings can't be read now: %s"}, wholeList(unread)),
+      return kvedRefuse(Text{0, L"\nThe list stays as it is, since these drawings can't be read now: %s"},
+                        wholeList(unread)),
              false;
     ChoiceLines& sources = data.saved.pages[kFinishPage] = {};
     for (const OdString& file : data.extraction.sources) {
@@ -204,7 +205,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     std::set<OdString> others;
     for (const OdString& file : found.sources)
       if (!isSamePath(file, currentDrawingFileName())) others.insert(file);
-    tellSources(data.forDataLink ? updatedFrom : Text{0, L"\nTaken from other files: %s"}, others);
+    data.forDataLink ? tellSources(updatedFrom, others) : tellTaken(others);
     data.dataGrid = {};  // its lines come from a page
     return true;
   }

@@ -1,5 +1,6 @@
 #include "table/cell_operations.h"
 
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "datalink/cell_value.h"
 #include "datalink/link_manager.h"
@@ -122,7 +123,8 @@ void attachLink(OdDbObjectId id, const CellRange& range) {
   DataLinkRecord* const record = findDataLinkRecordByName(records, manager.getCurrentName());
   if (!record) return;
   refreshDataLinkRecord(*record);
-  if (record->isValid() && updateTableRange(*record, *open<OdDbTable>(id, OdDb::kForWrite), range)) tellSource(*record);
+  if (record->isValid() && updateTableRange(*record, *open<OdDbTable>(id, OdDb::kForWrite), range))
+    tellTaken({resolveDataLinkFilePath(*record)});
   const std::vector<LinkedRange> links = linksOf(id, {range.top, range.left, range.top, range.left});
   if (!links.empty()) select(id, links.front().range);
 }

@@ -2,13 +2,13 @@
 
 #include "controls/enter_key.h"
 #include "core/profile.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "datalink/link_manager.h"
 #include "datalink/linked_table.h"
-#include "datalink/update_links.h"
 #include "editor/document.h"
 #include "tablestyle/table_styles.h"
 #include "tablestyle/table_words.h"
@@ -320,7 +320,7 @@ void CKvTableCmdDlg::OnOK() {
   if (source_ == kExtraction) return CKvUiDialog::OnOK();
   if (source_ == kDataLink) {
     linked_ = createTableFromDataLink(link_);
-    if (linked_) return tellSource(link_), CKvUiDialog::OnOK();
+    if (linked_) return tellTaken({resolveDataLinkFilePath(link_)}), CKvUiDialog::OnOK();
     return KvUiMessageBox(nullptr, formatText(cantRead, link_.name).c_str(), MB_ICONEXCLAMATION), void();
   }
   if (!takeField(kColumns) || !takeField(kWidth) || !takeField(kRows) || !takeField(kHeight)) return;

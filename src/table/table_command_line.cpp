@@ -4,6 +4,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/profile.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
@@ -12,7 +13,6 @@
 #include "datalink/ask_link.h"
 #include "datalink/linked_table.h"
 #include "datalink/place_table.h"
-#include "datalink/update_links.h"
 #include "editor/document.h"
 #include "editor/jig.h"
 #include "editor/refusal.h"
@@ -75,7 +75,7 @@ HostStatus insertFromLink() {
   if (!link->isValid()) refreshDataLinkRecord(*link);
   if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
   dragTableOnce(createTableFromDataLink(*link));
-  tellSource(*link);
+  tellTaken({resolveDataLinkFilePath(*link)});
   return RTNORM;
 }
 

@@ -501,7 +501,7 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
     }
     kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
   }
-  tellSources(Text{0, L"\nTaken from other files: %s"}, taken);
+  tellTaken(taken);
 }
 
 // The next name when there is a package of this one already.

@@ -115,7 +115,8 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
 
 }  // namespace
 
-// Words of a small file may be named a million times. Otherwise the system would end the program, with all that is open.
+// Words of a small file may be named a million times. Otherwise the system would end the program, with all that is
+// open.
 TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
   PackedOutput file(OdDb::k2018, {});
   file.word(0, "SECTION"), file.word(2, "ENTITIES");
