@@ -12,6 +12,7 @@
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/polygon.h"
+#include "graphics/crowded_area.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
 #include "graphics/hairline.h"
@@ -25,6 +26,16 @@ static size_t cornersOf(const Loops& loops) {
   size_t corners = 0;
   for (const auto& loop : loops) corners += loop.size();
   return corners;
+}
+
+// More edges than pixels.
+template <class Lines>
+static bool isCrowded(const Lines& lines, const PixelBox& box) {
+  const double width = box.right - box.left, height = box.bottom - box.top;
+  if (double(cornersOf(lines)) <= width) return false;
+  double rows = 0;
+  for (const auto& line : lines) rows += crossedRows(line, box.top, box.bottom);
+  return rows > width * height;
 }
 
 struct Canvas::Source {
@@ -51,6 +62,12 @@ struct Canvas::Outlines {
   void add(const Outlines& others) {
     for (size_t end : others.ends) ends.push_back(corners.size() + end);
     corners.insert(corners.end(), others.corners.begin(), others.corners.end());
+  }
+  std::vector<Line> lines() const {
+    std::vector<Line> all;
+    all.reserve(ends.size());
+    for (size_t first = 0; const size_t end : ends) all.emplace_back(corners.data() + first, end - first), first = end;
+    return all;
   }
   std::vector<OdGePoint2dArray> loops() const { return loops(0, ends.size()); }
   std::vector<OdGePoint2dArray> loops(size_t first, size_t last) const {
@@ -214,6 +231,26 @@ struct Canvas::Surface {
       cairo_close_path(context);
     }
   }
+  // With what is set as its source.
+  void paintArea(Loops loops, bool nonZero) {
+    if (pixels && paintCrowded(context, loops, nonZero)) return;
+    path(loops);
+    cairo_set_fill_rule(context, nonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+    cairo_fill(context);
+  }
+  static bool paintCrowded(cairo_t* context, Loops loops, bool nonZero) {
+    double left = 0, top = 0, right = 0, bottom = 0;
+    cairo_clip_extents(context, &left, &top, &right, &bottom);
+    const PixelBox box{int(std::floor(left)), int(std::floor(top)), int(std::ceil(right)), int(std::ceil(bottom))};
+    if (!isCrowded(loops, box)) return false;
+    cairo_surface_t* const mask =
+        cairo_image_surface_create(CAIRO_FORMAT_A8, box.right - box.left, box.bottom - box.top);
+    coverCrowded(loops, nonZero, box, cairo_image_surface_get_data(mask), cairo_image_surface_get_stride(mask));
+    cairo_surface_mark_dirty(mask);
+    cairo_mask_surface(context, mask, box.left, box.top);
+    cairo_surface_destroy(mask);
+    return true;
+  }
   static void clipPath(cairo_t* context, Loops loops, bool inverted) {
     path(context, loops);
     if (inverted) cairo_rectangle(context, -1e5, -1e5, 2e5, 2e5);
@@ -231,8 +268,8 @@ struct Canvas::Surface {
       const std::shared_ptr<cairo_surface_t> mask(
           cairo_image_surface_create(CAIRO_FORMAT_A8, pixels->width, pixels->height), cairo_surface_destroy);
       cairo_t* const inMask = cairo_create(mask.get());
-      clipPath(inMask, loops, inverted);
-      cairo_fill(inMask);
+      if (inverted) cairo_paint(inMask), cairo_set_operator(inMask, CAIRO_OPERATOR_DEST_OUT);
+      if (!paintCrowded(inMask, loops, false)) clipPath(inMask, loops, false), cairo_fill(inMask);
       cairo_destroy(inMask);
       masks.push_back({{{loops.begin(), loops.end()}, inverted}, mask});
     }
@@ -393,15 +430,17 @@ void Canvas::writePage() {
   s.above = {}, s.source = nullptr, s.sources.clear();
 }
 
-// Rows of pixels have no seams, also where something half transparent lies.
+// Rows of pixels have no seams, also where something half transparent lies. Halves have fewer edges each, but where it
+// is crowded.
 void Canvas::paintSome() {
   Surface& s = *surface_;
   Waiting& next = s.waiting.front();
-  const Waiting::Rows part = std::move(next.parts.back());
+  Waiting::Rows part = std::move(next.parts.back());
   next.parts.pop_back();
-  const int rows = part.bottom - part.top;
-  if (rows > 1 && part.outlines.corners.size() * size_t(rows) > quickly) {
-    const PixelBox clip = s.clips.back().box.value_or(PixelBox{0, 0, s.pixels->width, s.pixels->height});
+  const int rows = part.bottom - part.top, corners = int(part.outlines.corners.size());
+  const bool isLong = rows > 1 && size_t(corners) * size_t(rows) > quickly;
+  const PixelBox clip = s.clips.back().box.value_or(PixelBox{0, 0, s.pixels->width, s.pixels->height});
+  if (isLong && !isCrowded(part.outlines.lines(), {clip.left, part.top, clip.right, part.bottom})) {
     const int middle = part.top + rows / 2;
     for (const auto& [from, to] : {std::pair(middle, part.bottom), {part.top, middle}}) {
       const PixelBox box{clip.left, std::max(from, clip.top), clip.right, std::min(to, clip.bottom)};
@@ -415,11 +454,14 @@ void Canvas::paintSome() {
     const Held object(s.cover.object, next.object);
     const Held<Source*> noted(s.source, nullptr);
     setColor(next.color);
-    const bool isPart = rows < s.pixels->height;
-    if (isPart) keepTo({0, part.top, s.pixels->width, part.bottom});
+    const int some = isLong ? std::min(rows, std::max(rowsAtOnce(), int(quickly) / corners)) : rows;
+    const bool isPart = some < s.pixels->height;
+    if (isPart) keepTo({0, part.top, s.pixels->width, part.top + some});
     next.paint(part.outlines.loops());
     if (isPart) popClip();
     setColor(color);
+    part.top += some;
+    if (part.top < part.bottom) next.parts.push_back(std::move(part));
   }
   if (next.parts.empty()) s.waiting.pop_front();
 }
@@ -468,8 +510,13 @@ void Canvas::line(Line points, double width) {
     ObjectCover::Dots& dots = surface_->cover.dots;
     if (!isOpaque && !dots.size()) std::swap(dots, spareDots);
     if (!isOpaque && dots.size() < surface_->pixels->argb.size()) dots.makeNew(surface_->pixels->argb.size());
-    return drawHairline(*surface_->pixels, *surface_->clips.back().box, points, surface_->color,
-                        isOpaque || !dots.size() ? nullptr : &surface_->cover);
+    const PixelBox& box = *surface_->clips.back().box;
+    const auto draw = [&](int top, int bottom) {
+      drawHairline(*surface_->pixels, {box.left, top, box.right, bottom}, points, surface_->color,
+                   isOpaque || !dots.size() ? nullptr : &surface_->cover);
+    };
+    if (!isCrowded(std::span(&points, 1), box)) return draw(box.top, box.bottom);
+    return forEachRow(box.top, box.bottom, [&](int row) { draw(row, row + 1); });
   }
   cairo_t* c = surface_->context;
   const bool goesOn = surface_->joined && surface_->knowsColor && width == surface_->joinedWidth;
@@ -516,9 +563,7 @@ void Canvas::fill(Loops loops, bool nonZero) {
     return surface_->metafile->polygons(figures, metafileColor(surface_->color), nonZero);
   }
   surface_->ready();
-  surface_->path(loops);
-  cairo_set_fill_rule(surface_->context, nonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
-  cairo_fill(surface_->context);
+  surface_->paintArea(loops, nonZero);
 }
 
 void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops) {
@@ -543,11 +588,9 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
     cairo_pattern_add_color_stop_rgba(pattern, stop.position, part(16), part(8), part(0), part(24));
   }
   surface_->ready();
-  surface_->path(loops);
-  cairo_set_fill_rule(surface_->context, CAIRO_FILL_RULE_EVEN_ODD);
   cairo_save(surface_->context);
   cairo_set_source(surface_->context, pattern);
-  cairo_fill(surface_->context);
+  surface_->paintArea(loops, false);
   cairo_restore(surface_->context);
   cairo_pattern_destroy(pattern);
 }

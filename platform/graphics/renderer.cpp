@@ -203,10 +203,10 @@ static bool isEdgeOn(const Points& loop) {
   double area = 0, length = 0;
   for (size_t i = 0; i < loop.size(); ++i) {
     const auto &a = loop[i], &b = loop[(i + 1) % loop.size()];
-    area += (a.x - loop[0].x) * (b.y - loop[0].y) - (b.x - loop[0].x) * (a.y - loop[0].y);
+    area += std::abs((a.x - loop[0].x) * (b.y - loop[0].y) - (b.x - loop[0].x) * (a.y - loop[0].y));
     length += std::abs(b.x - a.x) + std::abs(b.y - a.y);
   }
-  return std::abs(area) <= 1e-3 * length;
+  return area <= 1e-3 * length;
 }
 
 namespace {

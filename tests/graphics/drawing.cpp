@@ -466,6 +466,33 @@ TEST(Drawing, ClipsShowTheSameHoweverManyCornersTheyHave) {
   EXPECT_EQ(different, 0);
 }
 
+// Where there are more edges than pixels they are counted, not put in order.
+TEST(Drawing, AreasShowTheSameHoweverOftenTheirOutlineRunsRound) {
+  const auto drawn = [](int rounds) {
+    Pixels pixels(200, 200, 0xFFFFFFFF);
+    Canvas canvas(pixels);
+    const OdGePoint2dArray star{{100, 5}, {157, 181}, {7, 72}, {193, 73}, {43, 181}};
+    OdGePoint2dArray outline;
+    for (int i = 0; i < rounds; ++i) outline.insert(outline.end(), star.begin(), star.end());
+    const Canvas::Stop stops[] = {{0, 0xFFFF0000}, {1, 0x400000FF}};
+    canvas.fillGradient({&outline, 1}, {0, 0}, {200, 200}, 0, stops);
+    for (OdGePoint2d& p : outline) p = OdGePoint2d(p.y * 4 - 300, p.x);  // beyond both sides
+    canvas.setColor(0x8000FF00);
+    canvas.fill({&outline, 1}, true);
+    canvas.pushClip({&outline, 1}, true);
+    canvas.line(OdGePoint2dArray{{0, 150}, {200, 170}}, 20);
+    canvas.popClip();
+    canvas.finish();
+    return pixels.argb;
+  };
+  const std::vector<uint32_t> once = drawn(1), often = drawn(2001);
+  int most = 0;
+  for (size_t i = 0; i < once.size(); ++i)
+    for (int shift : {0, 8, 16, 24})
+      most = std::max(most, std::abs(int(once[i] >> shift & 255) - int(often[i] >> shift & 255)));
+  EXPECT_LE(most, 20);  // the library is as inexact along slanted edges
+}
+
 TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
   const OdString path = makeTemporaryFile(L"page.pdf");
   Pixels onScreen(400, 400, 0xFFFFFFFF), onPage(400, 400);
