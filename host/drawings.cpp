@@ -62,8 +62,7 @@ struct KnownFile {
   int usualVersion = OdDb::k2018;
   bool isVersionChosen = false;  // of this file, by the user
   bool isFromOthers = false;
-  OdString simpler = {};          // what of it becomes so for them, as it was told last
-  std::set<OdString> texts = {};  // files whose texts it holds, as far as they were told
+  OdString simpler = {};  // what of it becomes so for them, as it was told last
 };
 std::map<const OdDbDatabase*, KnownFile>& files() {
   static auto& all = *new std::map<const OdDbDatabase*, KnownFile>;
@@ -427,7 +426,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase());
   tellOldTables();
-  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase())), tellNewlyShown(*curDatabase());
+  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase()));
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }
@@ -587,7 +586,6 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
       drawing->state().originalFile = realPath(path);  // it may have moved, with a link left in its place
     }
   }
-  const std::set<OdString> readBefore = isSameFile ? std::set<OdString>() : filesReadBy(*drawing);
   const RewrittenWork written(isSameFile ? workOf(*drawing) : Work(path), !isSameFile);
   letCopyUse(path, *drawing);
   MovedDrawing moved(*drawing, path);
@@ -611,16 +609,11 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (dwgBefore && dwgBefore < OdDb::k2000)
     kvutPrintf(Text{0, L"\n%s is of version 2000 or later now: older programs cannot read it."}, fileName(path));
   moved.keep();
-  std::set<OdString> newlyRead;
-  if (!isSameFile)
-    for (const OdString& file : filesReadBy(*drawing))
-      if (!readBefore.contains(file)) newlyRead.insert(file);
-  tellSources(Text{0, L"\n%s reads files now that the drawing didn't read before: %s"}, newlyRead, fileName(path));
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);
   known.isVersionChosen = !form.version.empty() || (isSameFile && known.isVersionChosen);
-  tellNewlyShown(*drawing), tellTextsOfFiles(*drawing, path, version, known.texts);
+  tellUnreadTexts(*drawing, path, version);
   if (!leftOut || version == OdDb::kShared) {  // those hold all beside it
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);

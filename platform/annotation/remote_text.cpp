@@ -65,7 +65,9 @@ bool RText::read(OdString& text, OdDbObjectId space, OdString* from) const {
   named.file = found.place();
   FileStatus status;
   constexpr uint64_t most = 32 << 10;  // more than fits on a sheet; many may name the same
-  return fileStatus(found.path(), status) && status.size <= most && mayUse(named) && readTextFile(found.path(), text);
+  if (!fileStatus(found.path(), status) || status.size > most || !mayUse(named)) return false;
+  noteRead(named.work, named.file);
+  return readTextFile(found.path(), text);
 }
 
 OdString RText::shownText() const {

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <utility>
 
+#include "core/moved_file.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/thread_lock.h"
@@ -36,6 +37,21 @@ void noteDrawnFrom(const OdString& file, uint64_t object) {
 ShownFiles takeDrawnFrom() {
   const std::lock_guard lock(guard);
   return std::exchange(drawnFrom, {});
+}
+
+static ReadFiles readFiles;
+void noteRead(const Work& by, const OdString& file) {
+  if (file.empty()) return;
+  const std::lock_guard lock(guard);
+  readFiles.emplace(by, file);
+}
+ReadFiles takeRead() {
+  const std::lock_guard lock(guard);
+  return std::exchange(readFiles, {});
+}
+void forgetReadBelow(const OdString& folder) {
+  const std::lock_guard lock(guard);
+  std::erase_if(readFiles, [&](const auto& one) { return isBelow(one.second, folder); });
 }
 
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now) {

@@ -3,7 +3,7 @@
 #pragma once
 #include <set>
 
-#include "core/text.h"
+#include "core/work.h"
 
 int searchRound();  // from 1
 void beginSearchRound();
@@ -16,6 +16,13 @@ std::set<OdString> takeDrawnWithout();  // since the last call
 using ShownFiles = std::set<std::pair<OdString, uint64_t>>;
 void noteDrawnFrom(const OdString& file, uint64_t object);
 ShownFiles takeDrawnFrom();
+
+// Whoever reads a file because a work names it says so, and where it really lies: from then on any command may let
+// something of it out. windows/read_files.h tells the user.
+using ReadFiles = std::set<std::pair<Work, OdString>>;
+void noteRead(const Work& by, const OdString& file);
+ReadFiles takeRead();                          // since the last call
+void forgetReadBelow(const OdString& folder);  // copies of files that another line names
 
 // So does what shows a file that has another size than before: it keeps its place, where that may no longer fit. Users
 // are told between their commands.

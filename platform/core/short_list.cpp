@@ -14,5 +14,3 @@ OdString wholeList(const std::set<OdString>& names) {
   for (const OdString& name : names) list += (list.empty() ? L"" : L", ") + name;
   return list;
 }
-
-void tellTaken(const std::set<OdString>& files) { tellSources(Text{0, L"\nTaken from other files: %s"}, files); }

@@ -21,4 +21,3 @@ void tellSources(std::wstring_view text, const std::set<OdString>& files, const 
   for (const OdString& file : files) places.insert(shownSource(file));
   if (!places.empty()) kvutPrintf(text, others..., wholeList(places));
 }
-void tellTaken(const std::set<OdString>& files);  // into a drawing, which may go to somebody else with it

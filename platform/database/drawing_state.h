@@ -90,8 +90,7 @@ class DrawingState {
   SeenFile seen;         // that of a reference, before it was read
   OdString drawn;        // a sum of what that shows: it stays when the file is only looked at and saved
   std::string contents;  // the sum of what its own file held
-  std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet; without one: when it was opened
-  std::set<OdString> toldNames;                  // of files, as the drawing had them when it last told what it shows
+  std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet
   bool lacksScales = false;                      // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

@@ -1,6 +1,7 @@
 #include "images/raster_definition.h"
 
 #include "core/missing_files.h"
+#include "core/real_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -75,6 +76,7 @@ void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, c
 
 const OdString& OdDbRasterImageDef::openFile() const {
   opened_ = OpenedFile(foundFile());
+  if (!opened_.path.empty()) noteRead(workNaming(*this), realPath(opened_.path));
   return opened_.path;
 }
 

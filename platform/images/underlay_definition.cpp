@@ -1,6 +1,7 @@
 #include "images/underlay_definition.h"
 
 #include "core/missing_files.h"
+#include "core/real_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/user_break.h"
@@ -66,6 +67,7 @@ void OdDbUnderlayDefinition::unload() {
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
   opened_ = OpenedFile(path);
+  noteRead(workNaming(*this), realPath(path));
   return openPages(reader(), path, password);
 }
 

@@ -103,12 +103,10 @@ OdString simplerElsewhere(const OdString& simpler) {
   return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
 }
 
-void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
-                      std::set<OdString>& told) {
+void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
   if (version != OdDb::kShared && version != OdDb::kR12) return;
-  std::set<OdString> texts, unread;
+  std::set<OdString> unread;
   for (const NamedFile& one : filesOfTexts(drawing))
-    if (fileExists(one.file) && told.insert(realPath(one.file)).second) (mayUse(one) ? texts : unread).insert(one.file);
-  tellSources(Text{0, L"\nFor other programs %s holds what these files say now: %s"}, texts, fileName(path));
+    if (fileExists(one.file) && !mayUse(one)) unread.insert(one.file);
   tellSources(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, unread, fileName(path));
 }

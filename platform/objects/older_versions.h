@@ -21,10 +21,5 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
 OdString simplerElsewhere(const OdString& simpler);
 
 // When a drawing was saved. In .dwg files for other programs and DXF files of the oldest version remote texts are usual
-// ones: the user hears of which files, but for those that were told before.
-void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
-                      std::set<OdString>& told);
-inline void tellTextsOfFiles(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
-  std::set<OdString> told;
-  tellTextsOfFiles(drawing, path, version, told);
-}
+// ones, or nothing where it may not read their files.
+void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);

@@ -47,6 +47,7 @@
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
+#include "windows/read_files.h"
 #include "windows/work_folders.h"
 
 namespace {
@@ -306,33 +307,8 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 
 }  // namespace
 
-// Each user is told once for each drawing, also when its project has been renamed or moved.
-static std::set<OdString> leftToTell(const OdDbDatabase& drawing, const wchar_t* what,
-                                     const std::set<OdString>& files) {
-  const ProfileKey told = fixedProfile() / what;
-  const std::filesystem::path work = placeOf(nameOfWork(drawing));
-  const OdString folder = visiblePath(work.parent_path().native()),
-                 name = fromUtf8(numberOf(work.parent_path()) + '/' + work.filename().native());
-  const OdString before = told.text(name);
-  OdString known = before;
-  std::set<OdString> left;
-  for (const OdString& file : files) {
-    const OdString real = realPath(file), one = L"/" + relativePath(folder, real) + L"/";  // no name holds "/"
-    if (known.find(one) == known.npos) known += one, left.insert(real);
-  }
-  if (known != before && isPersonAsked()) told.setText(name, known), saveProfile();  // nobody hears what scripts say
-  return left;
-}
-
 void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files) {
-  if (const auto left = leftToTell(drawing, L"StandIns", files); !left.empty()) tellStandIns(left);
-}
-
-std::set<OdString> filesReadBy(OdDbDatabase& drawing) {
-  std::set<OdString> files;
-  for (const NamedFile& named : filesNamedIn(drawing))
-    if (fileExists(named.file) && mayUse(named)) files.insert(named.file);
-  return files;
+  if (const auto left = takeUntold(workOf(drawing), files, L"stands in"); !left.empty()) tellStandIns(left);
 }
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
@@ -355,54 +331,13 @@ OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& pas
   return ids.isEmpty() ? ids : showingAny(shownFiles(*ids[0].database(), passes), ids, files);
 }
 
-// Pictures and pages stay in their files.
-static std::set<OdString> filesAmong(const OdDbObjectIdArray& ids) {
-  if (ids.isEmpty()) return {};
-  std::vector<ShownFile> shown = shownFiles(*ids[0].database(), [](const NamedFile&) { return false; });
-  std::erase_if(shown, [](const ShownFile& one) { return isFileDefinition(one.id.objectClass()); });
-  std::vector<NamedFile> named;
-  showingAny(shown, ids, &named);
-  std::set<OdString> files;
-  for (const NamedFile& one : named)
-    if (!one.file.empty()) files.insert(one.file);
-  return files;
-}
-
-static void tellFiles(const Text& text, const std::set<OdString>& files, const OdDbDatabase& drawing) {
-  std::set<OdString> names;
-  for (const OdString& file : files) names.insert(inOneLine(shownSourceFrom(folderOf(drawing.getFilename()), file)));
-  if (!names.empty()) kvutPrintf(text, wholeList(names));
-}
-
-void askToPick(OdDbObjectIdArray& ids) {
+void askToTakeIn(OdDbObjectIdArray& ids) {
   std::vector<NamedFile> files;
   if (refusedAmong(ids, mayUse, &files).isEmpty()) return;
   askToUse(files);
   IdSet refused;
   for (OdDbObjectId id : refusedAmong(ids, mayUse)) refused.add(id);
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
-}
-
-void askToTakeIn(OdDbObjectIdArray& ids) {
-  const OdDbDatabase* drawing = ids.isEmpty() ? nullptr : ids[0].database();
-  askToPick(ids);
-  if (drawing) tellFiles({0, L"\nTaken from other files: %s"}, filesAmong(ids), *drawing);
-}
-
-void tellNewlyShown(OdDbDatabase& drawing) {
-  std::set<OdString> names{drawing.getFilename()};  // to look for all files at each saving takes long
-  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
-    const OdString stored = storedPath(place), file = joinPath(folderOf(drawing.getFilename()), stored);
-    names.insert(fileExists(file) ? realPath(file) : stored);  // others may have put a link there meanwhile
-  }
-  if (std::exchange(drawing.state().toldNames, names) == names) return;
-  std::set<OdString> files;
-  for (const ShownFile& one : shownFiles(drawing, [](const NamedFile&) { return false; }))
-    if (!one.named.file.empty()) files.insert(realPath(one.named.file));
-  std::set<OdString> left = leftToTell(drawing, L"ShownFiles", files);
-  for (const OdString& file : files)  // what has been told stays so when the drawing gets another name
-    if (!drawing.state().toldFiles[{}].emplace(file, 0).second) left.erase(file);
-  tellFiles({0, L"\nThe drawing shows other files: %s"}, left, drawing);
 }
 
 void askToTakeTexts(OdDbObjectIdArray ids) {
@@ -439,10 +374,7 @@ void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow) {
   drawing.setThumbnailBitmap(packedFromPicture(quickPicture({view, block, width, height, options})));
 }
 
-void letUseIn(const OdDbDatabase& drawing, const OdString& file) {
-  letUse({{workOf(drawing), file}});
-  drawing.state().toldFiles[{}].emplace(realPath(file), 0);
-}
+void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{workOf(drawing), file}}); }
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 void letUseFor(OdDbObjectId id, const OdString& file) {
   if (!fileExists(file)) return;  // it keeps the path that others gave it
@@ -608,7 +540,10 @@ void WithoutRefusedFiles::beginSheet(OdDbObjectId layout) {
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
   beginSheet({});
-  tellFiles({0, L"\nShown from other files: %s"}, files_, drawing_);
+  std::set<OdString> names;
+  for (const OdString& file : files_) names.insert(inOneLine(shownSourceFrom(folderOf(drawing_.getFilename()), file)));
+  if (!names.empty()) kvutPrintf(Text{0, L"\nShown from other files: %s"}, wholeList(names));
+  tellReadFiles(files_);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

@@ -17,10 +17,9 @@ using FileTest = std::function<bool(const NamedFile&)>;
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes,
                                std::vector<NamedFile>* files = nullptr);
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
-// agrees, asked once about all. A line names the files that something is taken from.
+// agrees, asked once about all.
 void askToTakeIn(OdDbObjectIdArray& ids);
 void askToTakeTexts(OdDbObjectIdArray ids);  // of files, where these come apart and references stay whole
-void askToPick(OdDbObjectIdArray& ids);      // single areas, crossings or bodies: no line tells what he does himself
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
 // with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {
@@ -42,13 +41,9 @@ void letUseHere(const OdString& file);                         // in the current
 void letUseFor(OdDbObjectId id, const OdString& file);         // for what others may have named until now
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
 void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original);  // or that this one may
-std::set<OdString> filesReadBy(OdDbDatabase& drawing);  // that are there, and that it may use
 
 // Once for each drawing: database/stand_ins.h.
 void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);
-// Whatever a drawing keeps of other files (names, texts, places, small pictures) begins with somebody who has named
-// them in it. Unless the user has done so himself a line says it when the drawing is opened, saved or given away.
-void tellNewlyShown(OdDbDatabase& drawing);
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest. At its end a line names all other
@@ -69,7 +64,7 @@ class WithoutRefusedFiles {
 };
 void noteWritten(const OdDbEntity& entity);  // or an attribute, without being drawn
 // The picture of itself that a drawing keeps, for its next saving: all of the sheet, or of the model, that the user has
-// before him. Nobody is asked: tellNewlyShown names the files that it shows.
+// before him. Nobody is asked.
 void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);
 
 // Of a part of the current drawing that somebody else may get: blocks that only styles or data of other programs name

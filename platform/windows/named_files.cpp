@@ -20,6 +20,7 @@
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/moved_choice.h"
+#include "windows/read_files.h"
 #include "windows/work_folders.h"
 
 namespace fs = std::filesystem;
@@ -303,7 +304,7 @@ static void let(const NamedFile& named, bool isWritten) {
     letWorkUse(knownWork(named.work), placeOf(named.file), isWritten);
 }
 void letUse(const std::vector<NamedFile>& files) {
-  for (const NamedFile& one : files) let(one, true);
+  for (const NamedFile& one : files) let(one, true), noteTold(one);
   saveProfile();  // scripts that start beside this window go by it, too
 }
 void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
@@ -311,6 +312,7 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
     NamedFile here = one;
     here.work = work;
     if (mayUse(one)) let(here, mayWrite(one));
+    noteToldToo(work, one);
   }
   saveProfile();
 }

@@ -38,7 +38,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
                                 : made.saveAs(path, false, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
-  if (!result) tellUnseen(made, true), tellTextsOfFiles(made, path, isDxf ? options.version : OdDb::kShared);
+  if (!result) tellUnseen(made, true), tellUnreadTexts(made, path, isDxf ? options.version : OdDb::kShared);
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   if (!result) {
     kvutPrintf(L"%s", isDxf ? simplerInVersion(made, options.version) : simplerElsewhere(simplerForOthers(made)));

@@ -162,7 +162,7 @@ bool CKvHatchLoopBuilder::askToTakeLoops() const {
     for (const HatchLoopInfo* loop : added_[i].loops)
       for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
   OdDbObjectIdArray picked(sources.all().begin(), sources.all().end());
-  askToPick(picked);
+  askToTakeIn(picked);
   return selected.size() == selected_.size() && picked.size() == sources.all().size();
 }
 

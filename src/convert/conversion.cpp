@@ -88,7 +88,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const RewrittenWork written(file.path);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
-  if (isSaved) tellTextsOfFiles(drawing, file.path, version);
+  if (isSaved) tellUnreadTexts(drawing, file.path, version);
   const auto [first, last] = files.equal_range(file.key);
   for (auto place = first; isSaved && place != last; ++place)
     readFileStatus(*place->second),

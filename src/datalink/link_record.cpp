@@ -5,6 +5,7 @@
 
 #include "controls/notice.h"
 #include "core/file_version.h"
+#include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/real_path.h"
 #include "core/shown_path.h"
@@ -385,6 +386,7 @@ std::shared_ptr<Workbook> readWorkbook(NamedFile named) {
   const FoundInPlace found(name);
   named.file = found.place();
   if (!fileExists(found.path()) || !mayUse(named)) return nullptr;
+  noteRead(named.work, named.file);
   const std::string version = fileVersion(found.path());
   if (last.book && last.version == version) return last.book;
   auto book = std::make_shared<Workbook>();

@@ -4,7 +4,9 @@
 #include "app/command_services.h"
 #include "controls/message_dialog.h"
 #include "controls/save_drawing.h"
+#include "core/missing_files.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -204,8 +206,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
     std::set<OdString> others;
     for (const OdString& file : found.sources)
-      if (!isSamePath(file, currentDrawingFileName())) others.insert(file);
-    data.forDataLink ? tellSources(updatedFrom, others) : tellTaken(others);
+      if (!isSamePath(file, currentDrawingFileName())) others.insert(file), noteRead(data.dxeFilePath, realPath(file));
+    if (data.forDataLink) tellSources(updatedFrom, others);
     data.dataGrid = {};  // its lines come from a page
     return true;
   }

@@ -101,7 +101,7 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
     OdDbObjectId id = picked.id;
     if (copies_.ids().contains(id) || copyOf_.count(id)) continue;
     OdDbObjectIdArray taken = picked.containers;
-    askToPick(taken);
+    askToTakeIn(taken);
     if (taken != picked.containers) continue;
     if (!picked.containers.isEmpty()) {
       const OdDbObjectId copy = copies_.add(*open<OdDbEntity>(id), picked.toWorld, true);

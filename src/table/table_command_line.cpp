@@ -75,7 +75,6 @@ HostStatus insertFromLink() {
   if (!link->isValid()) refreshDataLinkRecord(*link);
   if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
   dragTableOnce(createTableFromDataLink(*link));
-  tellTaken({resolveDataLinkFilePath(*link)});
   return RTNORM;
 }
 

@@ -134,7 +134,6 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   MovedDrawing(*drawing, file).keep();
   updateTextFields(*drawing, FieldMoment(kAnyMoment));
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
-  tellNewlyShown(*drawing);
   blockName_ = block->getName(), sourceFile_ = file;
   takeSettings(*block);
   setName(blockName_);
@@ -149,7 +148,6 @@ bool YbTcBlockTool::initFromDrawingFile(const OdString& file) {
   dropAttributeDefinitions(drawing);
   const HBITMAP small = previewOf(drawing, 32, 32, 0xFFFFFF), large = previewOf(drawing, 64, 64, 0xFFFFFF);
   if (!small || !large) return false;
-  tellNewlyShown(drawing);  // the pictures go along with the palette
   const OdString name = withoutExtension(fileName(file));
   setName(name);
   // A block inside the drawing may bear the name of the file: both are wanted.

@@ -77,7 +77,6 @@ class YbTcScheme {
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
   std::vector<OdString> refused;  // files that an imported one names and may not use
-  std::set<OdString> taken;       // that it doesn't bring along, and may
   void follow();                  // the setting may name another folder by now, and other programs may have saved there
 
   std::function<void()> onChange;

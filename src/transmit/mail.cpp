@@ -28,7 +28,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
-  if (result == eOk) tellNewlyShown(drawing), tellTextsOfFiles(drawing, path, OdDb::kShared);
+  if (result == eOk) tellUnreadTexts(drawing, path, OdDb::kShared);
   return result == eOk ? path : OdString();
 }
 

@@ -8,6 +8,7 @@
 #include "core/copied_file.h"
 #include "core/failures.h"
 #include "core/file_version.h"
+#include "core/missing_files.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -240,7 +241,7 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
     const int before = versionOfDwg(path);
     const auto version = format ? OdDb::kShared : stored;  // all can read that
     if (drawing.saveAs(path, false, version) != eOk) return false;
-    tellTextsOfFiles(drawing, path, version);
+    tellUnreadTexts(drawing, path, version);
     const int now = versionOfDwg(path);
     if (before > now && now) addFlaw(file, formatText(savedOlder, versionName(now), versionName(before)));
     addFlaw(file, simpler);
@@ -485,9 +486,7 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
     const auto block = open<OdDbBlockTableRecord>(id);
     return block->isDependent() || (block->isUnloaded() && !insert);
   });
-  std::set<OdString> taken;
   for (OdDbObjectId id : references) {
-    const OdString file = findReferenceFile(id);
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
     const OdString name = open<OdDbBlockTableRecord>(id)->getName();
     if (!refusedAmong({id}, mayTakeIn).isEmpty()) {
@@ -495,13 +494,9 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
       continue;
     }
     const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
-    if (result == eOk || result == eNotApplicable) {  // some are bound with the one that shows them
-      taken.insert(file);
-      continue;
-    }
+    if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
     kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
   }
-  tellTaken(taken);
 }
 
 // The next name when there is a package of this one already.
@@ -561,6 +556,7 @@ PackageResult makePackage(const PackageRequest& request) {
   std::string report;
   request.onMain([&] {
     packer.rewrite();
+    forgetReadBelow(realPath(isFolder ? request.path : staged));  // these go along: another line names them
     report = request.report();
   });
   if (!packer.isWhole()) return PackageResult::kFailed;

@@ -164,7 +164,6 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
   if (reference.kind == kDrawing) return kvedXrefBind(reference.name, insert);
   if (reference.kind != kDgn || reference.isNested) return eNotApplicable;
   const OdResult result = bindDesignUnderlay(reference.objectId, reference.name);
-  if (!result) tellTaken({reference.foundPath});
   if (result == eDuplicateKey) kvutPrintf(Text{8800195, L"\nA block named \"%s\" already exists."}, reference.name);
   if (result && result != eDuplicateKey)
     kvedRefuse(Text{8800196, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);

@@ -1,6 +1,7 @@
 #include "database/references/inside.h"
 
 #include "core/failures.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
@@ -401,6 +402,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   const std::shared_ptr<OdDbDatabase> file =
       readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
+  noteRead(workNaming(*block), real);
 
   const auto names = namesHere(*block, *file);
   std::vector<OdDbObjectId> shown = insertedReferences(*file);
