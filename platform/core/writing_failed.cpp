@@ -18,6 +18,7 @@ OdString writingFailed(std::wstring_view path) {
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{7120016, L"no permission"};
   if (reason == ENOMEM) text = Text{7120017, L"memory has run out"};
   if (reason == ELOOP) text = Text{0, L"it is a link to another file"};
+  if (reason == EILSEQ) text = Text{0, L"it holds something other than text"};
   if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};
   if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"its folder takes no files"};
   const OdString folder = folderOf(path);

@@ -45,7 +45,7 @@ TEST(TextFile, SupportFilesComeBack) {
   EXPECT_EQ(read, text);
 }
 
-TEST(TextFile, NothingIsAddedToALink) {
+TEST(TextFile, NothingIsAddedToLinksAndData) {
   const PassingFolder folder(L"links");
   const OdString file = joinPath(folder.path(), L"keys"), link = joinPath(folder.path(), L"own.lin");
   OdString text;
@@ -54,6 +54,8 @@ TEST(TextFile, NothingIsAddedToALink) {
   ASSERT_TRUE(writeFile(file, "secret"));
   std::filesystem::create_symlink(nativePath(file), nativePath(link));
   EXPECT_FALSE(readToAddTo(link, text, encoding));
+  ASSERT_TRUE(writeFile(file, std::string("\0\0\x27\x0A", 4)));
+  EXPECT_FALSE(readToAddTo(file, text, encoding));
   EXPECT_TRUE(text.empty());
 }
 
