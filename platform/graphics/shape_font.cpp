@@ -132,9 +132,9 @@ bool readSource(std::string_view text, ShapeFile& file) {
     return minus ? -result : result;
   };
   while (!text.empty()) {
-    size_t end = std::min(text.find('\n'), text.size());
-    std::string_view line = text.substr(0, std::min(text.find(';'), end));
-    text.remove_prefix(std::min(end + 1, text.size()));
+    std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    line = line.substr(0, line.find(';'));
     ++lineNumber;
     if (line.starts_with('*')) {
       finish();
