@@ -27,7 +27,9 @@
 #include "services/open_file.h"
 #include "services/references.h"
 #include "transmit/self_extractor.h"
+#include "windows/agreements.h"
 #include "windows/choice_box.h"
+#include "windows/work_folders.h"
 
 namespace {
 
@@ -173,6 +175,7 @@ PackageResult Packer::copy() {
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);
     copies_[files[i]->key] = place;
+    if (files[i]->isText()) letProjectUse(placeOf(folder_), placeOf(place), false);  // other programs get its words
   }
   return PackageResult::kMade;
 }

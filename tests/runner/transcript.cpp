@@ -208,7 +208,9 @@ class Transcript {
       if (line.starts_with("= ") || line.starts_with("> ") || line.starts_with("? ")) {
         check(line[0]);
       } else if (line.starts_with("< ")) {
-        std::ofstream(line.substr(2)) << takeContent();
+        const fs::path file = line.substr(2);
+        fs::create_directories(fs::absolute(file).parent_path());
+        std::ofstream(file) << takeContent();
       } else if (line.starts_with("--others ")) {
         leaveToOthers(line.substr(9));
         ++at_;
