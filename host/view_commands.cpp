@@ -26,7 +26,7 @@ void picture() {
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
-  if (isPersonAsked() && fileExists(absolutePath(file)) &&  // scripts make the same pictures every day
+  if (isPersonAsked() && wouldReplace(absolutePath(file)) &&  // scripts make the same pictures every day
       KvUiMessageBox(nullptr, formatText(askReplace, file).c_str(), MB_YESNO, {L"Replace", L"Don't replace"}) != IDYES)
     return;
   const WithoutRefusedFiles asked(*curDatabase());

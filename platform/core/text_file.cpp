@@ -69,7 +69,7 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding) {
   std::error_code error;
   if (std::filesystem::is_symlink(nativePath(path), error)) return errno = ELOOP, false;
-  if (!fileExists(path)) return true;
+  if (!wouldReplace(path)) return true;
   if (!readTextFile(path, text, &encoding)) return false;
   if (text.find(L'\0') == text.npos) return true;
   text.clear();

@@ -17,6 +17,7 @@ OdString writingFailed(std::wstring_view path) {
     text = Text{7120015, L"its disk does not answer"};
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{7120016, L"no permission"};
   if (reason == ENOMEM) text = Text{7120017, L"memory has run out"};
+  if (reason == EEXIST) text = Text{0, L"somebody else has saved it in the meantime"};
   if (reason == ELOOP) text = Text{0, L"it is a link to another file"};
   if (reason == EILSEQ) text = Text{0, L"it holds something other than text"};
   if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};

@@ -2,6 +2,7 @@
 
 #include "core/failures.h"
 #include "core/missing_files.h"
+#include "core/path.h"
 #include "core/result_text.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -131,6 +132,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   });
   const bool selects = session.running.back().selects;
   session.running.pop_back();
+  if (session.running.empty()) forgetKnownFiles();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
   callSafely(command, [&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.

@@ -96,9 +96,10 @@ bool Archive::unpack(std::wstring_view folder) {
 
 // ---- Writing ----
 
-ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password) : password_(utf8(password)) {
+ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password)
+    : file_(nativePath(path)), password_(utf8(password)) {
   int code = 0;
-  archive_ = ZIP(zip_open)(nativePath(path).c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+  archive_ = ZIP(zip_open)(file_.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
   if (!archive_) error_ = reason(code);
 }
 
@@ -137,11 +138,15 @@ bool ArchiveWriter::close(std::function<bool()> goesOn) {
   if (!archive_) return false;
   const auto ask = ZIP(zip_register_cancel_callback_with_state);
   const auto isEnded = [](zip_t*, void* goesOn) -> int { return !(*static_cast<std::function<bool()>*>(goesOn))(); };
-  if (goesOn) ask(archive_, isEnded, nullptr, &goesOn);
+  bool isKnown = true;
+  std::function<bool()> mayGoOn = [&] { return (isKnown = isKnownToUser(file_)) && (!goesOn || goesOn()); };
+  ask(archive_, isEnded, nullptr, &mayGoOn);
   if (ZIP(zip_close)(archive_) != 0) {
     error_ = fromUtf8(ZIP(zip_strerror)(archive_));
+    if (!isKnown) errno = EEXIST;
     return false;  // the destructor lets the archive go
   }
   archive_ = nullptr;
+  noteWritten(file_);
   return true;
 }

@@ -61,7 +61,7 @@ class ArchiveWriter {
   bool put(std::wstring_view name, struct zip_source* source);
 
   zip* archive_ = nullptr;
-  std::string password_;
+  std::string file_, password_;
   std::vector<std::unique_ptr<std::string>> texts_;  // alive until the archive is closed
   OdString error_;
 };

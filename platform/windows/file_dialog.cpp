@@ -362,7 +362,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (!isOffered && fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
     return refuse(Text{8800013, L"\"%s\" is no valid file name."});
   if (!folderExists(folderOf(path))) return refuse(Text{8800014, L"The folder of %s doesn't exist."});
-  if (folderOnly_ || !fileExists(path)) return true;
+  if (folderOnly_ || !wouldReplace(path)) return true;
   if (!isWritable(path)) return refuse(Text{8800015, L"%s is write-protected. Choose another name."});
   const OdString question =
       formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPlace(path));

@@ -136,7 +136,7 @@ bool CKvAttextDlg::takeOutput() {
     return KvUiMessageBox(nullptr, formatText(askReplace, shownPlace(path)).c_str(), MB_YESNO,
                           {L"Replace", L"Don't replace"}) == IDYES;
   };
-  if (!fileExists(path) || replaces()) return true;
+  if (!wouldReplace(path) || replaces()) return true;
   GotoDlgCtrl(GetDlgItem(kOutput));  // for another name
   return false;
 }

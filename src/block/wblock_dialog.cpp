@@ -237,7 +237,7 @@ bool CKvWblockDialog::checkFile() {
   if (!folderExists(folderOf(fileName))) return tell(badPathTitle, badPath);
   const OdString kind = fileExtension(fileName);
   if (!equalNoCase(kind, L".dwg") && !equalNoCase(kind, L".dxf")) fileName += L".dwg";
-  if (!fileExists(fileName)) return true;
+  if (!wouldReplace(fileName)) return true;
   if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, shownPath(fileName)));
   return shortVariable(L"EXPERT") >= 2 || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(fileName)).c_str(),
                                                          MB_YESNO | MB_ICONQUESTION) == IDYES;

@@ -59,7 +59,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     giveStatus(files, file.path, status);
     list ? list->push_back(&file) : void(++result.converted);
   };
-  if (!fileExists(file.path)) return end(missing, &result.missing);
+  if (!wouldReplace(file.path)) return end(missing, &result.missing);
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
   if (file.parent && !askToWrite({.work = file.namedBy, .file = file.path}))
     return giveStatus(files, file.path, staysAsItWas);

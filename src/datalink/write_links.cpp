@@ -147,7 +147,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   const OdString file = realPath(resolveDataLinkFilePath(record));
   Workbook book;
   Sheet* const sheet =
-      record.isValid() && fileExists(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
+      record.isValid() && wouldReplace(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
   if (!sheet || sheet->isProtected()) return false;
   const CellArea area = linkedArea(record, *sheet);
   const int newRows = range.bottom - range.top + 1 - area.rows(),

@@ -18,8 +18,7 @@
 
 namespace {
 
-constexpr Text askFile{8800138, L"\nEnter file name <%s>: "},
-    askReplace{23452, L"\n%s already exists. Replace it? [Yes/No] <No>: "};
+constexpr Text askFile{8800138, L"\nEnter file name <%s>: "};
 
 HostStatus fileFromDialog(const OdString& title, const CNavFilterArray& filters, const OdString& offered,
                           OdString& path, int& chosen) {
@@ -61,9 +60,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
       case FileNameCheck::kUsable:
         break;
     }
-    bool replaces = !fileExists(path);
-    if (!replaces && getYesNoByString(formatText(askReplace, shownPlace(path)), false, replaces) == RTCAN) return RTCAN;
-    if (replaces) return RTNORM;
+    if (const HostStatus status = askToReplace(path); status != RTREJ) return status;
   }
 }
 

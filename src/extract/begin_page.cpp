@@ -81,7 +81,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
   // Once: what the user changes on the other pages stays when he comes back to this one.
   bool readChoices(const OdString& path) {
     if (path.empty() || path == readFrom_) return true;
-    if (!data_.saved.read(path)) {
+    if (!wouldReplace(path) || !data_.saved.read(path)) {
       KvUiMessageBox(nullptr, formatText(cannotRead, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
       return false;
     }
@@ -97,7 +97,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     dialog.SetConfirmReplace(true);
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
     data_.dxeFilePath = dialog.GetData(0);
-    data_.fileIsNew = !fileExists(data_.dxeFilePath);
+    data_.fileIsNew = !wouldReplace(data_.dxeFilePath);
     data_.written.emplace(data_.dxeFilePath, !isSamePath(data_.dxeFilePath, data_.templatePath));
     return hasFile_ = !data_.fileIsNew || writeFile(data_.dxeFilePath, {});
   }

@@ -91,8 +91,8 @@ class CKvEatTextSixPage final : public ExtractionPage {
     }
     if (!folderExists(folderOf(absolutePath(path)))) return refuse(needsFolder);
     path = absolutePath(path);
-    const bool isNew = !fileExists(path);
-    if (!isSamePath(agreed_, path) && !(isNew && mayCreate(path)) &&
+    const bool isAgreed = isSamePath(agreed_, path), isNew = !isAgreed && !wouldReplace(path);
+    if (!isAgreed && !(isNew && mayCreate(path)) &&
         KvUiMessageBox(saveAs, formatText(isNew ? askName : askReplace, shownPlace(path)).c_str(),
                        MB_YESNO | MB_ICONEXCLAMATION,
                        {isNew ? L"Save" : L"Replace", isNew ? L"Don't save" : L"Don't replace"}) != IDYES)

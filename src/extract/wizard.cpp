@@ -222,7 +222,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   Work reader;
   if (const auto link = open<OdDbDataLink>(id))
     data.dxeFilePath = fileBehind(id), data.writer = workWriting(*link), reader = workNaming(*link);
-  if (!fileExists(data.dxeFilePath)) {
+  if (!wouldReplace(data.dxeFilePath)) {
     KvUiMessageBox(nullptr, formatText(noFile, shownSavedPath(storedPath(id))).c_str(), MB_ICONEXCLAMATION);
     return false;
   }

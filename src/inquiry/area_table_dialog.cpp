@@ -274,7 +274,7 @@ void CKvAreaTableDlg::browse() {
 }
 
 bool CKvAreaTableDlg::mayReplaceFile() {
-  if (!settings_.exportToFile || !fileExists(settings_.exportPath)) return true;
+  if (!settings_.exportToFile || !wouldReplace(settings_.exportPath)) return true;
   const OdString question = formatText(askReplace, shownPlace(settings_.exportPath));
   return KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
 }

@@ -157,8 +157,8 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
                            : lmutads::findDwgDoc(path)                  ? formatText(isOpen, shownPath(path))
                                                                         : OdString();
   if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
-  return !fileExists(path) || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
-                                             MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
+  return !wouldReplace(path) || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
+                                               MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
 }
 
 void CFlatShotDlg::OnOK() {

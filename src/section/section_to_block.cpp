@@ -289,8 +289,8 @@ void CKvSectionPlaneToBlockDlg::OnOK() {
     if (fileExtension(path).empty()) path += L".dwg";
     path = absolutePath(path);
     if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, shownPath(path)));
-    if (fileExists(path) && KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
-                                           MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Don't replace"}) != IDYES)
+    if (wouldReplace(path) && KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
+                                             MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Don't replace"}) != IDYES)
       return;
     putPathFirst(shownPath(path));
     destination_.file = path;

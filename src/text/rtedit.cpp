@@ -104,7 +104,7 @@ bool comesBack(const OdString& text, TextEncoding encoding) {
 // Others may have written another text there while this one was edited.
 bool mayReplace(const OdString& file, const OdString& shown) {
   OdString now;
-  if (!readTextFile(file, now) || now == shown) return true;
+  if (!wouldReplace(file) || !readTextFile(file, now) || now == shown) return true;
   const OdString changed =
       formatText(Text{7120132, L"%s has been saved by someone else in the meantime."}, shownPath(file));
   return KvUiMessageBox(nullptr, changed.c_str(), MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Back to the text"}) ==

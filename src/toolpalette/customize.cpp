@@ -330,8 +330,8 @@ void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
   if (realPath(exportedFolder(palette, folder)) == realPath(scheme_.folder()))
     return void(KvUiMessageBox(nullptr, areInUse, MB_ICONEXCLAMATION));
   const OdString catalog = joinPath(exportedFolder(palette, folder), catalogFileName);
-  if (fileExists(catalog) && KvUiMessageBox(nullptr, formatText(askReplace, shownPlace(catalog)).c_str(),
-                                            MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) != IDYES)
+  if (wouldReplace(catalog) && KvUiMessageBox(nullptr, formatText(askReplace, shownPlace(catalog)).c_str(),
+                                              MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) != IDYES)
     return;
   const OdString failed = exportPalette(palette, folder);
   if (!failed.empty()) KvUiMessageBox(nullptr, writingFailed(failed).c_str(), MB_ICONEXCLAMATION);

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -46,6 +47,20 @@ void readGroup(const XmlElement& element, YbTcCatalog& into) {
     for (const XmlElement& child : contents->children) readGroup(child, *group);
 }
 
+// Drawings and pictures in an exported palette, also what others have put beside them. Links lead to the user's own.
+std::set<OdString> filesOfTools(const OdString& folder) {
+  namespace fs = std::filesystem;
+  std::set<OdString> files;
+  std::error_code none;
+  for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
+    const fs::path cache = nativePath(joinPath(folder, name));
+    if (fs::is_symlink(cache, none)) continue;
+    for (fs::recursive_directory_iterator at(cache, none), end; at != end; at.increment(none))
+      if (fs::is_regular_file(at->symlink_status(none))) files.insert(visiblePath(at->path().string()));
+  }
+  return files;
+}
+
 }  // namespace
 
 OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
@@ -59,23 +74,26 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString target = exportedFolder(palette, folder);
   if (!createFolderWithin(folder, target)) return target;
   const OdString file = joinPath(target, catalogFileName);
-  const bool isReplaced = fileExists(file);  // he has been asked
-  std::vector<OdString> replaced;            // drawings and pictures of the palette that was exported here before
-  for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
-    const OdString cache = joinPath(target, name);
-    const bool isLink = std::filesystem::is_symlink(nativePath(cache));  // to the user's own files
-    if (isReplaced && folderExists(cache) && !isLink && createFolderWithin(target, cache))
-      std::ranges::copy(findFiles(joinPath(cache, L"*")), std::back_inserter(replaced));
-  }
+  const std::optional<XmlElement> replaced = readXml(file);
+  const OdString exported = replaced ? replaced->get(exportedKey) : OdString();
+  const std::set<OdString> before = filesOfTools(target);
   YbTcScheme scheme(target);
   auto* made = dynamic_cast<YbTcPalette*>(scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme)));
   std::set<OdString> shown;
   if (made)
     for (auto* tool : made->itemsOf<YbTcBlockTool>())
       for (const OdString& file : tool->keepOnlyWhatItInserts()) shown.insert(file);
+  const auto contents = [](const OdString& file) { return fromUtf8(SeenFile(file).contents) + L";"; };
+  for (const OdString& file : filesOfTools(target))
+    if (!before.contains(file)) scheme.exported += contents(file);
   if (!scheme.writeScheme(file)) return file;
-  std::error_code ignored;
-  for (const OdString& old : replaced) std::filesystem::remove_all(nativePath(old), ignored);
+  std::vector<OdString> others;
+  for (const OdString& file : before)
+    if (exported.find(contents(file)) == exported.npos)
+      others.push_back(shownSourceFrom(target, file));
+    else
+      removeFile(file), removeFolder(folderOf(file));
+  tellNames(Text{0, L"\nNot part of the palette, but in its folder: %s"}, others);
   for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
     if (const OdString file = tool->attachedFile(); !file.empty()) shown.insert(file);
   tellSources(Text{0, L"\nThe palette doesn't hold these files, but tells where they lie: %s"}, shown);

@@ -216,6 +216,7 @@ bool YbTcScheme::readScheme(const OdString& file) {
 
 bool YbTcScheme::writeScheme(const OdString& file) const {
   XmlElement root{L"ToolPalettes"};
+  if (!exported.empty()) root.set(exportedKey, exported);
   addValue(root.add(L"Variables"), L"ActiveCatalog", active_ ? active_->id() : OdString());
   packages_->writeXml(root.add(L"Packages"));
   palettes_.writeXml(root.add(L"Palettes"));

@@ -77,6 +77,7 @@ class YbTcScheme {
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
   std::vector<OdString> refused;  // files that an imported one names and may not use
+  OdString exported;              // what the files hold that an export has put beside the catalog
   void follow();                  // the setting may name another folder by now, and other programs may have saved there
 
   std::function<void()> onChange;
@@ -102,7 +103,7 @@ class YbTcScheme {
 
 YbTcScheme& getScheme();  // that of the program; read from its file when it is first asked for
 void closeScheme();
-inline constexpr const wchar_t* catalogFileName = L"KvTpCatalog.hnx";
+inline constexpr const wchar_t *catalogFileName = L"KvTpCatalog.hnx", *exportedKey = L"Exported";
 
 // What was copied or cut from a palette last.
 namespace toolClipboard {

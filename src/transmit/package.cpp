@@ -542,7 +542,8 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
   }
   chosen.path += name;
   const OdString first = chosen.path;
-  for (int i = 1; setup.fileAction == TransmittalSetup::kAddNumber && pathExists(chosen.path); ++i) {
+  const auto isTaken = [&] { return wouldReplace(chosen.path) || pathExists(chosen.path); };
+  for (int i = 1; setup.fileAction == TransmittalSetup::kAddNumber && isTaken(); ++i) {
     chosen.path = rules.countsOn ? countedOn(chosen.path) : numbered(first, i);
     chosen.isRenamed = true;
   }

@@ -48,15 +48,17 @@ TEST(ToolPalettes, TakeAndWriteNothingBehindLinks) {
     fs::remove(nativePath(at(L"back\\Doors")) + "/ImageCache");
   }
 
-  // What is sent holds the tools of today only.
+  // What is sent holds the tools of today only, and what others have put there.
   YbTcPalette& doors = *own.paletteTab().itemsOf<YbTcPalette>().front();
   EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
   EXPECT_EQ(findFiles(at(L"back\\Doors\\ImageCache\\*")).size(), 1u);
+  EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
+  EXPECT_EQ(findFiles(at(L"back\\Doors\\ImageCache\\*")).size(), 1u);
   doors.deleteItem(doors.itemAt(0));
-  const OdString chair = at(L"back\\Doors\\SourceCache\\chair");  // of a tool that was deleted, too
-  ASSERT_TRUE(createFolder(chair) && writeFile(joinPath(chair, L"chair.dwg"), "mine"));
+  const OdString chair = at(L"back\\Doors\\SourceCache\\chair\\chair.dwg");
+  ASSERT_TRUE(createFolder(folderOf(chair)) && writeFile(chair, "a colleague's"));
   EXPECT_EQ(exportPalette(doors, at(L"back")), L"");
   EXPECT_TRUE(findFiles(at(L"back\\Doors\\ImageCache\\*")).empty());
-  EXPECT_FALSE(folderExists(chair));
+  EXPECT_TRUE(fileExists(chair));
   EXPECT_EQ(findFiles(at(L"private\\*")).size(), 1u);
 }
