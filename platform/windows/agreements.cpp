@@ -8,6 +8,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/profile_changes.h"
+#include "core/real_path.h"
 #include "core/thread_lock.h"
 #include "windows/work_folders.h"
 
@@ -139,6 +140,21 @@ KnownWork::KnownWork(const fs::path& path, std::string contents) : path(path), c
   if (this->contents.empty() || path.is_relative()) this->contents = contentsOf(path);
 }
 
+bool isByOthers(const Work& work) { return work.path.starts_with(L"**"); }
+
+// New drawings have no place. A link names a file as a drawing does, whoever has put it there: it has one of its own.
+fs::path placeOf(const Work& work) {
+  const OdString path = isByOthers(work) ? OdString(work.path.substr(2)) : work.path;
+  if (path.empty() || path.front() == L'*') return "without a name" + utf8(path);
+  const fs::path whole = nativePath(absolutePath(path));
+  return realPath(whole.parent_path()) / whole.filename();
+}
+
+KnownWork knownWork(const Work& work) {
+  const fs::path place = placeOf(work);
+  return isByOthers(work) ? KnownWork("by others " + place.native()) : KnownWork(place, work.contents);
+}
+
 ChosenFiles chosenFor(const KnownWork& work) {
   auto lock = upToDate();
   if (const auto now = all.beingWritten.find(work.path); now != all.beingWritten.end()) return now->second.files;
@@ -175,14 +191,15 @@ void beginWriting(const KnownWork& work, bool isAnother) {
   all.beingWritten[work.path] = writing, ++all.count;
 }
 
-void endWriting(const fs::path& work) {
+std::string endWriting(const fs::path& work) {
   std::unique_lock lock(mutex);
   const auto ended = all.beingWritten.extract(work);
   ++all.count;
   lock.unlock();
-  if (ended.empty()) return;  // who wrote it within this has told all
+  if (ended.empty()) return {};  // who wrote it within this has told all
   const Writing& writing = ended.mapped();
   const KnownWork now(work);
-  if (writing.replaced == now.contents) return;  // it wasn't written after all
+  if (writing.replaced == now.contents) return {};  // it wasn't written after all
   for (const auto& [file, isWritten] : writing.files) letWorkUse(now, file, isWritten);
+  return now.contents;
 }

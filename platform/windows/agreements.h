@@ -22,10 +22,13 @@ struct KnownWork {
   std::filesystem::path path;
   std::string contents;  // a work that isn't written yet has its path alone
 };
+bool isByOthers(const Work& work);
+std::filesystem::path placeOf(const Work& work);
+KnownWork knownWork(const Work& work);
 using ChosenFiles = std::map<std::filesystem::path, bool>;  // and whether the work may write into them
 ChosenFiles chosenFor(const KnownWork& work);
 void letWorkUse(const KnownWork& work, const std::filesystem::path& file, bool isWritten);
 // Until it is written it keeps what it may use, whatever it holds meanwhile. Another one in its place begins with
 // nothing.
 void beginWriting(const KnownWork& work, bool isAnother);
-void endWriting(const std::filesystem::path& work);
+std::string endWriting(const std::filesystem::path& work);  // what it holds now; empty: that is no news

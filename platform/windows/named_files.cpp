@@ -50,21 +50,6 @@ bool recall(const NamedFile& named, bool (*find)(const NamedFile&)) {
   return isSo;
 }
 
-bool isByOthers(const Work& work) { return work.path.starts_with(L"**"); }
-
-// New drawings have no place. A link names a file as a drawing does, whoever has put it there: it has one of its own.
-fs::path placeOf(const Work& work) {
-  const OdString path = isByOthers(work) ? OdString(work.path.substr(2)) : work.path;
-  if (path.empty() || path.front() == L'*') return "without a name" + utf8(path);
-  const fs::path whole = nativePath(absolutePath(path));
-  return realPath(whole.parent_path()) / whole.filename();
-}
-
-KnownWork knownWork(const Work& work) {
-  const fs::path place = placeOf(work);
-  return isByOthers(work) ? KnownWork("by others " + place.native()) : KnownWork(place, work.contents);
-}
-
 bool isTogether(const NamedFile& folder) { return belongsTogether(placeOf(folder.file)); }
 
 // What belongs to it in any case lies here: in its folder, or it is alone.
@@ -304,7 +289,7 @@ static void let(const NamedFile& named, bool isWritten) {
     letWorkUse(knownWork(named.work), placeOf(named.file), isWritten);
 }
 void letUse(const std::vector<NamedFile>& files) {
-  for (const NamedFile& one : files) let(one, true), noteTold(one);
+  for (const NamedFile& one : files) let(one, true), noteChosen(one);
   saveProfile();  // scripts that start beside this window go by it, too
 }
 void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
@@ -312,7 +297,7 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
     NamedFile here = one;
     here.work = work;
     if (mayUse(one)) let(here, mayWrite(one));
-    noteToldToo(work, one);
+    noteKnownToo(work, one);
   }
   saveProfile();
 }
@@ -327,7 +312,10 @@ void letUseMoved(const Work& work, const OdString& before, const OdString& now) 
 RewrittenWork::RewrittenWork(const Work& work, bool isAnother) : work_(placeOf(work).native()) {
   beginWriting(knownWork(work), isAnother);
 }
-RewrittenWork::~RewrittenWork() { endWriting(work_), saveProfile(); }
+RewrittenWork::~RewrittenWork() {
+  noteOwnVersion(endWriting(work_));
+  saveProfile();
+}
 
 static bool liesBeside(const NamedFile& named) {
   return !isByOthers(named.work) && liesIn(surroundingsOf(placeOf(named.work)), placeOf(named.file));

@@ -11,6 +11,7 @@
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "windows/agreements.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/work_folders.h"
@@ -19,49 +20,62 @@ namespace fs = std::filesystem;
 
 static fs::path listOfTold() { return nativePath(joinPath(profileFolder(), L"told files.txt")); }
 
-// A sum for each work and file, and a line for each in a file that only grows: it is read once.
-static std::set<std::string>& told() {
+// A sum for each thing that is known, and a line for each in a file that only grows: it is read once.
+static std::set<std::string>& known() {
   static std::set<std::string> sums = [] {
     std::ifstream list(listOfTold());
     return std::set<std::string>(std::istream_iterator<std::string>(list), {});
   }();
   return sums;
 }
-
-// Its project may be renamed or moved on its disk. What others have named in a work is read by it as well.
-static std::string sumOfNames(const NamedFile& named, std::wstring_view reason = {}) {
-  const OdString& path = named.work.path;
-  const fs::path work = placeOf(path.starts_with(L"**") ? OdString(path.substr(2)) : path);
-  const OdString file = relativePath(visiblePath(work.parent_path().native()), realPath(named.file));
-  return sha256(numberOf(work.parent_path()) + '/' + work.filename().native() + '|' + utf8(file) + '|' + utf8(reason))
-      .substr(0, 16);
-}
-
-static bool noteSum(const std::string& sum, bool isKept = true) {
-  if (!told().insert(sum).second) return false;
+static std::string sumFor(const std::string& text) { return sha256(text).substr(0, 16); }
+static bool note(const std::string& sum, bool isKept = true) {
+  if (!known().insert(sum).second) return false;
   if (isKept) std::ofstream(listOfTold(), std::ios::app) << sum + '\n';
   return true;
 }
 
-void noteTold(const NamedFile& named) { noteSum(sumOfNames(named)); }
-void noteToldToo(const Work& work, const NamedFile& named) {
-  if (told().contains(sumOfNames(named))) noteTold({work, named.file});
+// Its project may be renamed or moved on its disk. What others have named in a work is read by it as well.
+static std::string sumOfNames(const NamedFile& named, std::wstring_view reason = {}) {
+  const fs::path work = placeOf(named.work), folder = work.parent_path();
+  const OdString file = relativePath(visiblePath(folder.native()), realPath(named.file));
+  return sumFor(numberOf(folder) + '/' + work.filename().native() + '|' + utf8(file) + '|' + utf8(reason));
+}
+
+static std::string sumOfVersion(const std::string& contents) { return sumFor("version " + contents); }
+static bool isChosen(const NamedFile& named) {
+  return known().contains(sumOfNames(named, L"chosen")) &&
+         known().contains(sumOfVersion(knownWork(named.work).contents));
+}
+
+void noteChosen(const NamedFile& named) {
+  note(sumOfNames(named, L"chosen"), placeOf(named.work).is_absolute());  // new drawings get the same names each time
+  note(sumOfVersion(knownWork(named.work).contents), false);
+}
+void noteOwnVersion(const std::string& contents) {
+  if (!contents.empty()) note(sumOfVersion(contents));
+}
+void noteKnownToo(const Work& work, const NamedFile& named) {
+  const NamedFile here{work, named.file};
+  if (isChosen(named)) noteChosen(here);
+  if (known().contains(sumOfNames(named))) note(sumOfNames(here), placeOf(work).is_absolute());
 }
 
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason) {
   std::set<OdString> untold;
   for (const OdString& file : files)  // nobody hears what scripts say
-    if (noteSum(sumOfNames({work, file}, reason), isPersonAsked())) untold.insert(file);
+    if (note(sumOfNames({work, file}, reason), isPersonAsked() && placeOf(work).is_absolute())) untold.insert(file);
   return untold;
 }
 
 bool tellReadFiles(const std::set<OdString>& justNamed) {
-  static ReadFiles known;  // texts are read each time that they are drawn
+  static ReadFiles looked;  // texts are read each time that they are drawn
   const OdDbDatabase* const drawing = workingDatabase();
   const OdString folder = drawing ? folderOf(drawing->getFilename()) : OdString();
   std::set<OdString> files;
   for (const auto& [work, file] : takeRead()) {
-    if (!known.emplace(work, file).second || takeUntold(work, {file}, L"").empty() || justNamed.contains(file))
+    if (!looked.emplace(work, file).second || isChosen({work, file}) || takeUntold(work, {file}, L"").empty() ||
+        justNamed.contains(file))
       continue;
     files.insert(inOneLine(shownSourceFrom(folder, file)));
   }

@@ -5,7 +5,10 @@
 
 // Those that a line has just named count as told. False: there was nothing new.
 bool tellReadFiles(const std::set<OdString>& justNamed = {});
-void noteTold(const NamedFile& named);                       // he has chosen it himself
-void noteToldToo(const Work& work, const NamedFile& named);  // if he knows that the other one reads it
+// He has chosen it for this work himself. That holds as long as the work is what he has made of it: others may put
+// something else under its name.
+void noteChosen(const NamedFile& named);
+void noteOwnVersion(const std::string& contents);
+void noteKnownToo(const Work& work, const NamedFile& named);  // if he knows that the other one reads it
 // Of these, what he hasn't been told of a work for this reason. It counts as told from now on.
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason);

@@ -2,9 +2,12 @@
 
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
+#include "core/missing_files.h"
+#include "core/real_path.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/followed_files.h"
 #include "database/symbol_tables.h"
 #include "dgn/convert.h"
 #include "images/underlay_definition.h"
@@ -62,7 +65,8 @@ OdResult insertDesign(OdDbDatabase& drawing, OdDbObjectId& block, const OdString
 OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdDbDatabase& drawing = *id.database();
   OdString path;
-  if (const auto definition = open<OdDbUnderlayDefinition>(id)) path = definition->foundFile();
+  if (const auto definition = open<OdDbUnderlayDefinition>(id))
+    path = definition->foundFile(), noteRead(workNaming(*definition), realPath(path));
   if (drawing.getBlockTable()->has(name)) return eDuplicateKey;
   OdDbObjectIdArray underlays;
   for (OdDbObjectId owner : drawing.getBlockTable()->newIterator()) {

@@ -426,6 +426,12 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
   const OdString next = make(L"house\\next.dxf");
   letCopyUse(next, drawing), drawing.setFilename(next);
   EXPECT_FALSE(isTold());
+  // What she has chosen herself isn't told, but what others put under that name is.
+  const OdString offer = make(L"house\\offer.txt");
+  letUse({{Work(plan, "hers"), offer}});
+  const auto isToldOf = [&](const char* contents) { return noteRead(Work(plan, contents), offer), tellReadFiles(); };
+  EXPECT_FALSE(isToldOf("hers"));
+  EXPECT_TRUE(isToldOf("theirs"));
   printText = before;
 }
 
