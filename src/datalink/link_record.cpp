@@ -6,7 +6,6 @@
 #include "controls/notice.h"
 #include "core/file_version.h"
 #include "core/missing_files.h"
-#include "core/moved_file.h"
 #include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -14,6 +13,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "editor/document.h"
 #include "services/folders.h"
@@ -195,9 +195,13 @@ std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions, const OdDb
 }
 
 // Of the drawing that holds the link: its paths start there.
-static OdString drawingFileOf(const DataLinkRecord& record) {
+static const OdDbDatabase* drawingOf(const DataLinkRecord& record) {
   const OdDbDatabase* drawing = record.objectId.database();
-  return drawing ? drawing->getFilename() : currentDrawingFileName();
+  return drawing ? drawing : curDatabase();
+}
+static OdString folderOfDrawing(const DataLinkRecord& record) {
+  const OdDbDatabase* drawing = drawingOf(record);
+  return drawing ? folderOf(drawing->getFilename()) : OdString();
 }
 
 void takeDataLinksOf(const OdString& drawingFile) {
@@ -298,11 +302,11 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
   if (isAbsolutePath(record.sourcePath)) {
     record.pathType = DataLinkRecord::kFullPath;
   } else {
-    const OdString drawing = drawingFileOf(record);
-    const bool isRelative = record.sourcePath.starts_with(L".") && !drawing.empty();
+    const OdString folder = folderOfDrawing(record);
+    const bool isRelative = record.sourcePath.starts_with(L".") && !folder.empty();
     record.pathType = isRelative ? DataLinkRecord::kRelativePath : DataLinkRecord::kNoPath;
     record.sourcePath =
-        isRelative ? absolutePath(joinPath(folderOf(drawing), record.sourcePath)) : resolveDataLinkFilePath(record);
+        isRelative ? absolutePath(joinPath(folder, record.sourcePath)) : resolveDataLinkFilePath(record);
   }
   if (!rest.empty()) record.sheetName = hasRange ? rest.substr(1, last - 1) : rest.substr(1);
   if (hasRange) record.rangeText = rest.substr(last + 1);
@@ -346,7 +350,7 @@ bool isDrawingTitled() { return !currentDrawingFileName().empty(); }
 
 OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
   const OdString stored = record.sourcePath, name = fileName(stored);
-  const OdString folder = folderOf(drawingFileOf(record));
+  const OdString folder = folderOfDrawing(record);
   OdString usual = stored;
   if (record.pathType == DataLinkRecord::kNoPath) usual = name;
   if (record.pathType == DataLinkRecord::kRelativePath && !folder.empty() && !isAbsolutePath(stored)) {
@@ -358,9 +362,9 @@ OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
     const OdString path = place.empty() ? OdString() : joinPath(place, name);
     if (!path.empty() && fileExists(path)) return path;
   }
-  const OdString moved = record.pathType == DataLinkRecord::kNoPath ? OdString() : findFileBelow(folder, stored);
-  if (!moved.empty()) return moved;
-  return record.pathType == DataLinkRecord::kRelativePath ? stored : usual;
+  if (record.pathType == DataLinkRecord::kNoPath) return usual;
+  const OdString moved = findMovedFile(stored, drawingOf(record));
+  return moved.empty() ? stored : moved;
 }
 
 NamedFile namedHere(const OdString& file) { return {.work = nameOfWork(*curDatabase()), .file = file, .isText = true}; }

@@ -1,5 +1,10 @@
+#include <filesystem>
+
 #include "core/path.h"
+#include "core/temporary_folder.h"
 #include "database/database.h"
+#include "database/dictionary.h"
+#include "database/files/support_files.h"
 #include "datalink/link_record.h"
 #include "editor/document.h"
 #include "tables/data_link.h"
@@ -66,6 +71,23 @@ TEST(DataLink, AnotherFileKeepsTheCells) {
   EXPECT_EQ(link.getToolTip(), L"Data Link\nParts\n.\\old.xlsx\nLink details: ");
   link.setSourceFileName(L"C:\\new.xlsx");
   EXPECT_EQ(link.connectionString(), L"C:\\new.xlsx!Parts!B2:C3");
+}
+
+TEST(DataLink, WorkbooksAreFoundWhereTheProjectHasMoved) {
+  const PassingFolder folder(L"projects");
+  const OdString before = joinPath(folder.path(), L"house"), now = joinPath(folder.path(), L"villa");
+  ASSERT_TRUE(createFolder(joinPath(before, L"plans")) && createFolder(joinPath(before, L"tables")) &&
+              writeFile(joinPath(before, L"tables\\rooms.csv"), "Hall"));
+  OdDbDatabase plan;
+  const auto links = open<OdDbDictionary>(plan.getDictionaryId(OdDbDataLink::kDictionary, true), OdDb::kForWrite);
+  const auto link = links->setAt(L"Rooms", std::make_unique<OdDbDataLink>());
+  link->setDataAdapterId(OdDbDataLink::kWorkbook);
+  link->setConnectionString(joinPath(before, L"tables\\rooms.csv"));
+  plan.setFilename(joinPath(before, L"plans\\plan.dxf"));
+  noteFolder(plan);
+  std::filesystem::rename(nativePath(before), nativePath(now));
+  plan.setFilename(joinPath(now, L"plans\\plan.dxf"));
+  EXPECT_EQ(resolveDataLinkFilePath(loadDataLinkRecords(false, &plan).at(0)), joinPath(now, L"tables\\rooms.csv"));
 }
 
 }  // namespace
