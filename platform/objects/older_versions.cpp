@@ -1,6 +1,7 @@
 #include "objects/older_versions.h"
 
 #include "annotation/hatch.h"
+#include "annotation/remote_text.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
@@ -11,12 +12,13 @@
 #include "database/external_references.h"
 #include "database/group.h"
 #include "database/insertion_units.h"
+#include "database/objects_of_class.h"
 #include "database/proxy.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
-#include "services/shown_files.h"
+#include "windows/named_files.h"
 
 OdString nameOfDxfVersion(int wanted) {
   for (auto [name, version] : dxfVersions) {
@@ -106,7 +108,10 @@ OdString simplerElsewhere(const OdString& simpler) {
 void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
   if (version != OdDb::kShared && version != OdDb::kR12) return;
   std::set<OdString> unread;
-  for (const NamedFile& one : filesOfTexts(drawing))
-    if (fileExists(one.file) && !mayUse(one)) unread.insert(one.file);
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {
+    const auto text = open<RText>(id);
+    if (text->isStringExpression() || isStoredElsewhere(*text)) continue;
+    if (const NamedFile one = text->file(); fileExists(one.file) && !mayUse(one)) unread.insert(one.file);
+  }
   tellSources(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, unread, fileName(path));
 }
