@@ -205,11 +205,11 @@ struct Agreement {
 };
 
 // Folders that hold all of it, but not all projects: perhaps a library.
-std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements) {
+std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements, const std::set<fs::path>& projects) {
   const fs::path& first = agreements.front().files;
   std::vector<fs::path> folders = possibleProjects(first.has_filename() ? first : first.parent_path());
   std::erase_if(folders, [&](const fs::path& folder) {
-    return std::ranges::all_of(agreements, [&](const Agreement& one) { return liesIn(folder, one.project); }) ||
+    return std::ranges::all_of(projects, [&](const fs::path& project) { return liesIn(folder, project); }) ||
            std::ranges::any_of(agreements,
                                [&](const Agreement& one) { return one.project.empty() || !liesIn(folder, one.files); });
   });
@@ -233,13 +233,15 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
   std::set<fs::path> projects;
   for (const Agreement& one : agreements)
     if (!one.project.empty()) projects.insert(one.project);
+  const fs::path work = workAtHand();  // what its references name is for its project, too
+  if (!projects.empty() && projectOf(work) != work) projects.insert(projectOf(work));
   if (std::ranges::any_of(files, [](const NamedFile& one) { return isByOthers(one.work); }))
     question += OdString(byOthers);
   if (!projects.empty()) question += formatText(forAll, namesOf(projects));
   if (std::ranges::any_of(agreements, [](const Agreement& one) { return !one.files.has_filename(); }))
     question += OdString(allBeside);
   std::vector<OdString> answers{asked.yes};
-  const std::vector<fs::path> libraries = foldersAround(agreements);
+  const std::vector<fs::path> libraries = foldersAround(agreements, projects);
   for (const fs::path& folder : libraries)
     answers.push_back(formatText(allBelow, OdString(asked.yes), namesOf({folder})));
   const std::optional<int> chosen = answerTo(asked, question, files, answers);
@@ -249,7 +251,7 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
     if (one.project.empty())
       letWorkUse(one.work, one.files, false);
     else
-      letProjectUse(one.project, *chosen ? libraries[size_t(*chosen) - 1] : one.files);
+      for (const fs::path& each : projects) letProjectUse(each, *chosen ? libraries[size_t(*chosen) - 1] : one.files);
 }
 
 // All that the same drawings name is asked about at once.

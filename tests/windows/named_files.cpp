@@ -489,6 +489,15 @@ TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   EXPECT_TRUE(belongsTo(plan, {door, logo}) && !belongsTo(plan, {pay, logo}) && !belongsTo(plan, {door, plan}));
 }
 
+TEST_F(NamedFiles, OfALibraryAreAskedAboutOnceForAllThatIsAttachedFromThere) {
+  const OdString plan = make(L"projects\\house\\plan.dxf"), logo = make(L"library\\logos\\logo.png"),
+                 chair = make(L"library\\chairs\\chair.dxf"), sill = make(L"library\\details\\sill.dxf");
+  const AtWork opened(plan);
+  answerWindows(
+      {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
+  EXPECT_TRUE(askToUse({{chair, logo}}) && belongsTo(plan, {sill, logo}));
+}
+
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
   const OdString house = folderOf(make(L"house\\plan.dxf")), pay = make(L"pay.csv"),
                  loop = joinPath(house, L"loop.dxf"), out = joinPath(house, L"out");
