@@ -548,6 +548,7 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& t
 
 OdString dangerOfSaving(KvApDocument* document, const OdString& typed, const FileForm& form) {
   const OdString path = absolutePath(withUsualExtension(document, typed, form)), name = inOneLine(typed);
+  wouldReplace(path);  // what follows is said of what lies there now
   if (!isDxf(path) && form.dwg == DwgForm::kOwn && isForeignDrawingFile(path)) {
     return formatText(Text{7120124, L"Other programs will no longer be able to read %s."}, shownPlace(name));
   }

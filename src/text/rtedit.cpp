@@ -23,6 +23,7 @@
 #include "text/text_style_list.h"
 #include "text/text_style_rules.h"
 #include "windows/controls.h"
+#include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
@@ -132,6 +133,13 @@ HostStatus editSource(RText& text) {
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
+  const auto isWritten = [&] {
+    std::string before;
+    readFile(file, before);
+    const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
+    if (writeTextFile(file, lines, encoding, ends)) return true;
+    return kvedAlert(writingFailed(file)), !isPersonAsked();  // who has typed it keeps his text
+  };
   bool isAgreed = false;
   do {
     if (!editLinesInDialog(lines)) return RTNORM;
@@ -141,11 +149,7 @@ HostStatus editSource(RText& text) {
     if (lines == shown) return RTNORM;
     isAgreed = isAgreed || askToWrite({workWriting(text), file});
     if (!isAgreed) return RTNORM;
-  } while (!mayReplace(file, shown));  // others may have written while he was asked
-  std::string before;
-  readFile(file, before);
-  const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
-  if (!writeTextFile(file, lines, encoding, ends)) kvedAlert(writingFailed(file));
+  } while (!mayReplace(file, shown) || !isWritten());  // others may have written while he was asked
   return RTNORM;
 }
 
