@@ -105,7 +105,8 @@ struct Canvas::Outlines {
 struct Canvas::Waiting {
   struct Rows {
     int top, bottom;
-    Outlines outlines;  // as far as they show there
+    Outlines outlines;                      // as far as they show there
+    std::vector<OdGePoint2dArray> loops{};  // likewise, once they are divided no further
   };
   std::vector<Rows> parts;  // the next one last
   std::function<void(Loops)> paint;
@@ -233,19 +234,20 @@ struct Canvas::Surface {
   }
   // With what is set as its source.
   void paintArea(Loops loops, bool nonZero) {
-    if (pixels && paintCrowded(context, loops, nonZero)) return;
+    if (pixels && paintCrowded(context, loops, edgesOf(loops), nonZero)) return;
     path(loops);
     cairo_set_fill_rule(context, nonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
     cairo_fill(context);
   }
-  static bool paintCrowded(cairo_t* context, Loops loops, bool nonZero) {
+  template <class Lines>
+  static bool paintCrowded(cairo_t* context, const Lines& lines, const Edges& edges, bool nonZero) {
     double left = 0, top = 0, right = 0, bottom = 0;
     cairo_clip_extents(context, &left, &top, &right, &bottom);
     const PixelBox box{int(std::floor(left)), int(std::floor(top)), int(std::ceil(right)), int(std::ceil(bottom))};
-    if (!isCrowded(loops, box)) return false;
+    if (!isCrowded(lines, box)) return false;
     cairo_surface_t* const mask =
         cairo_image_surface_create(CAIRO_FORMAT_A8, box.right - box.left, box.bottom - box.top);
-    coverCrowded(loops, nonZero, box, cairo_image_surface_get_data(mask), cairo_image_surface_get_stride(mask));
+    coverCrowded(edges, nonZero, box, cairo_image_surface_get_data(mask), cairo_image_surface_get_stride(mask));
     cairo_surface_mark_dirty(mask);
     cairo_mask_surface(context, mask, box.left, box.top);
     cairo_surface_destroy(mask);
@@ -269,7 +271,7 @@ struct Canvas::Surface {
           cairo_image_surface_create(CAIRO_FORMAT_A8, pixels->width, pixels->height), cairo_surface_destroy);
       cairo_t* const inMask = cairo_create(mask.get());
       if (inverted) cairo_paint(inMask), cairo_set_operator(inMask, CAIRO_OPERATOR_DEST_OUT);
-      if (!paintCrowded(inMask, loops, false)) clipPath(inMask, loops, false), cairo_fill(inMask);
+      if (!paintCrowded(inMask, loops, edgesOf(loops), false)) clipPath(inMask, loops, false), cairo_fill(inMask);
       cairo_destroy(inMask);
       masks.push_back({{{loops.begin(), loops.end()}, inverted}, mask});
     }
@@ -437,9 +439,9 @@ void Canvas::paintSome() {
   Waiting& next = s.waiting.front();
   Waiting::Rows part = std::move(next.parts.back());
   next.parts.pop_back();
-  const int rows = part.bottom - part.top, corners = int(part.outlines.corners.size());
-  const bool isLong = rows > 1 && size_t(corners) * size_t(rows) > quickly;
+  const int rows = part.bottom - part.top;
   const PixelBox clip = s.clips.back().box.value_or(PixelBox{0, 0, s.pixels->width, s.pixels->height});
+  const bool isLong = rows > 1 && part.outlines.corners.size() * size_t(rows) > quickly;
   if (isLong && !isCrowded(part.outlines.lines(), {clip.left, part.top, clip.right, part.bottom})) {
     const int middle = part.top + rows / 2;
     for (const auto& [from, to] : {std::pair(middle, part.bottom), {part.top, middle}}) {
@@ -454,13 +456,16 @@ void Canvas::paintSome() {
     const Held object(s.cover.object, next.object);
     const Held<Source*> noted(s.source, nullptr);
     setColor(next.color);
-    const int some = isLong ? std::min(rows, std::max(rowsAtOnce(), int(quickly) / corners)) : rows;
-    const bool isPart = some < s.pixels->height;
-    if (isPart) keepTo({0, part.top, s.pixels->width, part.top + some});
-    next.paint(part.outlines.loops());
+    if (part.loops.empty()) part.loops = std::exchange(part.outlines, {}).loops();
+    // Two for each processor at least: to find what crosses a row takes as long as to paint it.
+    const size_t quick = std::max(quickly / std::max(cornersOf(part.loops), size_t(1)), size_t(2));
+    const int end = part.top + int(std::min(size_t(rows), quick * size_t(processors())));
+    const bool isPart = end - part.top < s.pixels->height;
+    if (isPart) keepTo({0, part.top, s.pixels->width, end});
+    next.paint(part.loops);
     if (isPart) popClip();
     setColor(color);
-    part.top += some;
+    part.top = end;
     if (part.top < part.bottom) next.parts.push_back(std::move(part));
   }
   if (next.parts.empty()) s.waiting.pop_front();
@@ -516,7 +521,11 @@ void Canvas::line(Line points, double width) {
                    isOpaque || !dots.size() ? nullptr : &surface_->cover);
     };
     if (!isCrowded(std::span(&points, 1), box)) return draw(box.top, box.bottom);
-    return forEachRow(box.top, box.bottom, [&](int row) { draw(row, row + 1); });
+    return forRows(box.top, box.bottom, draw);
+  }
+  if (surface_->pixels && points.size() > size_t(surface_->pixels->width)) {
+    surface_->ready();
+    if (Surface::paintCrowded(surface_->context, std::span(&points, 1), edgesOfStroke(points, width), true)) return;
   }
   cairo_t* c = surface_->context;
   const bool goesOn = surface_->joined && surface_->knowsColor && width == surface_->joinedWidth;

@@ -467,7 +467,7 @@ TEST(Drawing, ClipsShowTheSameHoweverManyCornersTheyHave) {
 }
 
 // Where there are more edges than pixels they are counted, not put in order.
-TEST(Drawing, AreasShowTheSameHoweverOftenTheirOutlineRunsRound) {
+TEST(Drawing, AreasAndWideLinesShowTheSameHoweverOftenTheyRunRound) {
   const auto drawn = [](int rounds) {
     Pixels pixels(200, 200, 0xFFFFFFFF);
     Canvas canvas(pixels);
@@ -482,6 +482,10 @@ TEST(Drawing, AreasShowTheSameHoweverOftenTheirOutlineRunsRound) {
     canvas.pushClip({&outline, 1}, true);
     canvas.line(OdGePoint2dArray{{0, 150}, {200, 170}}, 20);
     canvas.popClip();
+    canvas.setColor(0x80FF0000);
+    for (OdGePoint2d& p : outline) p = OdGePoint2d(p.x / 8 + 60, p.y);
+    outline.push_back(outline.front());
+    canvas.line(outline, 9);
     canvas.finish();
     return pixels.argb;
   };
