@@ -426,7 +426,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase());
   tellOldTables();
-  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase()));
+  tellNewStandIns(*curDatabase(), standInsIn(*curDatabase())), noteNamedFiles(*curDatabase());
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }

@@ -39,19 +39,19 @@ ShownFiles takeDrawnFrom() {
   return std::exchange(drawnFrom, {});
 }
 
-static ReadFiles readFiles;
-void noteRead(const Work& by, const OdString& file) {
+static std::set<OdString> readFiles;
+void noteRead(const OdString& file) {
   if (file.empty()) return;
   const std::lock_guard lock(guard);
-  readFiles.emplace(by, file);
+  readFiles.insert(file);
 }
-ReadFiles takeRead() {
+std::set<OdString> takeRead() {
   const std::lock_guard lock(guard);
   return std::exchange(readFiles, {});
 }
 void forgetReadBelow(const OdString& folder) {
   const std::lock_guard lock(guard);
-  std::erase_if(readFiles, [&](const auto& one) { return isBelow(one.second, folder); });
+  std::erase_if(readFiles, [&](const OdString& one) { return isBelow(one, folder); });
 }
 
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now) {

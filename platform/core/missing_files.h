@@ -3,7 +3,7 @@
 #pragma once
 #include <set>
 
-#include "core/work.h"
+#include "core/text.h"
 
 int searchRound();  // from 1
 void beginSearchRound();
@@ -17,11 +17,10 @@ using ShownFiles = std::set<std::pair<OdString, uint64_t>>;
 void noteDrawnFrom(const OdString& file, uint64_t object);
 ShownFiles takeDrawnFrom();
 
-// Whoever reads a file because a work names it says so, and where it really lies: from then on any command may let
-// something of it out. windows/read_files.h tells the user.
-using ReadFiles = std::set<std::pair<Work, OdString>>;
-void noteRead(const Work& by, const OdString& file);
-ReadFiles takeRead();                          // since the last call
+// Whoever reads a file because a drawing, a list or a palette names it says so, and where it really lies: from then on
+// any command may let something of it out. windows/read_files.h tells the user.
+void noteRead(const OdString& file);
+std::set<OdString> takeRead();                 // since the last call
 void forgetReadBelow(const OdString& folder);  // copies of files that another line names
 
 // So does what shows a file that has another size than before: it keeps its place, where that may no longer fit. Users

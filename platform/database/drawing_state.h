@@ -91,6 +91,7 @@ class DrawingState {
   OdString drawn;        // a sum of what that shows: it stays when the file is only looked at and saved
   std::string contents;  // the sum of what its own file held
   std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet
+  std::set<OdString> readFiles;                  // while it was worked on: the user knows of them
   bool lacksScales = false;                      // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

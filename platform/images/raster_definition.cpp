@@ -76,7 +76,7 @@ void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, c
 
 const OdString& OdDbRasterImageDef::openFile() const {
   opened_ = OpenedFile(foundFile());
-  if (database() && !opened_.path.empty()) noteRead(workNaming(*this), realPath(opened_.path));
+  if (database() && !opened_.path.empty()) noteRead(realPath(opened_.path));
   return opened_.path;
 }
 

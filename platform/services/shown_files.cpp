@@ -311,6 +311,14 @@ void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& file
   if (const auto left = takeUntold(workOf(drawing), files, L"stands in"); !left.empty()) tellStandIns(left);
 }
 
+void noteNamedFiles(OdDbDatabase& drawing, const IdSet& known) {
+  for (const PathIn& place : namesIn(drawing)) {
+    if (known.has(place.id)) continue;
+    const NamedFile named = fileNamedIn(place, workNaming(*open<OdDbObject>(place.id), place.index));
+    if (fileExists(named.file) && mayUse(named)) noteRead(realPath(named.file));
+  }
+}
+
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing) { return namesOf(textsIn(drawing)); }
 
 static OdDbObjectIdArray showingAny(const std::vector<ShownFile>& shown, const OdDbObjectIdArray& ids,
@@ -400,6 +408,7 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& origina
     setNamer(place, isOwn ? Namer::kUser : std::min(namer, namerFor(files.back())));
   }
   letUseToo(copy, files);
+  noteKnownToo(copy, original, drawing.state().readFiles);
 }
 
 static std::vector<std::pair<OdString, OdDbObjectId>> stylesWithTable(const OdDbDatabase& drawing) {
@@ -479,6 +488,7 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
     drawing_.state().sources[place.id] = named.work;
     if (isOpen(named)) leaveOut(place.id);
   }
+  noteNamedFiles(drawing_, known_);
 }
 
 // Sheets may show all of the model. The drawing goes on listing references of which it shows nothing any more, or which

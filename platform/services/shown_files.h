@@ -12,6 +12,8 @@ class OdDbDatabase;
 class OdDbEntity;
 
 std::vector<NamedFile> filesOfTexts(const OdDbDatabase& drawing);
+// As read, though some may be only when the drawing is saved, or never.
+void noteNamedFiles(OdDbDatabase& drawing, const IdSet& known = {});
 // Of objects and symbols those that come from files that don't pass, or show some.
 using FileTest = std::function<bool(const NamedFile&)>;
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes,

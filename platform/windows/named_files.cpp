@@ -299,7 +299,6 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
     NamedFile here = one;
     here.work = work;
     if (mayUse(one)) let(here, mayWrite(one));
-    noteKnownToo(work, one);
   }
   saveProfile();
 }

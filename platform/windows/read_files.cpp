@@ -10,7 +10,8 @@
 #include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/translation.h"
-#include "database/database.h"
+#include "database/drawing_state.h"
+#include "database/followed_files.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
@@ -35,11 +36,12 @@ static bool note(const std::string& sum, bool isKept = true) {
   return true;
 }
 
-// Its project may be renamed or moved on its disk. What others have named in a work is read by it as well.
+// Their folders may be renamed or moved on their disk.
+static std::string nameOf(const fs::path& file) {
+  return numberOf(file.parent_path()) + '/' + file.filename().native();
+}
 static std::string sumOfNames(const NamedFile& named, std::wstring_view reason = {}) {
-  const fs::path work = placeOf(named.work), folder = work.parent_path();
-  const OdString file = relativePath(visiblePath(folder.native()), realPath(named.file));
-  return sumFor(numberOf(folder) + '/' + work.filename().native() + '|' + utf8(file) + '|' + utf8(reason));
+  return sumFor(nameOf(placeOf(named.work)) + '|' + nameOf(placeOf(named.file)) + '|' + utf8(reason));
 }
 
 static std::string sumOfVersion(const std::string& contents) { return sumFor("version " + contents); }
@@ -49,16 +51,19 @@ static bool isChosen(const NamedFile& named) {
 }
 
 void noteChosen(const NamedFile& named) {
+  std::error_code none;
+  if (fs::is_symlink(nativePath(named.file), none)) return;               // he doesn't know where it leads
   note(sumOfNames(named, L"chosen"), placeOf(named.work).is_absolute());  // new drawings get the same names each time
   note(sumOfVersion(knownWork(named.work).contents), false);
 }
 void noteOwnVersion(const std::string& contents) {
   if (!contents.empty()) note(sumOfVersion(contents));
 }
-void noteKnownToo(const Work& work, const NamedFile& named) {
-  const NamedFile here{work, named.file};
-  if (isChosen(named)) noteChosen(here);
-  if (known().contains(sumOfNames(named))) note(sumOfNames(here), placeOf(work).is_absolute());
+void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files) {
+  for (const OdString& file : files) {
+    if (isChosen({other, file})) noteChosen({work, file});
+    if (known().contains(sumOfNames({other, file}))) note(sumOfNames({work, file}), placeOf(work).is_absolute());
+  }
 }
 
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason) {
@@ -69,15 +74,13 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
 }
 
 bool tellReadFiles(const std::set<OdString>& justNamed) {
-  static ReadFiles looked;  // texts are read each time that they are drawn
-  const OdDbDatabase* const drawing = workingDatabase();
-  const OdString folder = drawing ? folderOf(drawing->getFilename()) : OdString();
+  OdDbDatabase* const drawing = workingDatabase();
+  const Work work = drawing ? workOf(*drawing) : Work();
   std::set<OdString> files;
-  for (const auto& [work, file] : takeRead()) {
-    if (!looked.emplace(work, file).second || isChosen({work, file}) || takeUntold(work, {file}, L"").empty() ||
-        justNamed.contains(file))
-      continue;
-    files.insert(inOneLine(shownSourceFrom(folder, file)));
+  for (const OdString& file : takeRead()) {
+    if (drawing && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
+    if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
+    files.insert(inOneLine(shownSourceFrom(folderOf(work.path), file)));
   }
   if (!files.empty()) kvutPrintf(Text{0, L"\nRead from other files: %s"}, wholeList(files));
   return !files.empty();

@@ -1,5 +1,6 @@
 // Files that are read because a drawing, a list or a palette names them. Any command may let something of them out from
-// then on: the user hears of each that he hasn't chosen himself, once for good, before his next command.
+// then on: the user hears of each that he hasn't chosen himself before his next command, once for good for each drawing
+// that he works on.
 #pragma once
 #include "windows/named_files.h"
 
@@ -9,6 +10,7 @@ bool tellReadFiles(const std::set<OdString>& justNamed = {});
 // something else under its name.
 void noteChosen(const NamedFile& named);
 void noteOwnVersion(const std::string& contents);
-void noteKnownToo(const Work& work, const NamedFile& named);  // if he knows that the other one reads it
+// What he knows that another one reads, of these files.
+void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files);
 // Of these, what he hasn't been told of a work for this reason. It counts as told from now on.
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason);

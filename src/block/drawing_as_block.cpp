@@ -33,6 +33,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
     kvedTerminalLsp();
     return OdDbObjectId();
   };
+  if (!askToUse({{.work = file, .file = file}})) return {};  // it may be a link that came from others
   OdDbDatabase source(false, true);
   OdString problem;
   if (readDrawingFile(source, file, &problem) != eOk) {

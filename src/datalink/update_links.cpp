@@ -2,6 +2,7 @@
 
 #include "core/file_version.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -17,6 +18,7 @@
 #include "prompts/name_lists.h"
 #include "services/references.h"
 #include "tables/data_link.h"
+#include "windows/read_files.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
 
@@ -79,9 +81,9 @@ void DataLinkUpdate::updateExtractions() {
 }
 
 DataLinkUpdate::~DataLinkUpdate() {
-  std::set<OdString> sources;
-  for (const auto& [file, told] : sources_) sources.insert(told);
-  if (!sources.empty()) kvutPrintf(updatedFrom, wholeList(sources));
+  std::set<OdString> sources, files;
+  for (const auto& [file, told] : sources_) sources.insert(told), files.insert(realPath(file));
+  if (!sources.empty()) kvutPrintf(updatedFrom, wholeList(sources)), tellReadFiles(files);
 }
 
 void DataLinkUpdate::report() const {

@@ -27,6 +27,7 @@
 #include "tables/data_link.h"
 #include "windows/dialog_template.h"
 #include "windows/message_box.h"
+#include "windows/read_files.h"
 
 namespace {
 
@@ -206,8 +207,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
     std::set<OdString> others;
     for (const OdString& file : found.sources)
-      if (!isSamePath(file, currentDrawingFileName())) others.insert(file), noteRead(data.dxeFilePath, realPath(file));
-    if (data.forDataLink) tellSources(updatedFrom, others);
+      if (!isSamePath(file, currentDrawingFileName())) others.insert(realPath(file)), noteRead(realPath(file));
+    if (data.forDataLink) tellSources(updatedFrom, others), tellReadFiles(others);
     data.dataGrid = {};  // its lines come from a page
     return true;
   }

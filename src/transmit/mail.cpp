@@ -10,6 +10,7 @@
 #include "services/desktop.h"
 #include "services/shown_files.h"
 #include "windows/message_box.h"
+#include "windows/read_files.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
-  if (result == eOk) tellUnreadTexts(drawing, path, OdDb::kShared);
+  if (result == eOk) tellUnreadTexts(drawing, path, OdDb::kShared), tellReadFiles();  // the message covers the rest
   return result == eOk ? path : OdString();
 }
 

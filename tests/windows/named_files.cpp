@@ -12,9 +12,9 @@
 #include "core/profile.h"
 #include "core/temporary_folder.h"
 #include "database/block_record.h"
-#include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
+#include "database/drawing_state.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
@@ -421,17 +421,18 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
     open<RText>(text)->shownText();
     return tellReadFiles() && printed.find(L"pay.txt") != printed.npos;
   };
-  drawing.setFilename(plan);
+  drawing.setFilename(plan), setWorkingDatabase(&drawing);
   EXPECT_TRUE(isTold());
   const OdString next = make(L"house\\next.dxf");
-  letCopyUse(next, drawing), drawing.setFilename(next);
+  letCopyUse(next, drawing), drawing.setFilename(next), drawing.state().readFiles.clear();
   EXPECT_FALSE(isTold());
   // What she has chosen herself isn't told, but what others put under that name is.
   const OdString offer = make(L"house\\offer.txt");
-  letUse({{Work(plan, "hers"), offer}});
-  const auto isToldOf = [&](const char* contents) { return noteRead(Work(plan, contents), offer), tellReadFiles(); };
-  EXPECT_FALSE(isToldOf("hers"));
-  EXPECT_TRUE(isToldOf("theirs"));
+  drawing.state().contents = "hers", letUse({{workOf(drawing), offer}});
+  const auto isOfferTold = [&] { return drawing.state().readFiles.clear(), noteRead(offer), tellReadFiles(); };
+  EXPECT_FALSE(isOfferTold());
+  drawing.state().contents = "theirs";
+  EXPECT_TRUE(isOfferTold());
   printText = before;
 }
 

@@ -2,7 +2,10 @@
 #include <climits>
 #include <fstream>
 
+#include <filesystem>
+
 #include "core/file_bytes.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
@@ -286,6 +289,8 @@ OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
 OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) { return readDrawingFile(*this, path, problem); }
 
 OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* problem) {
+  std::error_code none;
+  if (std::filesystem::is_symlink(nativePath(path), none)) noteRead(realPath(path));  // a link names a file, too
   const FileBytes file(path);
   const OdResult result = resultOf(file, path);
   return result ? result : readAny(drawing, path, file.all(), problem);

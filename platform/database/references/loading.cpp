@@ -402,7 +402,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   const std::shared_ptr<OdDbDatabase> file =
       readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
-  noteRead(workNaming(*block), real);
+  noteRead(real);
 
   const auto names = namesHere(*block, *file);
   std::vector<OdDbObjectId> shown = insertedReferences(*file);
