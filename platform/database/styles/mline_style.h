@@ -1,5 +1,7 @@
 // Multiline styles: parallel elements, joints, caps and a fill.
 #pragma once
+#include <functional>
+
 #include "core/color.h"
 #include "database/object.h"
 
@@ -71,5 +73,5 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
                                                              bool* isDamaged = nullptr);
 // Loads one style of a file into the working drawing. eKeyNotFound when the file has none of that name.
 OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& path);
-// Adds the style to a file, or puts it in place of the one of its name. False: the file can't be written.
-bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path);
+// Adds the style to a file, or puts it in place of another one of its name if it may. False: the file can't be written.
+bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path, const std::function<bool()>& mayReplace);

@@ -158,8 +158,8 @@ static OdString colorPairs(const OdCmColor& color) {
   return text;
 }
 
-bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
-  OdString kept, text;
+bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path, const std::function<bool()>& mayReplace) {
+  OdString kept, replaced, text;
   TextEncoding encoding = TextEncoding::kUtf8;
   if (!readToAddTo(path, text, encoding)) return false;
   // All other styles of the file stay. A value may be 0, too: only a group of 0 ends a style.
@@ -169,7 +169,7 @@ bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
     record += lines[i] + L"\n";
     const OdString group = OdString(lines[i]).trim();
     if (group == L"0") {
-      if (!name.empty() && !equalNoCase(name, style.name())) kept += record;
+      if (!name.empty()) (equalNoCase(name, style.name()) ? replaced : kept) += record;
       record.clear(), name.clear();
     } else if (group != L"MLSTYLE" && i + 1 < lines.size()) {
       record += lines[++i] + L"\n";
@@ -179,15 +179,16 @@ bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
 
   int bits = 0;
   for (const Flag& flag : flags) bits |= (style.*flag.get)() ? flag.bit : 0;
-  kept += L"MLSTYLE\n" + textPair(2, style.name()) + formatText(L"70\n %d\n", bits);
-  kept += textPair(3, style.description()) + colorPairs(style.fillColor());
-  kept += formatText(L"51\n %.15f\n52\n %.15f\n71\n %d\n", style.startAngle() * 180 / OdaPI,
+  OdString made = L"MLSTYLE\n" + textPair(2, style.name()) + formatText(L"70\n %d\n", bits);
+  made += textPair(3, style.description()) + colorPairs(style.fillColor());
+  made += formatText(L"51\n %.15f\n52\n %.15f\n71\n %d\n", style.startAngle() * 180 / OdaPI,
                      style.endAngle() * 180 / OdaPI, style.numElements());
   for (int i = 0; i < style.numElements(); ++i) {
     const OdDbMlineStyle::Element& element = style.elementAt(i);
     const auto linetype = open<OdDbSymbolTableRecord>(element.linetype);
-    kept += formatText(L"49\n %.15f\n", element.offset) + colorPairs(element.color) +
+    made += formatText(L"49\n %.15f\n", element.offset) + colorPairs(element.color) +
             textPair(6, linetype ? linetype->getName() : OdString(L"BYLAYER"));
   }
-  return writeTextFile(path, kept + L"0\n", encoding);
+  made += L"0\n";
+  return replaced == made || (!replaced.empty() && !mayReplace()) || writeTextFile(path, kept + made, encoding);
 }
