@@ -15,6 +15,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/work_folders.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
@@ -48,7 +49,6 @@
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/read_files.h"
-#include "windows/work_folders.h"
 
 namespace {
 

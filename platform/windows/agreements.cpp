@@ -10,7 +10,7 @@
 #include "core/profile_changes.h"
 #include "core/real_path.h"
 #include "core/thread_lock.h"
-#include "windows/work_folders.h"
+#include "core/work_folders.h"
 
 namespace fs = std::filesystem;
 

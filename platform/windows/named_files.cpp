@@ -14,6 +14,7 @@
 #include "core/short_list.h"
 #include "core/thread_lock.h"
 #include "core/translation.h"
+#include "core/work_folders.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
 #include "windows/agreements.h"
@@ -21,7 +22,6 @@
 #include "windows/driver.h"
 #include "windows/moved_choice.h"
 #include "windows/read_files.h"
-#include "windows/work_folders.h"
 
 namespace fs = std::filesystem;
 

@@ -10,12 +10,12 @@
 #include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/translation.h"
+#include "core/work_folders.h"
 #include "database/drawing_state.h"
 #include "database/followed_files.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
-#include "windows/work_folders.h"
 
 namespace fs = std::filesystem;
 
@@ -76,11 +76,13 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
 bool tellReadFiles(const std::set<OdString>& justNamed) {
   OdDbDatabase* const drawing = workingDatabase();
   const Work work = drawing ? workOf(*drawing) : Work();
+  const OdString folder =
+      isBehindLink(work.path) ? OdString() : folderOf(work.path);  // else he takes that for its place
   std::set<OdString> files;
   for (const OdString& file : takeRead()) {
     if (drawing && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
     if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
-    files.insert(inOneLine(shownSourceFrom(folderOf(work.path), file)));
+    files.insert(inOneLine(shownSourceFrom(folder, file)));
   }
   if (!files.empty()) kvutPrintf(Text{0, L"\nRead from other files: %s"}, wholeList(files));
   return !files.empty();

@@ -14,6 +14,7 @@
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
+#include "core/work_folders.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -29,7 +30,6 @@
 #include "transmit/self_extractor.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
-#include "windows/work_folders.h"
 
 namespace {
 

@@ -2,8 +2,6 @@
 #include <climits>
 #include <fstream>
 
-#include <filesystem>
-
 #include "core/file_bytes.h"
 #include "core/missing_files.h"
 #include "core/path.h"
@@ -13,6 +11,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/work_folders.h"
 #include "core/writing_failed.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
@@ -289,8 +288,7 @@ OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
 OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) { return readDrawingFile(*this, path, problem); }
 
 OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* problem) {
-  std::error_code none;
-  if (std::filesystem::is_symlink(nativePath(path), none)) noteRead(realPath(path));  // a link names a file, too
+  if (isBehindLink(path)) noteRead(realPath(path));  // it names the file
   const FileBytes file(path);
   const OdResult result = resultOf(file, path);
   return result ? result : readAny(drawing, path, file.all(), problem);

@@ -1,4 +1,4 @@
-#include "windows/work_folders.h"
+#include "core/work_folders.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -64,6 +64,13 @@ static bool isTop(const fs::path& folder) {
 // people all they have on a stick.
 bool belongsTogether(const fs::path& folder) {
   return !holdsAllKinds(folder) && folder.parent_path() != temporaryFiles() && !isTop(folder);
+}
+
+bool isBehindLink(const OdString& file) {
+  std::error_code none;
+  for (fs::path at = nativePath(absolutePath(file)); at.has_relative_path(); at = at.parent_path())
+    if (fs::is_symlink(at, none) && belongsTogether(realPath(at.parent_path()))) return true;
+  return false;
 }
 
 std::vector<fs::path> possibleProjects(const fs::path& work) {
