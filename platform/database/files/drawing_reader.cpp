@@ -39,6 +39,9 @@
 
 namespace {
 
+// Of blocks twice as many as show, of other things more than anybody makes: what looks into them goes level by level.
+constexpr int mostLevels = 128;
+
 OdDb::DwgVersion versionOf(std::string_view mark) {
   int number = 0;
   if (mark.starts_with("AC")) std::from_chars(mark.data() + 2, mark.data() + mark.size(), number);
@@ -865,11 +868,12 @@ static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
 // A dictionary owns what it holds, and an object its own dictionary. Of several that list the same it belongs to what
 // the drawing knows by name, else to a table, else to the one that it names, else to the first. The others get a copy
 // of mere data, or list it no longer: what is done to one object neither changes nor erases what another one shows.
-// Nothing lists what it lies in. What is in no dictionary belongs to the owner that it names.
+// Nothing lists what it lies in. What is in no dictionary belongs to the owner that it names. What lies too deep goes:
+// who wants to know in which block an object is climbs up from there.
 void DrawingReader::findOwners() {
   const DrawingState& state = database_.state();
   const auto liesIn = [](const OdDbStub* slot, const OdDbStub* outer) {
-    while (slot && slot != outer) slot = slot->owner();
+    for (int left = mostLevels; slot && slot != outer && left; --left) slot = slot->owner();
     return slot != nullptr;
   };
   std::vector<OdDbStub*> owners{state.namedObjects.stub()};
@@ -890,6 +894,7 @@ void DrawingReader::findOwners() {
       if (const auto outer = owned.find(owner); outer != owned.end()) outer->second += size;
       return true;
     };
+    std::vector<std::pair<OdDbObjectId, OdString>> notOwned;
     for (size_t i = 0; i < owners.size(); ++i) {
       OdDbStub* owner = owners[i];
       if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
@@ -897,7 +902,7 @@ void DrawingReader::findOwners() {
           if (own(owner, entry.id)) continue;
           const bool isOthers = owned.contains(entry.id.stub()) && !liesIn(owner, state.namedObjects.stub());
           if (!isOthers && !liesIn(owner, entry.id.stub())) continue;
-          open<OdDbDictionary>(OdDbObjectId(owner), OdDb::kForWrite)->remove(entry.name);
+          notOwned.emplace_back(OdDbObjectId(owner), entry.name);
           if (isOthers && isOfPart(entry.id)) copies.emplace_back(OdDbObjectId(owner), entry);
         }
       const OdDbObjectId dictionary = owner->object->extensionDictionary();
@@ -907,6 +912,7 @@ void DrawingReader::findOwners() {
         if (isDictionary && isOfPart(dictionary)) sharing.emplace_back(OdDbObjectId(owner), dictionary);
       }
     }
+    for (const auto& [list, name] : notOwned) open<OdDbDictionary>(list, OdDb::kForWrite)->remove(name);
   };
   ownAll();
   owners.clear();
@@ -937,6 +943,15 @@ void DrawingReader::findOwners() {
   }
   for (const auto& [list, entry] : copies)
     if (fits(entry.id)) addCopy(*open<OdDbDictionary>(list, OdDb::kForWrite), entry);
+  std::vector<OdDbObjectId> tooDeep;
+  state.slots.forEach([&](OdDbStub& slot) {
+    const OdDbStub* outer = &slot;
+    for (int left = mostLevels; outer && left; --left) outer = outer->owner();
+    if (outer && !outer->owner()) tooDeep.push_back(OdDbObjectId(&slot));  // with all that it owns
+  });
+  for (OdDbObjectId id : tooDeep)
+    if (auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
+  if (!tooDeep.empty()) leaveOut(Text{0, L"objects that lie too deep in one another"});
 }
 
 // Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such insertions are
@@ -991,7 +1006,6 @@ void DrawingReader::breakRings() {
       inner.isOpen ? leaveOutInsertion(insertion) : void(outer.levels = std::max(outer.levels, inner.levels + 1));
     }
   }
-  constexpr int mostLevels = 128;  // twice as many as show: what looks into blocks goes down level by level
   for (const Block* outer : innermostFirst | std::views::reverse) {
     for (const Insertion& insertion : outer->inside) {
       Block& inner = blocks[insertion.block];
