@@ -45,14 +45,23 @@ constexpr Text notText{0, L"\n%s can't be edited as text: not all of it would co
 
 class CRTextEditDlg final : public CKvUiDialog {
  public:
-  explicit CRTextEditDlg(const OdString& text) : CKvUiDialog(59491), text(text) { field(59492, this->text); }
+  CRTextEditDlg(const OdString& text, const OdString& file) : CKvUiDialog(59491), text(text), file_(file) {
+    field(59492, this->text);
+  }
   OdString text;
+
+ private:
+  BOOL OnInitDialog() override {
+    if (!file_.empty()) SetWindowText(shownPath(file_));
+    return CKvUiDialog::OnInitDialog();
+  }
+  const OdString file_;
 };
 
 }  // namespace
 
-bool editLinesInDialog(OdString& text) {
-  CRTextEditDlg dialog(text);
+bool editLinesInDialog(OdString& text, const OdString& file) {
+  CRTextEditDlg dialog(text, file);
   if (dialog.DoModal() != IDOK) return false;
   text = dialog.text;
   return true;
@@ -137,12 +146,13 @@ HostStatus editSource(RText& text) {
     std::string before;
     readFile(file, before);
     const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
-    if (writeTextFile(file, lines, encoding, ends)) return true;
+    if (writeTextFile(file, lines, encoding, ends))
+      return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(file)), true;
     return kvedAlert(writingFailed(file)), !isPersonAsked();  // who has typed it keeps his text
   };
   bool isAgreed = false;
   do {
-    if (!editLinesInDialog(lines)) return RTNORM;
+    if (!editLinesInDialog(lines, file)) return RTNORM;
     text.setStringContents(contents);
     lines.replace(L"\r\n", L"\n");
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
