@@ -7,7 +7,7 @@
 #include "core/path.h"
 #include "core/text_file.h"
 
-OdString (*findPatternFile)(std::wstring_view name, const OdDbDatabase* drawing) = nullptr;
+std::vector<OdString> (*findPatternFiles)(const std::vector<OdString>&, const OdDbDatabase*) = nullptr;
 
 HatchFamily HatchFamily::transformed(const OdGeMatrix3d& map) const {
   if (map == OdGeMatrix3d()) return *this;  // worked out anew, its last digits would change with each saving
@@ -93,16 +93,12 @@ std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric
     const OdDbDatabase* drawing;
     int round = 0;
   } last;
-  if (last.metric == metric && last.drawing == drawing && last.round == searchRound() &&
-      equalNoCase(last.name, name)) {
+  if (last.metric == metric && last.drawing == drawing && last.round == searchRound() && equalNoCase(last.name, name)) {
     if (const HatchPattern* pattern = patternIn(last.path, name)) return *pattern;
   }
+  const OdString standard = metric ? L"acadiso.pat" : L"acad.pat", ownFile = OdString(name) + L".pat";
   std::vector<OdString> paths;
-  OdString standard = metric ? L"acadiso.pat" : L"acad.pat", ownFile = OdString(name) + L".pat";
-  for (const OdString& file : {standard, OdString(L"tarnusr.pat"), ownFile}) {
-    OdString path = findPatternFile ? findPatternFile(file, drawing) : OdString();
-    if (!path.empty()) paths.push_back(path);
-  }
+  if (findPatternFiles) paths = findPatternFiles({standard, L"tarnusr.pat", ownFile}, drawing);
   paths.push_back(visiblePath(resourceFolder() + "/patterns/") + standard);
   for (const OdString& path : paths) {
     if (const HatchPattern* pattern = patternIn(path, name)) {

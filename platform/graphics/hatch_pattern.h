@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "core/text.h"
 #include "geometry/matrix.h"
@@ -30,5 +31,6 @@ std::vector<HatchPattern> readHatchPatterns(std::string_view file);
 // file of the pattern's own name: for a drawing, or without one for that at work.
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric,
                                              const OdDbDatabase* drawing = nullptr);
-// Beside the drawing and in the support folders: the services set their search. Null: only our own.
-extern OdString (*findPatternFile)(std::wstring_view name, const OdDbDatabase* drawing);
+// Those that are there: of the user and the program, then beside the drawing, which others may have put there. The
+// services set their search. Null: only our own.
+extern std::vector<OdString> (*findPatternFiles)(const std::vector<OdString>& names, const OdDbDatabase* drawing);

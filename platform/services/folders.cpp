@@ -89,8 +89,12 @@ OdString builtInSetting(std::wstring_view name) {
 }
 
 const bool filesAreSearched = [] {
-  findPatternFile = [](std::wstring_view name, const OdDbDatabase* drawing) {
-    return findSupportFile(name, drawing ? drawing : workingDatabase());
+  findPatternFiles = [](const std::vector<OdString>& names, const OdDbDatabase* drawing) {
+    std::vector<OdString> files;
+    for (const OdString& name : names) files.push_back(findSettingsFile(name));
+    for (const OdString& name : names) files.push_back(findSupportFile(name, drawing ? drawing : workingDatabase()));
+    std::erase(files, OdString());
+    return files;
   };
   findFontFile = [](std::wstring_view name, const OdDbDatabase* drawing) {
     if (!drawing) drawing = workingDatabase();

@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "graphics/hatch_pattern.h"
 #include "services/folders.h"
 
 namespace {
@@ -20,15 +21,12 @@ void CKvPatternEnum::loadAllPatterns() {
 
 void CKvPatternEnum::loadStandardPatterns() {
   const OdDbDatabase* drawing = workingDatabase();
-  OdString path;
-  if (kvedFindFile(drawing && drawing->measurement() ? L"acadiso.pat" : L"acad.pat", path) == RTNORM) {
-    readPatternFile(path, kStandard);
-  }
+  const OdString name = drawing && drawing->measurement() ? L"acadiso.pat" : L"acad.pat";
+  for (const OdString& path : findPatternFiles({name}, drawing)) readPatternFile(path, kStandard);
 }
 
 void CKvPatternEnum::loadUserPatterns() {
-  OdString path;
-  if (kvedFindFile(L"tarnusr.pat", path) == RTNORM) readPatternFile(path, kAdditional);
+  for (const OdString& path : findPatternFiles({L"tarnusr.pat"}, workingDatabase())) readPatternFile(path, kAdditional);
 }
 
 void CKvPatternEnum::loadSupportPathPatterns() {
@@ -52,7 +50,9 @@ bool CKvPatternEnum::readPatternFile(const OdString& path, Target target) {
   for (OdString& line : linesOf(text)) {
     if (!line.trim().starts_with(L'*')) continue;
     addPattern(std::wstring_view(line).substr(1), target);
-    lists_[target].back().file = path;
+    Patterns& patterns = lists_[target];
+    patterns.back().file = path;
+    if (!known_[target].insert(patterns.back().name).second) patterns.pop_back();
   }
   return true;
 }
@@ -71,6 +71,7 @@ int CKvPatternEnum::addPattern(std::wstring_view header, Target target) {
 
 void CKvPatternEnum::clear() {
   for (Patterns& patterns : lists_) patterns.clear();
+  for (auto& known : known_) known.clear();
 }
 
 bool CKvPatternEnum::hasPattern(const Patterns& patterns, std::wstring_view name) {

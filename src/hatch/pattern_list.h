@@ -1,5 +1,6 @@
 // The hatch patterns that a user can name: what -HATCH checks a typed name against and lists at "?".
 #pragma once
+#include <set>
 #include <vector>
 
 #include "core/result.h"
@@ -36,6 +37,7 @@ class CKvPatternEnum {
 
  private:
   Patterns lists_[2];
+  std::set<OdString, LessNoCase> known_[2];  // the first of a name counts
 };
 
 // Among the user's own patterns, where all drawings find it, unless there is one of that name.
