@@ -95,13 +95,16 @@ int QuestionBox::DoModal() {
   constexpr int besideChoice = 110;
   for (const Choice& c : choices_)
     width_ = std::max(width_, std::min(int(textExtent(CFont(), c.text).cx), widestText) + besideChoice);
+  // Long names and paths stay in one piece.
+  const int word = std::min(std::max(widestWord(headline, headingFont()), widestWord(text, CFont())), widestText);
   OdString textWidth;  // without choices the text decides how wide it is
-  if (const int word = std::max(widestWord(headline, headingFont()), widestWord(text, CFont()));
-      choices_.empty() && word > usualWidth) {
-    textWidth = formatText(L" width %d", std::min(word, widestText));
-  } else if (!choices_.empty()) {
+  if (!choices_.empty()) {
+    constexpr int besideText = 80;
+    width_ = std::max(width_, word + besideText);
     plan += formatText(L" width %d", width_);
-    textWidth = formatText(L" width %d", width_ - 80);
+    textWidth = formatText(L" width %d", width_ - besideText);
+  } else if (word > usualWidth) {
+    textWidth = formatText(L" width %d", word);
   }
   const OdString icon = formatText(L"picture %d icon", iconId);
   const OdString first = formatText(L"text %s plain heading", quotedCaption(headline)) + textWidth;
@@ -133,6 +136,7 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  if (isGuarded_) mouse_ = GetCursorPos();
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   GotoDlgCtrl(isQuestion() ? this : GetDlgItem((choices_.empty() ? buttons_ : choices_)[0].id));
@@ -140,8 +144,14 @@ BOOL QuestionBox::OnInitDialog() {
 }
 
 BOOL QuestionBox::PreTranslateMessage(MSG* m) {
+  if (mouse_ && m->message >= WM_MOUSEMOVE && m->message <= WM_MOUSEWHEEL) {
+    if (!isDragged(*mouse_, m->pt)) return TRUE;
+    mouse_.reset();
+  }
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
+  const bool isOn = key == VK_DOWN || key == VK_RIGHT || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);
+  if (isGuarded_ && isOn) return GotoDlgCtrl(GetDlgItem(IDCANCEL)), TRUE;
   if (isLetterKey(key)) return TRUE;
   const Window* const focus = focusWindow();
   if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;

@@ -1,5 +1,7 @@
 // Questions whose answers are whole sentences to click on, and the look that all messages share.
 #pragma once
+#include <optional>
+
 #include "windows/host_dialog.h"
 
 // Titles messages that have neither a title nor a dialog below; empty: the name of the product does.
@@ -31,12 +33,13 @@ class QuestionBox : public CKvUiDialog {
   int width_ = 400;  // with choices; otherwise it is as wide as its text
   int icon_ = -1;    // a SystemIcon; otherwise what fits
   int checkId_ = 1000;
-  bool isChecked_ = false;
+  bool isChecked_ = false, isGuarded_ = false;
 
  private:
   bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
 
   const CWnd* above_;
+  std::optional<CPoint> mouse_;  // where it was when a guarded one opened, until it moves
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {
@@ -47,6 +50,9 @@ class CKvSelectMessageboxDlg : public QuestionBox {
   void SetTitleText(std::wstring_view text) { title_ = text; }
   void SetWarnningText(std::wstring_view text) { instruction_ = text; }
   void SetWarnningDescription(std::wstring_view text) { explanation_ = text; }
+  // Nobody agrees by what was meant for something else: the mouse has to move first, and keys lead to the refusal but
+  // for those that go back.
+  void SetGuarded() { isGuarded_ = true; }
   void AddSelectedItem(std::wstring_view text, std::wstring_view note = {});
   void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }
   void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }  // at each click

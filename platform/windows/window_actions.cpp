@@ -287,6 +287,7 @@ void tick(Window* top, Line& line) {
 void press(Window* top, Line& line) {
   Window& w = findUsable(top, line);
   const int times = line.number(1);
+  PostMessage(w.handle, WM_MOUSEMOVE);  // the hand comes from elsewhere
   for (int i = 0; i < times; ++i) click(w, w.itemCount() && w.kind == L"Spin" ? w.revealItem(0) : w.client());
 }
 
