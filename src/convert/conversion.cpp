@@ -61,8 +61,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   };
   if (!wouldReplace(file.path)) return end(missing, &result.missing);
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
-  if (file.parent && !askToWrite({.work = file.namedBy, .file = file.path}))
-    return giveStatus(files, file.path, staysAsItWas);
+  if (!askToWrite({.work = file.namedBy, .file = file.path})) return giveStatus(files, file.path, staysAsItWas);
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
   const OdString backup = backupOf(realPath(file.path));  // beside the file itself, wherever a link to it lies
