@@ -151,7 +151,7 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
   const bool isOn = key == VK_DOWN || key == VK_RIGHT || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);
-  if (isGuarded_ && isOn) return GotoDlgCtrl(GetDlgItem(IDCANCEL)), TRUE;
+  if (isGuarded_ && isOn) return GotoDlgCtrl(GetDlgItem(buttons_.back().id)), TRUE;
   if (isLetterKey(key)) return TRUE;
   const Window* const focus = focusWindow();
   if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;

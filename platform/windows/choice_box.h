@@ -33,7 +33,10 @@ class QuestionBox : public CKvUiDialog {
   int width_ = 400;  // with choices; otherwise it is as wide as its text
   int icon_ = -1;    // a SystemIcon; otherwise what fits
   int checkId_ = 1000;
-  bool isChecked_ = false, isGuarded_ = false;
+  bool isChecked_ = false;
+  // Nobody agrees by what was meant for something else: the mouse has to move first, and keys lead to the last button,
+  // which refuses, but for those that go back.
+  bool isGuarded_ = false;
 
  private:
   bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
@@ -50,8 +53,6 @@ class CKvSelectMessageboxDlg : public QuestionBox {
   void SetTitleText(std::wstring_view text) { title_ = text; }
   void SetWarnningText(std::wstring_view text) { instruction_ = text; }
   void SetWarnningDescription(std::wstring_view text) { explanation_ = text; }
-  // Nobody agrees by what was meant for something else: the mouse has to move first, and keys lead to the refusal but
-  // for those that go back.
   void SetGuarded() { isGuarded_ = true; }
   void AddSelectedItem(std::wstring_view text, std::wstring_view note = {});
   void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }

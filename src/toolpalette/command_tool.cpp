@@ -340,7 +340,7 @@ bool YbTcCommandTool::isAgreedTo() {
   typed = answersInLines(typed);
   if (const OdString settings = settings_.text(); !settings.empty()) typed += formatText(drawing, inOneLine(settings));
   if (wrapText(CFont(), typed, usualWidth).size() > mostLines) return kvedRefuse(tooLong, name()), false;
-  if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+  if (KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION | MB_GUARDED,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
   // The text is what he has agreed to, whichever tool types it.
