@@ -192,6 +192,8 @@ void YbTcScheme::removePalette(YbTcPalette* palette) {
 
 // ---- The file ----
 
+static constexpr const wchar_t* lacksEverydayKey = L"WithoutEveryday";
+
 bool YbTcScheme::readScheme(const OdString& file) {
   file_ = file;
   const std::optional<XmlElement> root = readXml(file);
@@ -199,6 +201,7 @@ bool YbTcScheme::readScheme(const OdString& file) {
   ElementReader reader(*root);
   const XmlElement* variables = reader.next(L"Variables");
   if (!variables) return false;
+  lacksEveryday_ = !root->get(lacksEverydayKey).empty();
   active_ = nullptr;
   for (YbTcCategory* part :
        {packages_.get(), static_cast<YbTcCategory*>(&palettes_), static_cast<YbTcCategory*>(&groups_)}) {
@@ -217,6 +220,7 @@ bool YbTcScheme::readScheme(const OdString& file) {
 bool YbTcScheme::writeScheme(const OdString& file) const {
   XmlElement root{L"ToolPalettes"};
   if (!exported.empty()) root.set(exportedKey, exported);
+  if (lacksEveryday_) root.set(lacksEverydayKey, L"1");
   addValue(root.add(L"Variables"), L"ActiveCatalog", active_ ? active_->id() : OdString());
   packages_->writeXml(root.add(L"Packages"));
   palettes_.writeXml(root.add(L"Palettes"));
@@ -237,7 +241,9 @@ void YbTcScheme::noteSaved(const OdString& file) {
   collectIds(palettes_, known_), collectIds(groups_, known_);
 }
 
+// The everyday ones come with the first window. Who types commands needs none, but may save palettes before.
 void YbTcScheme::keepOnePalette() {
+  if (screen() && std::exchange(lacksEveryday_, false)) return addEverydayPalettes(*this);
   if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
 }
 
@@ -258,7 +264,7 @@ static OdString keptCopy(const OdString& file) {
 
 void YbTcScheme::loadCatalogFile() {
   const OdString file = joinPath(folder_, catalogFileName), backup = joinPath(folder_, backupFileName);
-  const bool isFirstTime = screen() && !fileExists(file) && !fileExists(backup);  // others type commands
+  lacksEveryday_ = !fileExists(file) && !fileExists(backup);
   bool isRead = false;
   readOnly_ = false;
   if (fileExists(file) || fileExists(backup)) {
@@ -284,7 +290,7 @@ void YbTcScheme::loadCatalogFile() {
     palettes_.clear();
   }
   noteSaved(file);
-  isFirstTime ? addEverydayPalettes(*this) : keepOnePalette();
+  keepOnePalette();
 }
 
 bool YbTcScheme::saveCatalogFile() {

@@ -98,7 +98,7 @@ class YbTcScheme {
   YbTcCatalog groups_{*this};
   YbTcCatalog* active_ = nullptr;
   const bool isImported_;
-  bool readOnly_ = false, hasTold_ = false;
+  bool readOnly_ = false, hasTold_ = false, lacksEveryday_ = false;
 };
 
 YbTcScheme& getScheme();  // that of the program; read from its file when it is first asked for
