@@ -1,6 +1,9 @@
 // What the system tells of memory, in bytes.
 #pragma once
+#include <algorithm>
+#include <chrono>
 #include <cstddef>
+#include <utility>
 
 double systemMemory(const char* what);  // "MemTotal", "MemAvailable", "SwapFree" …; 0: it doesn't tell
 // What a large thing may still take before the system ends programs: then unsaved work would go with this one.
@@ -14,6 +17,11 @@ class WantedMemory {
   void add(size_t bytes) {
     if ((bytes_ += ptrdiff_t(bytes)) >= little) look();
   }
+  // Between things that don't tell their size: making them takes about a byte in a nanosecond.
+  void goOn() {
+    const auto now = std::chrono::steady_clock::now();
+    add(size_t(std::clamp<ptrdiff_t>(std::chrono::nanoseconds(now - std::exchange(last_, now)).count(), 0, little)));
+  }
 
  private:
   static constexpr ptrdiff_t little = 16 << 20, always = 64 << 20;  // small things are made however little is left
@@ -21,4 +29,5 @@ class WantedMemory {
 
   double later_, atFirst_ = 0;  // what the program had then
   ptrdiff_t bytes_ = little - always;
+  std::chrono::steady_clock::time_point last_ = std::chrono::steady_clock::now();
 };

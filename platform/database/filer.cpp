@@ -129,11 +129,13 @@ OdString OdDbDxfFiler::rdString() const {
       if (item_->group != 100 && item_->group != 102) return decodeText(text);
       // Markers and braces count as they stand in the file: codes for letters would make them mean more.
       OdString word;
-      for (size_t at = 0, code = 0; code != text.npos; at = code + 1) {
-        code = std::min({text.find("\\U+", at), text.find("\\u+", at), text.find("\\M+", at)});
-        word += decodeText(text.substr(at, code - at));
-        if (code != text.npos) word += L'\\';
+      size_t done = 0;
+      for (size_t at = 0; (at = text.find('\\', at)) != text.npos;) {
+        const std::string_view code = text.substr(at++, 3);
+        if (code != "\\U+" && code != "\\u+" && code != "\\M+") continue;
+        word += decodeText(text.substr(done, at - 1 - done)), word += L'\\', done = at;
       }
+      word += decodeText(text.substr(done));
       return word;
     }
     case DxfItem::kInteger:

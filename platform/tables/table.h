@@ -249,6 +249,7 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   void writeGridCell(OdDbDxfFiler& filer, int row, int column, const wchar_t* rowStyle, const CellFormat& ofRow) const;
   OdResBufList ownGridGroups(int row, int column, const CellFormat& ofRow, int& bits) const;
   class ContentsWriter;
+  void writeContents(OdDbDxfFiler& filer) const;  // as contentGroups, without markers
   class ContentsReader;
   void readGrid(const OdResBufList& head, const std::vector<OdResBufList>& all);
   static Cell readGridCell(const OdResBufList& groups, const CellFormat& ofKind, int& rows, int& columns);

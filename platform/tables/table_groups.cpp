@@ -79,7 +79,7 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
   }
   if (filer.filerType() != OdDb::kDxfFileFiler && needsContents()) {
     filer.wrSubclassMarker(moreMarker);
-    filer.wrResBufs(contentGroups(false));
+    writeContents(filer);
     filer.wrSubclassMarker(breaksMarker);
     filer.wrResBufs(breaks_.groups(0, 0));
   }
@@ -401,7 +401,9 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
 // Each part stands between a mark for its beginning and one for its end.
 class OdDbTable::ContentsWriter {
  public:
-  ContentsWriter(const OdDbTable& table, bool withMarkers) : table_(table), withMarkers_(withMarkers) {}
+  // filer: takes each row as soon as it is there, since a cell has a hundred groups
+  ContentsWriter(const OdDbTable& table, bool withMarkers, OdDbDxfFiler* filer = nullptr)
+      : table_(table), withMarkers_(withMarkers), filer_(filer) {}
   OdResBufList write();
 
  private:
@@ -422,12 +424,16 @@ class OdDbTable::ContentsWriter {
 
   const OdDbTable& table_;
   const bool withMarkers_;
+  OdDbDxfFiler* const filer_;
   const Opened<OdDbTableStyle> style_ = open<OdDbTableStyle>(table_.style_);
   OdResBufList groups_;
   std::vector<CellRange> merged_;
 };
 
 OdResBufList OdDbTable::contentGroups(bool withMarkers) const { return ContentsWriter(*this, withMarkers).write(); }
+void OdDbTable::writeContents(OdDbDxfFiler& filer) const {
+  filer.wrResBufs(ContentsWriter(*this, false, &filer).write());
+}
 
 OdResBufList OdDbTable::ContentsWriter::write() {
   mark(L"AcDbLinkedData");
@@ -467,6 +473,7 @@ void OdDbTable::ContentsWriter::addRow(int row) {
   addMap({});
   end(L"LINKEDTABLEDATAROW");
   addLooks(L"ROW", CellFormat(), 2, table_.cellStyle(row, -1), {40, table_.rowHeight(row)});
+  if (filer_) filer_->wrResBufs(std::exchange(groups_, {}));
 }
 
 void OdDbTable::ContentsWriter::addCell(int row, int column) {

@@ -116,14 +116,12 @@ bool validateExtractTemplate(const ExtractTemplate& fields, OdString& message) {
 
 namespace {
 
-// On a screen where letters of East Asian scripts take two columns.
-int columnsOf(const OdString& text) {
-  const auto isWide = [](wchar_t c) {
-    return (c >= 0x1100 && c <= 0x115F) || (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xAC00 && c <= 0xD7A3) ||
-           (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFE30 && c <= 0xFE6F) || (c >= 0xFF00 && c <= 0xFF60) ||
-           (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
-  };
-  return text.getLength() + int(std::ranges::count_if(text, isWide));
+// On a screen letters of East Asian scripts take two columns.
+int columnsOf(wchar_t c) {
+  const bool isWide = (c >= 0x1100 && c <= 0x115F) || (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xAC00 && c <= 0xD7A3) ||
+                      (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFE30 && c <= 0xFE6F) || (c >= 0xFF00 && c <= 0xFF60) ||
+                      (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
+  return isWide ? 2 : 1;
 }
 
 // Layers that are off or frozen, of what is extracted all the same and of the references around it.
@@ -182,10 +180,13 @@ RecordWriter::RecordWriter(const ExtractTemplate& fields, bool commaDelimited) :
 }
 
 void RecordWriter::add(const ExtractField& field, OdString value, bool isQuoted) {
-  const auto widthOf = [this](const OdString& text) { return commaDelimited_ ? text.getLength() : columnsOf(text); };
-  overflows_ |= widthOf(value) > field.width;
-  while (widthOf(value) > field.width) value.pop_back();
-  const OdString blanks(size_t(field.width - widthOf(value)), L' ');
+  const auto widthOf = [this](wchar_t letter) { return commaDelimited_ ? 1 : columnsOf(letter); };
+  size_t count = 0;
+  int left = field.width;
+  while (count < value.size() && widthOf(value[count]) <= left) left -= widthOf(value[count++]);
+  overflows_ |= count < value.size();
+  value.resize(count);
+  const OdString blanks(size_t(left), L' ');
   if (!commaDelimited_) {
     line_ += isQuoted ? value + blanks : blanks + value;
   } else if (isQuoted) {

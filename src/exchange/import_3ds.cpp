@@ -7,6 +7,7 @@
 #include "app/remembered.h"
 #include "controls/input_file.h"
 #include "core/code_page.h"
+#include "core/memory_left.h"
 #include "core/path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
@@ -87,6 +88,7 @@ class CKV3dSinCmd final : public RxCommand {
   MaterialsOf3ds materials_ = MaterialsOf3ds::kAsk;
   int missingMaps_ = 0;  // of the material at work
   bool isMissingTold_ = false;
+  WantedMemory wanted_{1};  // as much for what follows a command and the screen
 };
 
 int CKV3dSinCmd::execute() {
@@ -281,6 +283,7 @@ void CKV3dSinCmd::add(std::unique_ptr<OdDbPolyFaceMesh> mesh, const OdString& la
     if (const OdDbObjectId id = materialNamed(material)) mesh->setMaterial(id);
   }
   lmutads::postToDb(std::move(mesh));
+  wanted_.goOn();
 }
 
 // One that the drawing has stays as it is.

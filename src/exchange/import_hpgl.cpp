@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
+#include "core/memory_left.h"
 #include "core/path.h"
 #include "core/user_break.h"
 #include "core/variables.h"
@@ -102,9 +103,11 @@ class CTARNHpgl2 final : public CTARNInputInterface {
   std::vector<Ring> rings_;
   size_t firstRing_ = 0;  // of the polygon that is filled next
   OdDbEntityArray made_;
+  WantedMemory wanted_{1};  // as much for the block, undo and the screen
 };
 
 void CTARNHpgl2::add(std::unique_ptr<OdDbEntity> entity, const PlotPen& pen, bool onLayerZero) {
+  wanted_.goOn();
   entity->setDatabaseDefaults();
   if (onLayerZero) entity->setLayer(curDatabase()->getLayerZeroId());
   entity->setColorIndex(settings_ ? settings_->color : indexOf(pen.color));
@@ -122,7 +125,7 @@ void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points, const PlotP
 
 void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points) {
   if (points.size() < 2) return;
-  if (inPolygon_) return rings_.push_back({points, pen_});
+  if (inPolygon_) return wanted_.goOn(), rings_.push_back({points, pen_});
   if (points.size() > 2) return addPolyline(points, pen_, false);
   const OdGePoint2d start = points[0], end = points[1];
   add(std::make_unique<OdDbLine>(OdGePoint3d(start.x, start.y, 0), OdGePoint3d(end.x, end.y, 0)), pen_);

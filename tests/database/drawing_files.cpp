@@ -924,6 +924,21 @@ TEST_F(DrawingFiles, ListsOfOtherProgramsKeepTheirLetters) {
   }
 }
 
+// A file of 20 KB may hold a text that would take an hour.
+TEST_F(DrawingFiles, LongTextsFullOfCodesTakeNoLonger) {
+  OdString codes;
+  for (int i = 0; i < 1'000'000; ++i) codes += L"\\U+";
+  const OdResBufList text{{1, codes}, {102, codes}};
+  OdDbDatabase drawing, back(false, true);
+  auto record = std::make_unique<OdDbXrecord>();
+  record->setFromRbChain(text);
+  drawing.getNamedObjectsDictionary(OdDb::kForWrite)->setAt(L"CODES", std::move(record));
+  ASSERT_EQ(drawing.dxfOut(path("codes.dxf"), 16, OdDb::k2018), eOk);
+  ASSERT_EQ(back.dxfIn(path("codes.dxf")), eOk);
+  const auto kept = back.getNamedObjectsDictionary()->getAt<OdDbXrecord>(L"CODES", OdDb::kForRead);
+  EXPECT_TRUE(kept->rbChain() == text);
+}
+
 // Most entities of such a file are made on other threads. New layers, parts of polylines and damages come in between.
 TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   constexpr int count = 70000, firstHandle = 4096;

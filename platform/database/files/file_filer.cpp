@@ -20,10 +20,12 @@ static std::string wordOf(std::wstring_view text) {
 
 // Texts show \U+0044 as a D, and so it is read. In names and settings, and behind another \, it isn't meant to be one.
 static OdString withExactCodes(std::wstring_view text, bool isExact) {
-  OdString exact(text);
-  for (size_t at = 0; (at = exact.find(L'\\', at)) != exact.npos; ++at) {
-    const bool isCode = at + 2 < exact.size() && exact[at + 2] == L'+' && std::wcschr(L"UuM", exact[at + 1]);
-    if (isCode && (isExact || (at && exact[at - 1] == L'\\'))) exact.std::wstring::insert(at + 1, L"U+005C");
+  OdString exact;
+  for (size_t at = 0; at < text.size(); ++at) {
+    exact += text[at];
+    const bool isCode = text[at] == L'\\' && at + 2 < text.size() && text[at + 2] == L'+' &&
+                        std::wcschr(L"UuM", text[at + 1]);
+    if (isCode && (isExact || (at && text[at - 1] == L'\\'))) exact += L"U+005C";
   }
   return exact;
 }
