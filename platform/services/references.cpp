@@ -58,6 +58,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
   brought.askToUse();
+  askToUse(filesOfTexts(*drawing));
   return result;
 }
 
@@ -181,6 +182,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
   if (loaded.isEmpty()) return first;
   OdDbDatabase& drawing = *loaded[0].database();
   tellNewStandIns(drawing, standInsIn(loaded));
+  askToUse(filesOfTexts(drawing));
   return first;
 }
 
