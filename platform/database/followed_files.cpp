@@ -6,6 +6,7 @@
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/profile.h"
 #include "core/real_path.h"
 #include "core/text_file.h"
 #include "database/dictionary.h"
@@ -432,7 +433,8 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (!file.empty()) files.emplace_back(place, absolutePath(file));
   };
   const bool isMoved = before_.empty() || !isSamePath(folderOf(before_), folderOf(path));
-  if (isMoved && folderExists(folderOf(before_))) noteFolder(drawing);  // else it has moved itself
+  if (isMoved && folderExists(folderOf(before_)) && !isLeftUnsaved(before_))
+    noteFolder(drawing);  // else it has moved itself, or lay elsewhere when its work was left
   if (isMoved)
     for (const PathIn& place : withFonts(filesNamedBy(drawing), drawing)) note(place);
   const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);
