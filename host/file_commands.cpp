@@ -22,11 +22,13 @@
 #include "lines.h"
 #include "long_waits.h"
 #include "services/folders.h"
+#include "services/shown_files.h"
 #include "unsaved_work.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
+#include "windows/read_files.h"
 #include "windows/screen.h"
 
 static KvApDocument* current() { return kvDocManagerPtr()->curDocument(); }
@@ -288,6 +290,7 @@ OdString saveMeanwhile() {
 
 // By the whole path: another one may be called the same, and lie before it.
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
+  noteNamedFiles(*document->database()), tellReadFiles();  // what is saved may hold them, and no command follows
   const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
   return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
                  OdString(Text{0, L"\nWhat you don't save is lost."}),

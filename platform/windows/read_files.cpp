@@ -36,6 +36,12 @@ static bool note(const std::string& sum, bool isKept = true) {
   return true;
 }
 
+// New drawings, and those that a crash left, are called the same each time: what is known of them ends with the
+// program.
+static bool hasName(const Work& work) {
+  return !work.path.empty() && !fileName(work.path).starts_with(L'*') && !isLeftUnsaved(work.path);
+}
+
 // Their folders may be renamed or moved on their disk.
 static std::string nameOf(const fs::path& file) {
   return numberOf(file.parent_path()) + '/' + file.filename().native();
@@ -52,8 +58,8 @@ static bool isChosen(const NamedFile& named) {
 
 void noteChosen(const NamedFile& named) {
   std::error_code none;
-  if (fs::is_symlink(nativePath(named.file), none)) return;               // he doesn't know where it leads
-  note(sumOfNames(named, L"chosen"), placeOf(named.work).is_absolute());  // new drawings get the same names each time
+  if (fs::is_symlink(nativePath(named.file), none)) return;  // he doesn't know where it leads
+  note(sumOfNames(named, L"chosen"), hasName(named.work));
   note(sumOfVersion(knownWork(named.work).contents), false);
 }
 void noteOwnVersion(const std::string& contents) {
@@ -62,14 +68,14 @@ void noteOwnVersion(const std::string& contents) {
 void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files) {
   for (const OdString& file : files) {
     if (isChosen({other, file})) noteChosen({work, file});
-    if (known().contains(sumOfNames({other, file}))) note(sumOfNames({work, file}), placeOf(work).is_absolute());
+    if (known().contains(sumOfNames({other, file}))) note(sumOfNames({work, file}), hasName(work));
   }
 }
 
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason) {
   std::set<OdString> untold;
   for (const OdString& file : files)  // nobody hears what scripts say
-    if (note(sumOfNames({work, file}, reason), isPersonAsked() && placeOf(work).is_absolute())) untold.insert(file);
+    if (note(sumOfNames({work, file}, reason), isPersonAsked() && hasName(work))) untold.insert(file);
   return untold;
 }
 
