@@ -11,6 +11,7 @@
 #include <cmath>
 #include <thread>
 
+#include "core/memory_left.h"
 #include "core/user_break.h"
 
 extern char** environ;
@@ -35,11 +36,16 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
              end = start + duration_cast<steady_clock::duration>(duration<double>(seconds));
   char buffer[1 << 16];
   bool isLate = false;
-  for (;;) {
-    isLate = !waitForOutput(pipe, start, seconds, endsWithEsc);
-    const ssize_t count = isLate ? 0 : read(pipe, buffer, sizeof buffer);
-    if (count <= 0) break;
-    written.append(buffer, size_t(count));
+  WantedMemory wanted(1);  // as much for whoever reads it
+  try {
+    for (;;) {
+      isLate = !waitForOutput(pipe, start, seconds, endsWithEsc);
+      const ssize_t count = isLate ? 0 : read(pipe, buffer, sizeof buffer);
+      if (count <= 0) break;
+      wanted.add(size_t(count)), written.append(buffer, size_t(count));
+    }
+  } catch (const std::bad_alloc&) {
+    isLate = true;
   }
   close(pipe);
   // Whoever closed its end may still be on its way out with an exit code.

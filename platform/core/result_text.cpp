@@ -20,6 +20,8 @@ OdString reasonOf(OdResult result) {
   switch (result) {
     case eOutOfMemory:
       return Text{7120022, L"there is not enough memory"};
+    case eAttachCancelled:
+      return Text{0, L"Esc was pressed"};
     case eNoDatabase:
       return Text{7120023, L"no drawing is open"};
     case eNullObjectId:

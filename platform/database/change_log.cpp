@@ -403,6 +403,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
   }
   database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(database_); });
   freeRetired();
+  database_->state().copied = WantedMemory(1);
   stepBegin_ = entries_.size();
   marks_.clear();
   joins_ = !name;

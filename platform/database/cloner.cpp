@@ -1,5 +1,6 @@
 #include "database/cloner.h"
 
+#include "core/given_up.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
@@ -98,15 +99,20 @@ Cloner::Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::Duplicat
   mapping_.setDestDb(&destination);
 }
 
-OdResult Cloner::clone(const OdDbObjectIdArray& ids, OdDbObjectId owner) {
+OdResult Cloner::clone(const OdDbObjectIdArray& ids, OdDbObjectId owner) try {
   if (!objectOf(owner) || owner.database() != &to_) return eInvalidInput;
   for (OdDbObjectId id : ids) {
     if (!objectOf(id)) return eNullObjectId;
     if (from_ && id.database() != from_) return eInvalidInput;
     from_ = id.database();
   }
-  for (OdDbObjectId id : ids) finish(plan(id, owner, true));
+  for (OdDbObjectId id : ids) {
+    if (from_ == &to_) to_.state().copied.goOn();
+    finish(plan(id, owner, true));
+  }
   return failure_ ? failure_ : run();
+} catch (const std::bad_alloc&) {
+  return eOutOfMemory;
 }
 
 void Cloner::setReference(const OdDbBlockTableRecord& block) {
@@ -641,6 +647,8 @@ void Cloner::planFrozenLayers() {
 OdResult Cloner::run() try {
   planFrozenLayers();
   for (size_t i = 0; i < jobs_.size(); ++i) {
+    if (isGivenUp()) return eAttachCancelled;
+    if (from_ == &to_) to_.state().copied.goOn();
     if (OdResult result = store(jobs_[i])) return result;
   }
   for (const Job& job : jobs_) link(job), keepDrawOrder(job);

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/file_version.h"
+#include "core/memory_left.h"
 #include "core/missing_files.h"
 #include "core/work.h"
 #include "database/change_log.h"
@@ -36,6 +37,7 @@ class DrawingState {
   OdDbDatabase* const database;
   Slots slots;
   ChangeLog log;
+  WantedMemory copied{1};  // within the drawing, by the command at hand
   ReactorList<OdDbDatabaseReactor> reactors;
   OdDbTransactionManager transactions;
   OdDbObjectContextManager contexts;

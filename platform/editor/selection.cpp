@@ -2,6 +2,7 @@
 
 #include "blocks/block_reference.h"
 #include "blocks/placing.h"
+#include "core/result_text.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -477,7 +478,10 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbObjectIdArray originals = whole;
   lmutads::sortAarryByDrawOrder(originals);  // copies lie one upon the other as these do
   if (OdResult result = originals.isEmpty() ? eOk : database->deepCloneObjects(originals, owner, mapping)) {
-    return kvedRefuse(Text{8800007, L"\nThe selected objects cannot be copied."}), result;
+    const bool hasReason = result == eOutOfMemory || result == eAttachCancelled;
+    kvedRefuse(hasReason ? formatText(Text{0, L"\nThe selected objects cannot be copied: %s."}, reasonOf(result))
+                         : OdString(Text{8800007, L"\nThe selected objects cannot be copied."}));
+    return result;
   }
   copies.clear();
   for (OdDbObjectId id : whole) {

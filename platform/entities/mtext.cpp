@@ -1,5 +1,8 @@
 #include "entities/mtext.h"
 
+#include <atomic>
+
+#include "core/memory_left.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "database/database.h"
@@ -66,7 +69,7 @@ OdResult OdDbMText::setXData(const OdResBufList& data) {
   return OdDbEntity::setXData(others);
 }
 std::vector<OdString> OdDbMText::columnContents() const {
-  return partsOfText(textHeight_, contents_, layout().columnBegins);
+  return partsOfText(textHeight_, contents_, layout()->columnBegins);
 }
 OdResult OdDbMText::setColumnAutoHeight(bool on) { return change(columnAutoHeight_, on); }
 OdResult OdDbMText::setBackgroundFill(bool on) { return change(backgroundFill_, on); }
@@ -112,11 +115,33 @@ TextFormat OdDbMText::format() const {
   return format;
 }
 
-const TextLayout& OdDbMText::layout() const {
-  const int styles = OdDbTextStyleTableRecord::revision();
-  if (std::exchange(layoutStyles_, styles) != styles || !layout_) {
-    layout_ = std::make_shared<TextLayout>(layOutText(format(), contents_));
+static size_t memoryOf(const TextLayout& layout) {
+  size_t size = sizeof layout + layout.bars.capacity() * sizeof(TextLayout::Bar);
+  const OdGiTextStyle* last = nullptr;
+  for (const TextLayout::Run& run : layout.runs) {
+    size += sizeof run + run.text.capacity() * sizeof(wchar_t);
+    if (run.style.get() != last) last = run.style.get(), size += sizeof *last;
   }
+  return size;
+}
+
+// Kept for the next look, as long as all of them have room in a part of the memory: short lines take fifty times as
+// much as their letters, and a file of a few kB may hold millions. Of the others only the size is kept.
+std::shared_ptr<const TextLayout> OdDbMText::layout() const {
+  static std::atomic<size_t> taken = 0;
+  static const size_t most = size_t(systemMemory("MemTotal") / 16);
+  const int styles = OdDbTextStyleTableRecord::revision();
+  if (std::exchange(layoutStyles_, styles) == styles && layout_ && !layout_->runs.empty()) return layout_;
+  const auto release = [](const TextLayout* layout) { taken -= memoryOf(*layout), delete layout; };
+  std::shared_ptr<const TextLayout> made(new TextLayout(layOutText(format(), contents_)), release);
+  layout_ = made;
+  if ((taken += memoryOf(*made)) > most)
+    layout_ = std::make_shared<const TextLayout>(TextLayout{.width = made->width, .height = made->height});
+  return made;
+}
+
+const TextLayout& OdDbMText::size() const {
+  if (layoutStyles_ != OdDbTextStyleTableRecord::revision() || !layout_) layout();
   return *layout_;
 }
 
@@ -134,8 +159,8 @@ void OdDbMText::resizeAnnotation(double factor) {
   if (columnType_) setColumns(columns);
 }
 
-double OdDbMText::actualWidth() const { return layout().width; }
-double OdDbMText::actualHeight() const { return layout().height; }
+double OdDbMText::actualWidth() const { return size().width; }
+double OdDbMText::actualHeight() const { return size().height; }
 
 OdGeMatrix3d OdDbMText::placementOf(const TextLayout& layout) const {
   OdGeVector3d y = normal_.crossProduct(direction_);
@@ -143,7 +168,7 @@ OdGeMatrix3d OdDbMText::placementOf(const TextLayout& layout) const {
   OdGePoint3d corner = location_ - direction_ * (layout.width * column) + y * (layout.height * row);
   return OdGeMatrix3d::coordSystem(corner, direction_, y, normal_);
 }
-OdGeMatrix3d OdDbMText::placement() const { return placementOf(layout()); }
+OdGeMatrix3d OdDbMText::placement() const { return placementOf(size()); }
 
 TextLayout OdDbMText::layoutWhileEdited(const OdString& contents, OdGeMatrix3d& toWorld) const {
   TextFormat edited = format();
@@ -155,7 +180,7 @@ TextLayout OdDbMText::layoutWhileEdited(const OdString& contents, OdGeMatrix3d& 
 
 void OdDbMText::getBoundingPoints(OdGePoint3dArray& corners) const {
   OdGeMatrix3d placed = placement();
-  double width = layout().width, height = layout().height;
+  double width = size().width, height = size().height;
   for (OdGePoint2d p :
        {OdGePoint2d(0, 0), OdGePoint2d(width, 0), OdGePoint2d(0, -height), OdGePoint2d(width, -height)}) {
     corners.append(placed * OdGePoint3d(p));
@@ -220,9 +245,11 @@ OdResult OdDbMText::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
 // Columns are as high as they were made, however far their text reaches.
 std::vector<OdGePoint3dArray> OdDbMText::surrounds() const {
   std::vector<OdGePoint3dArray> boxes;
-  const TextLayout& text = layout();
-  if ((!backgroundFill_ && !frame_) || text.width <= 0) return boxes;
-  const OdGeMatrix3d placed = placement();
+  if (!backgroundFill_ && !frame_) return boxes;
+  const auto kept = layout();
+  const TextLayout& text = *kept;
+  if (text.width <= 0) return boxes;
+  const OdGeMatrix3d placed = placementOf(text);
   const double margin = (backgroundScale_ - 1) * textHeight_;
   const auto add = [&](double left, double width, double height) {
     const double right = left + width + margin, low = -height - margin;
@@ -247,7 +274,8 @@ std::vector<OdGePoint3dArray> OdDbMText::surrounds() const {
 }
 
 bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
-  OdGeMatrix3d placed = placement();
+  const auto text = layout();
+  OdGeMatrix3d placed = placementOf(*text);
   OdGiGeometry& geometry = draw->geometry();
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const OdCmEntityColor own = traits.trueColor();
@@ -271,12 +299,12 @@ bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
     for (OdGePoint3d& corner : corners) corner.transformBy(toWorld);
     return !region->pieceInSight(corners).empty();
   };
-  for (const TextLayout::Run& run : layout().runs) {
+  for (const TextLayout::Run& run : text->runs) {
     if (region && !isInSight(run)) continue;
     traits.setTrueColor(run.color.value_or(own));
     geometry.text(placed * OdGePoint3d(run.position), normal_, direction_, run.text, false, *run.style);
   }
-  for (const TextLayout::Bar& bar : layout().bars) {
+  for (const TextLayout::Bar& bar : text->bars) {
     traits.setTrueColor(bar.color.value_or(own));
     OdGePoint3d ends[] = {placed * OdGePoint3d(bar.from), placed * OdGePoint3d(bar.to)};
     geometry.polyline(ends);
@@ -286,8 +314,9 @@ bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
 }
 
 void OdDbMText::explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const {
-  OdGeMatrix3d placed = placement();
-  for (const TextLayout::Run& run : layout().runs) {
+  const auto text = layout();
+  OdGeMatrix3d placed = placementOf(*text);
+  for (const TextLayout::Run& run : text->runs) {
     const OdGiTextStyle& style = *run.style;
     OdDbMTextFragment fragment;
     fragment.text = run.text, fragment.location = placed * OdGePoint3d(run.position);
@@ -315,7 +344,8 @@ static OdGePoint2d placeOfLetter(const OdGiTextStyle& style, const OdString& tex
 OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
   if (contents_.empty()) return eInvalidInput;
   const bool isOwnFlow = !textStyleOf(style_).isVertical;  // else the texts follow their style
-  const OdGeMatrix3d toWorld = placement();
+  const auto text = layout();
+  const OdGeMatrix3d toWorld = placementOf(*text);
   size_t next = 0;
   // The signs of tolerances would become letters in the font of the style.
   const auto drawSigns = [&](const TextLayout::Run& run) {
@@ -332,7 +362,7 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
   };
   const auto each = [&](const std::function<bool(const OdDbMTextFragment&)>& add) {
     explodeFragments([&](const OdDbMTextFragment& fragment) {
-      const TextLayout::Run& run = layout().runs[next++];
+      const TextLayout::Run& run = text->runs[next++];
       if (drawSigns(run)) return true;
       const bool runsDown =
           run.style->isVertical && measureText(*run.style, run.text, true).end.y < 0;  // not all fonts can
@@ -349,11 +379,12 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
   };
   each([&](const OdDbMTextFragment& fragment) {
     if (fragment.text.empty()) return true;
-    OdString text = fragment.text;
-    if (fragment.strikethrough) text = L"%%k" + text;
-    if (fragment.overlined) text = L"%%o" + text;
-    if (fragment.underlined) text = L"%%u" + text;
-    auto piece = std::make_unique<OdDbText>(fragment.location, text, styleOfFragment(*this, fragment), fragment.height);
+    OdString letters = fragment.text;
+    if (fragment.strikethrough) letters = L"%%k" + letters;
+    if (fragment.overlined) letters = L"%%o" + letters;
+    if (fragment.underlined) letters = L"%%u" + letters;
+    auto piece =
+        std::make_unique<OdDbText>(fragment.location, letters, styleOfFragment(*this, fragment), fragment.height);
     piece->setPropertiesFrom(this);
     piece->setColor(OdCmColor(fragment.color));
     piece->setNormal(normal_), piece->setRotation(rotation()), piece->setPosition(fragment.location);
@@ -361,9 +392,8 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
     pieces.append(std::move(piece));
     return true;
   });
-  OdGeMatrix3d placed = placement();
-  for (const TextLayout::Bar& bar : layout().bars) {
-    auto line = std::make_unique<OdDbLine>(placed * OdGePoint3d(bar.from), placed * OdGePoint3d(bar.to));
+  for (const TextLayout::Bar& bar : text->bars) {
+    auto line = std::make_unique<OdDbLine>(toWorld * OdGePoint3d(bar.from), toWorld * OdGePoint3d(bar.to));
     line->setPropertiesFrom(this);
     if (bar.color) line->setColor(OdCmColor(*bar.color));
     pieces.append(std::move(line));
@@ -380,6 +410,14 @@ void OdDbMText::describe(Facts& facts) const {
   facts.append({L"contents", contents_});
 }
 
+// Whatever makes a text of it, or asks for references, needs no measuring.
+void OdDbMText::writeRoom(OdDbDxfFiler& filer) const {
+  const OdDb::FilerType type = filer.filerType();
+  if (type == OdDb::kFileFiler || type == OdDb::kCopyFiler || type == OdDb::kIdFiler) return;
+  filer.wrDouble(42, actualWidth());
+  filer.wrDouble(43, actualHeight());
+}
+
 void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
   filer.wrPoint3d(10, location_);
   filer.wrDouble(40, textHeight_);
@@ -394,10 +432,7 @@ void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
   if (style_) filer.wrName(7, style_);
   filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
   filer.wrVector3d(11, direction_);
-  if (filer.filerType() != OdDb::kIdFiler) {  // who asks for references needs no measuring
-    filer.wrDouble(42, actualWidth());
-    filer.wrDouble(43, actualHeight());
-  }
+  writeRoom(filer);
   filer.wrInt16(73, spacingStyle_);
   filer.wrDouble(44, spacingFactor_);
   if (!backgroundFill_ && !frame_) return;
@@ -414,8 +449,7 @@ void OdDbMText::writeColumns(OdDbDxfFiler& filer) const {
   filer.wrPoint3d(11, location_);
   filer.wrDouble(40, columns_.count ? columns_.count * (columns_.width + columns_.gutter) - columns_.gutter : width_);
   filer.wrDouble(41, definedHeight_);
-  filer.wrDouble(42, actualWidth());
-  filer.wrDouble(43, actualHeight());
+  writeRoom(filer);
   filer.wrInt16(71, columnType_);
   filer.wrInt16(72, std::max(columns_.count, int(columns_.heights.size())));
   filer.wrDouble(44, columns_.width);

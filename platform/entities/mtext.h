@@ -131,7 +131,9 @@ class OdDbMText : public OdDbEntity {
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value);
   TextFormat format() const;
-  const TextLayout& layout() const;
+  std::shared_ptr<const TextLayout> layout() const;
+  const TextLayout& size() const;  // only its width and height count
+  void writeRoom(OdDbDxfFiler& filer) const;
   void writeColumns(OdDbDxfFiler& filer) const;
   void readColumns(OdDbDxfFiler& filer);
   OdGeMatrix3d placementOf(const TextLayout& layout) const;

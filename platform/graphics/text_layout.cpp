@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <deque>
+#include <span>
 
 #include "graphics/text_shape.h"
 
@@ -16,7 +17,7 @@ struct Paragraph {
     double place;
     int alignment;
   };
-  std::vector<Stop> stops;
+  std::shared_ptr<const std::vector<Stop>> stops;  // each further than the one before it
 };
 
 struct Format {
@@ -360,19 +361,20 @@ class Reader {
           changed->isSpread = *at == 'd', changed->isJustified = *at == 'j' || *at == 'd';
           if (*at) ++at;
           break;
-        case 't':
-          changed->stops.clear();
+        case 't': {
+          auto stops = std::make_shared<std::vector<Paragraph::Stop>>();
           while (*at) {
             const wchar_t kind = *at;
             if (kind == 'c' || kind == 'r') ++at;
             const wchar_t* const before = at;
-            if (const double place = value(); place > 0) {
-              changed->stops.push_back({place, kind == 'c' || kind == 'r' ? alignment(kind) : 0});
-            }
+            if (const double place = value(); place > (stops->empty() ? 0 : stops->back().place))
+              stops->push_back({place, kind == 'c' || kind == 'r' ? alignment(kind) : 0});
             if (at == before) ++at;
             if (*at == ',') ++at;
           }
+          changed->stops = std::move(stops);
           break;
+        }
         default:
           (void)what;
       }
@@ -541,15 +543,18 @@ class Composer {
     if (pieces_[i].kind != Kind::tab) return pieces_[i].width;
     const double unit = format_.style.textSize;
     if (unit <= 0) return 0;
-    for (const Paragraph::Stop& stop : paragraph_.stops) {
-      const double place = stop.place * unit;
-      if (place <= x + 1e-9 * unit) continue;
+    std::span<const Paragraph::Stop> stops;
+    if (paragraph_.stops) stops = *paragraph_.stops;
+    const auto next =
+        std::ranges::partition_point(stops, [&](const auto& stop) { return stop.place * unit <= x + 1e-9 * unit; });
+    if (next != stops.end()) {
+      const Paragraph::Stop stop = *next;
       double following = 0;
       for (size_t j = i + 1; stop.alignment > 0 && pieces_.has(j); ++j) {
         if (pieces_[j].kind == Kind::tab || pieces_[j].kind == Kind::lineEnd) break;
         following += pieces_[j].width;
       }
-      return std::max(place - x - following * stop.alignment / 2, 0.0);
+      return std::max(stop.place * unit - x - following * stop.alignment / 2, 0.0);
     }
     const double step = tabDistance * unit;
     return (std::floor(x / step + 1e-9) + 1) * step - x;
@@ -776,6 +781,7 @@ class Composer {
 }  // namespace
 
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
+  if (contents.size() > mostLettersShown && !format.tellsPlaces) return layOutText(format, shownPart(contents));
   Reader pieces(format.style, contents);
   TextLayout layout = Composer(format, pieces).compose();
   if (measureText(format.style, L"H").end.y == 0) return layout;

@@ -97,6 +97,7 @@ bool turnsWithText(char32_t code) {
 }
 
 TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bool withLines) {
+  if (text.size() > mostLettersShown) return shape(style, shownPart(text), raw, withLines);
   auto font = style.getDrawnFont(), bigFont = style.getBigFont();
   const OdFont& builtIn = OdFontTable::builtIn();
   double size = style.textSize, slant = std::tan(style.obliquingAngle);
@@ -203,6 +204,10 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
 }
 
 }  // namespace
+
+std::wstring shownPart(std::wstring_view longText) {
+  return std::wstring(longText.substr(0, mostLettersShown - 1)) + L'…';
+}
 
 ControlCode controlCodeAt(std::wstring_view text) {
   if (!text.starts_with(L'\\') && !text.starts_with(L'%')) return {};  // asked at each letter

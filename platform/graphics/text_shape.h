@@ -30,6 +30,11 @@ struct TextShape {
   OdGeExtents2d room() const;               // the box, with its blanks
 };
 
+// Of a longer text only so many letters are shown, the last of them "…": nobody reads 300 pages in a drawing, and a
+// file of a few kB may hold hundreds of millions, which would take minutes for each look.
+constexpr size_t mostLettersShown = 1 << 20;
+std::wstring shownPart(std::wstring_view longText);
+
 // Control codes: %%c diameter, %%d degree, %%p plus-minus, %%u and %%o lines under and over, %%nnn a letter by number,
 // \U+XXXX. What is none of them stays as typed. raw: there are none.
 TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);

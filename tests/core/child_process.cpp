@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "runner/little_memory.h"
+
 namespace {
 
 TEST(ChildProcess, ACrashOrAProgramWithoutEndHarmsNobody) {
@@ -21,6 +23,12 @@ TEST(ChildProcess, ACrashOrAProgramWithoutEndHarmsNobody) {
     EXPECT_EQ(answer.text, test.text) << test.script;
   }
   EXPECT_LT(runAside({"/no/such/program"}, "secret", 0.5).exitCode, 0);
+}
+
+// What a file of a stranger becomes there may be a thousand times as large.
+TEST(ChildProcess, WhoWritesWithoutEndFillsNoMemory) {
+  const LittleMemory memory(300'000'000);
+  EXPECT_LT(runAside({"/usr/bin/yes"}, {}, 60).exitCode, 0);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Copies within a drawing, into others and into new ones; blocks from drawings; what is in use.
 #include <gtest/gtest.h>
 
+#include "core/memory_left.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/id_mapping.h"
@@ -9,6 +10,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
 #include "images/raster_definition.h"
+#include "runner/little_memory.h"
 #include "tests/database/dot.h"
 
 namespace {
@@ -93,6 +95,22 @@ TEST(DeepClone, ReferencesAmongTheCopiesLeadToTheCopies) {
   EXPECT_NE(dictionary->objectId(), open<Dot>(a)->extensionDictionary());
   EXPECT_EQ(dictionary->getAt<OdDbXrecord>(L"NOTE", OdDb::kForRead)->rbChain().at(0).text(), L"text");
   EXPECT_EQ(dictionary->ownerId(), newA);
+}
+
+// The rest is for what follows: undo, the screen, and saving.
+TEST(DeepClone, CopiesTakeHalfOfTheMemoryAtMost) {
+  OdDbDatabase drawing;
+  OdDbObjectIdArray dots;
+  for (int i = 0; i < 100000; ++i) dots.append(addDot(drawing, i));
+  const LittleMemory memory(400'000'000);
+  const double before = memoryLeft();
+  OdResult result = eOk;
+  for (int i = 0; i < 100 && !result; ++i) {
+    OdDbIdMapping mapping;
+    result = drawing.deepCloneObjects(dots, drawing.getModelSpaceId(), mapping);
+  }
+  EXPECT_EQ(result, eOutOfMemory);
+  EXPECT_GT(memoryLeft(), before / 4);
 }
 
 TEST(Wblock, DefinitionsComeAlongAndThoseThatAreThereStay) {

@@ -1,6 +1,4 @@
 #include <gtest/gtest.h>
-#include <sys/resource.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -27,6 +25,7 @@
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/text.h"
+#include "runner/little_memory.h"
 #include "solids/polyface_mesh.h"
 
 namespace {
@@ -128,18 +127,10 @@ TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
   }
   file.word(0, "ENDSEC"), file.word(0, "EOF");
   write("words.dwg", file.finish(0x10000));
-  rlimit before;
-  getrlimit(RLIMIT_AS, &before);
-  size_t pages = 0;
-  std::ifstream("/proc/self/statm") >> pages;
-  const rlimit now{pages * size_t(sysconf(_SC_PAGESIZE)) + 1'000'000'000, before.rlim_max};
-  setrlimit(RLIMIT_AS, &now);
-  auto drawing = std::make_unique<OdDbDatabase>(false, true);
+  const LittleMemory memory(1'000'000'000);
+  OdDbDatabase drawing(false, true);
   OdString problem;
-  const OdResult result = readDrawingFile(*drawing, path("words.dwg"), &problem);
-  drawing.reset();
-  setrlimit(RLIMIT_AS, &before);
-  EXPECT_EQ(result, eNotADrawing);
+  EXPECT_EQ(readDrawingFile(drawing, path("words.dwg"), &problem), eNotADrawing);
   EXPECT_EQ(problem, L"there is not enough memory");
 }
 

@@ -4,6 +4,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "graphics/truetype.h"
+#include "runner/little_memory.h"
 
 namespace {
 double width(const wchar_t* text, OdGiTextStyle style = {}) { return measureText(style, text).end.x; }
@@ -225,4 +226,15 @@ TEST(TextLayout, RunsTellTheirRoom) {
 TEST(TextLayout, PlainText) {
   EXPECT_EQ(plainText(L"{\\fArial|b0;a\\Pb} \\S1^2;"), L"a\r\nb 1^2");
   EXPECT_EQ(plainText(escapeFormatCodes(L"C:\\Pfad {x}")), L"C:\\Pfad {x}");
+}
+
+// Files of a few kB may hold them.
+TEST(Text, TextsWithoutEndFillNoMemory) {
+  OdString contents = L"\\pt";
+  for (int i = 1; i < 20000; ++i) contents += std::to_wstring(i) + L",";
+  contents += L";";
+  for (int i = 0; i < 10000; ++i) contents += L"A\\pl1;";  // each with all those stops
+  const LittleMemory memory(500'000'000);
+  EXPECT_FALSE(layOutText({}, contents).runs.empty());
+  EXPECT_TRUE(layOutText({}, OdString(20'000'000, L'A')).runs.back().text.ends_with(L"…"));
 }

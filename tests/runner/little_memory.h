@@ -1,0 +1,22 @@
+// While it lives it is as if the machine had only so much memory left.
+#pragma once
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <fstream>
+
+class LittleMemory {
+ public:
+  explicit LittleMemory(size_t bytes) {
+    getrlimit(RLIMIT_AS, &before_);
+    size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlimit now{pages * size_t(sysconf(_SC_PAGESIZE)) + bytes, before_.rlim_max};
+    setrlimit(RLIMIT_AS, &now);
+  }
+  ~LittleMemory() { setrlimit(RLIMIT_AS, &before_); }
+  LittleMemory(const LittleMemory&) = delete;
+
+ private:
+  rlimit before_;
+};
