@@ -20,10 +20,9 @@ WorkOnDrawing::Clock::time_point WorkOnDrawing::after(double milliseconds) {
 
 bool WorkOnDrawing::goOn(double milliseconds) {
   const Held slice(end, after(milliseconds));
-  constexpr int some = 4;  // between two looks at the clock
   bool goesOn = true;
-  for (int count = 1; (goesOn = steps_.next()); ++count)
-    if (count % some == 0 && Clock::now() >= end) break;
+  while ((goesOn = steps_.next()) && Clock::now() < end) {
+  }
   return goesOn;
 }
 

@@ -225,7 +225,7 @@ void Covers::begin() {
   std::vector<EdgeTree::Entry> entries;
   for (const Cover& cover : covers_) {
     std::vector<OdGeExtents2d> boxes{cover.room};
-    while (!boxes.empty()) {
+    while (!boxes.empty() && !isEscTyped()) {
       const auto [low, high] = boxes.back();
       boxes.pop_back();
       const OdGePoint2dArray corners = cornersOf({low, high});
