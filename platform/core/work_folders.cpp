@@ -68,8 +68,9 @@ bool belongsTogether(const fs::path& folder) {
 
 bool isBehindLink(const OdString& file) {
   std::error_code none;
-  for (fs::path at = nativePath(absolutePath(file)); at.has_relative_path(); at = at.parent_path())
-    if (fs::is_symlink(at, none) && belongsTogether(realPath(at.parent_path()))) return true;
+  const fs::path whole = nativePath(absolutePath(file));
+  for (fs::path at = whole; at.has_relative_path(); at = at.parent_path())
+    if (fs::is_symlink(at, none) && (at == whole || belongsTogether(realPath(at.parent_path())))) return true;
   return false;
 }
 

@@ -13,7 +13,8 @@ bool liesIn(const std::filesystem::path& folder, const std::filesystem::path& fi
 bool holdsAllKinds(const std::filesystem::path& folder);
 // What lies in it belongs together without a word from the user.
 bool belongsTogether(const std::filesystem::path& folder);
-// Through a link that lies there, perhaps from others: who opens the file doesn't know where it really is.
+// The file is a link, or lies in a linked folder there, perhaps from others: who opens it doesn't know where it is. The
+// user's own links to whole folders lie among things of all kinds.
 bool isBehindLink(const OdString& file);
 // Those that may hold its project, from its own outward: none beyond a disk, nor with things of all kinds.
 std::vector<std::filesystem::path> possibleProjects(const std::filesystem::path& work);

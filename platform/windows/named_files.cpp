@@ -292,7 +292,10 @@ static void let(const NamedFile& named, bool isWritten) {
     letWorkUse(knownWork(named.work), placeOf(named.file), isWritten);
 }
 void letUse(const std::vector<NamedFile>& files) {
-  for (const NamedFile& one : files) let(one, true), noteChosen(one);
+  for (const NamedFile& one : files) {
+    let(one, true);
+    if (!isBehindLink(one.file)) noteChosen(one);  // else a line tells him what it leads to
+  }
   saveProfile();  // scripts that start beside this window go by it, too
 }
 void letUseToo(const Work& work, const std::vector<NamedFile>& files) {

@@ -57,8 +57,6 @@ static bool isChosen(const NamedFile& named) {
 }
 
 void noteChosen(const NamedFile& named) {
-  std::error_code none;
-  if (fs::is_symlink(nativePath(named.file), none)) return;  // he doesn't know where it leads
   note(sumOfNames(named, L"chosen"), hasName(named.work));
   note(sumOfVersion(knownWork(named.work).contents), false);
 }

@@ -230,6 +230,7 @@ OdDbObjectId YbTcBlockTool::blockInDrawing() const {
   if (isExternalReferenceBlockName(blockName_)) return kvedRefuse(dependentBlock), OdDbObjectId();
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
   if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
+  if (!askToUse({{.work = sourceFile_, .file = sourceFile_}})) return {};  // others may have put a link there
   const FilesBroughtAlong brought(*curDatabase(), sourceFile_);
   const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
   brought.askToUse();
