@@ -290,7 +290,6 @@ OdString saveMeanwhile() {
 
 // By the whole path: another one may be called the same, and lie before it.
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
-  noteNamedFiles(*document->database()), tellReadFiles();  // what is saved may hold them, and no command follows
   const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
   return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
                  OdString(Text{0, L"\nWhat you don't save is lost."}),
@@ -334,6 +333,9 @@ static void quit() {
   for (const auto& document : kvDocManagerPtr()->documents()) {
     if (!mayClose(document.get(), answers[document.get()])) return;
   }
+  // What he has just saved may be the first to hold something of them, and no other command follows.
+  const OdString read = screen() ? saidDuring([] { tellReadFiles(); }).trim() : OdString();
+  if (!read.empty()) KvUiMessageBox(nullptr, read.c_str(), MB_ICONINFORMATION);
   quitting = true;
 }
 

@@ -21,7 +21,8 @@ namespace fs = std::filesystem;
 
 static fs::path listOfTold() { return nativePath(joinPath(profileFolder(), L"told files.txt")); }
 
-// A sum for each thing that is known, and a line for each in a file that only grows: it is read once.
+// A sum for each thing that is known, and a line for each in a file that only grows: it is read once. Nobody hears what
+// scripts say, nor sees what they save.
 static std::set<std::string>& known() {
   static std::set<std::string> sums = [] {
     std::ifstream list(listOfTold());
@@ -32,7 +33,7 @@ static std::set<std::string>& known() {
 static std::string sumFor(const std::string& text) { return sha256(text).substr(0, 16); }
 static bool note(const std::string& sum, bool isKept = true) {
   if (!known().insert(sum).second) return false;
-  if (isKept) std::ofstream(listOfTold(), std::ios::app) << sum + '\n';
+  if (isKept && isPersonAsked()) std::ofstream(listOfTold(), std::ios::app) << sum + '\n';
   return true;
 }
 
@@ -72,8 +73,8 @@ void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>&
 
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason) {
   std::set<OdString> untold;
-  for (const OdString& file : files)  // nobody hears what scripts say
-    if (note(sumOfNames({work, file}, reason), isPersonAsked() && hasName(work))) untold.insert(file);
+  for (const OdString& file : files)
+    if (note(sumOfNames({work, file}, reason), hasName(work))) untold.insert(file);
   return untold;
 }
 
