@@ -135,8 +135,10 @@ std::shared_ptr<const TextLayout> OdDbMText::layout() const {
   const auto release = [](const TextLayout* layout) { taken -= memoryOf(*layout), delete layout; };
   std::shared_ptr<const TextLayout> made(new TextLayout(layOutText(format(), contents_)), release);
   layout_ = made;
-  if ((taken += memoryOf(*made)) > most)
-    layout_ = std::make_shared<const TextLayout>(TextLayout{.width = made->width, .height = made->height});
+  if ((taken += memoryOf(*made)) <= most) return made;
+  const auto size = std::make_shared<TextLayout>();
+  size->width = made->width, size->height = made->height;
+  layout_ = size;
   return made;
 }
 

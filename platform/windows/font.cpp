@@ -6,6 +6,7 @@
 
 #include <mutex>
 
+#include "graphics/text_shape.h"
 #include "windows/glyphs.h"
 
 namespace {
@@ -126,7 +127,7 @@ Face& faceOf(const CFont& font) {
 
 double widthOf(Face& face, std::wstring_view text) {
   double width = 0;
-  for (wchar_t c : text) width += face.letter(c).advance;
+  for (wchar_t c : text.substr(0, mostLettersShown)) width += face.letter(c).advance;
   return width;
 }
 
@@ -144,6 +145,7 @@ CSize textExtent(const CFont& font, std::wstring_view text) {
 void showLetters(cairo_t* canvas, const CFont& font, double x, double baseline, std::wstring_view text) {
   Face& face = faceOf(font);
   if (face.empty()) return;
+  text = text.substr(0, mostLettersShown);
   const double start = x;
   std::vector<cairo_glyph_t> run;
   for (size_t i = 0; i < text.size();) {

@@ -27,6 +27,7 @@
 #include "entities/light.h"
 #include "entities/mtext.h"
 #include "entities/viewport.h"
+#include "graphics/text_shape.h"
 #include "prompts/name_lists.h"
 #include "properties/folded_categories.h"
 #include "properties/lamp_colors.h"
@@ -575,6 +576,10 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   record.tip = tipOf(line);
   record.readOnly |= line.kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
   if (!shown.varies) record.value = labelOf(property, shown.value);
+  if (record.value.size() > mostLettersShown) {  // what is typed would take the place of all
+    record.value = shownPart(record.value), record.readOnly = true;
+    return record;
+  }
   const TextRow textRow = textRowOf(line, ids_);
   const bool hasDialog = hasValueDialog(line, ids_);
   record.readOnly |= textRow == TextRow::kShown;
