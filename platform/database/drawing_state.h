@@ -63,6 +63,7 @@ class DrawingState {
   // references to blocks only what has changed since is looked at again.
   const std::unordered_set<OdDbObjectId>& layersInUse();
   OdDbObjectIdArray insertionsOf(OdDbObjectId block);
+  bool isPictureOfTable(OdDbObjectId block);
   void noteChange(OdDbStub* slot);
 
   // What the block of a reference notes of its file.
@@ -100,11 +101,12 @@ class DrawingState {
 
  private:
   void takeContainer(OdDbStub* slot);
+  void findInsertions();
 
   uint64_t changes_ = 0, layersAsOf_ = uint64_t(-1);
   std::unordered_set<OdDbObjectId> layersInUse_;
-  std::unordered_map<OdDbObjectId, IdSet> insertions_;  // erased ones too, and some of other blocks
-  std::optional<std::vector<OdDbStub*>> changed_;       // since then; none: everything may have
+  std::unordered_map<OdDbObjectId, IdSet> insertions_, tables_;  // erased ones too, and some of other blocks
+  std::optional<std::vector<OdDbStub*>> changed_;                // since then; none: everything may have
 };
 
 // Those without a name that drew what was erased, and that nothing shows now: the drawing keeps them for undo.

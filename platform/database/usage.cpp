@@ -28,26 +28,43 @@ const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {
   return layersInUse_;
 }
 
-OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
-  const auto shownBy = [](const OdDbStub& slot) {
-    return slot.object ? slot.object->blockTableRecord() : OdDbObjectId();
-  };
+static OdDbObjectId shownBy(const OdDbStub& slot) {
+  return slot.object ? slot.object->blockTableRecord() : OdDbObjectId();
+}
+
+void DrawingState::findInsertions() {
+  static const OdRxClass* const table = OdRxClass::find(L"AcDbTable");
   const auto look = [&](OdDbStub& slot) {
-    if (const OdDbObjectId shown = shownBy(slot)) insertions_[shown].add(OdDbObjectId(&slot));
+    const OdDbObjectId shown = shownBy(slot);
+    if (!shown) return;
+    insertions_[shown].add(OdDbObjectId(&slot));
+    if (slot.object->isA() == table) tables_[shown].add(OdDbObjectId(&slot));
   };
   if (changed_) {
     for (OdDbStub* slot : *changed_) look(*slot);
   } else {
-    insertions_.clear();
+    insertions_.clear(), tables_.clear();
     slots.forEach(look);
   }
   changed_.emplace();
+}
+
+OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
+  findInsertions();
   OdDbObjectIdArray ids;
   if (const auto found = insertions_.find(block); found != insertions_.end()) {
     for (OdDbObjectId id : found->second.all())
       if (!id.stub()->isErased() && shownBy(*id.stub()) == block) ids.push_back(id);
   }
   return ids;
+}
+
+bool DrawingState::isPictureOfTable(OdDbObjectId block) {
+  findInsertions();
+  const auto found = tables_.find(block);
+  return found != tables_.end() && std::ranges::any_of(found->second.all(), [&](OdDbObjectId id) {
+           return !id.stub()->isErased() && shownBy(*id.stub()) == block;
+         });
 }
 
 bool OdDbLayerTableRecord::isInUse() const {
@@ -86,12 +103,11 @@ bool needs(const OdDbObject& object, OdDbObjectId other) {
                                     L"AcDbMLeader",   L"AcDbTable",  L"AcDbProxyEntity"};
   const auto isOne = [&](const wchar_t* type) { return is(object, type); };
   const bool showsBlocks = std::ranges::any_of(showing, isOne);
-  const auto isTable = [](OdDbObjectId id) { return id.objectClass() == OdRxClass::find(L"AcDbTable"); };
   if (block && !block->isAnonymous())
     return (showsBlocks || !is(object, L"AcDbEntity")) && std::ranges::none_of(looks, belongsTo);
   // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
   if (block && !is(object, L"TarnAssocArrayActionBody"))
-    return showsBlocks ? std::ranges::none_of(block->getBlockReferenceIds(true), isTable)  // whose picture it is
+    return showsBlocks ? !other.database()->state().isPictureOfTable(other)
                        : object.ownerId() == object.database()->getNamedObjectsDictionaryId();
   return belongsTo(L"AcDbEntity");
 }
