@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
@@ -553,6 +554,17 @@ static OdDbObjectId entityOf(const ScaleLook& look) {
   return id;
 }
 
+// An object's own data are its look at one scale: they are written there, too, for other programs.
+static void keepOneDefault(OdDbDatabase* database) {
+  std::unordered_set<OdDbObjectId> known;
+  for (OdDbObjectId id : objectsOfClass(*database, ScaleLook::desc())) {
+    auto look = open<ScaleLook>(id);
+    const bool isOther = look && look->isDefault() && !known.insert(entityOf(*look)).second;
+    look.close();
+    if (isOther) open<ScaleLook>(id, OdDb::kForWrite)->setIsDefault(false);
+  }
+}
+
 void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) {
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
@@ -710,7 +722,7 @@ void showCurrentScale(OdDbDatabase* database) {
   static const AnnotationScales scales;
   otherScales = &scales;
   showModelSpaceAt = showAt;
-  addDefaultContents(showCurrentScale);
+  addDefaultContents(keepOneDefault), addDefaultContents(showCurrentScale);
   return true;
 }();
 
