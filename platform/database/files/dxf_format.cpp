@@ -681,7 +681,12 @@ void DxfOutput::number(int group) {
   data_ += "\r\n";
 }
 
+// Data that other programs keep in our own form may stand in groups that hold something else here: read again, they
+// would be damage up to the next object.
+static bool holds(int group, DxfValue kind) { return group >= 0 && group <= largestGroup && dxfValueOf(group) == kind; }
+
 void DxfOutput::text(int group, std::wstring_view value) {
+  if (!holds(group, DxfValue::kText)) return;
   number(group);
   text_.encode(value, data_);
   isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
@@ -694,6 +699,7 @@ void DxfOutput::word(int group, std::string_view value) {
 }
 
 void DxfOutput::integer(int group, int64_t value) {
+  if (group < 0 || group > largestGroup || dxfValueOf(group) == DxfValue::kBytes) return;
   if (isBinary()) {
     number(group);
     switch (dxfValueOf(group)) {
@@ -720,6 +726,7 @@ void DxfOutput::integer(int group, int64_t value) {
 }
 
 void DxfOutput::real(int group, double value) {
+  if (!holds(group, DxfValue::kReal)) return;
   value = finiteOrZero(value);
   number(group);
   if (isBinary()) return raw(value);
@@ -737,6 +744,7 @@ void DxfOutput::point(int group, const double* axes, int count) {
 }
 
 void DxfOutput::handle(int group, uint64_t value) {
+  if (!holds(group, DxfValue::kHandle) && !holds(group, DxfValue::kText)) return;
   char digits[20];
   char* end = std::to_chars(digits, std::end(digits), value, 16).ptr;
   std::transform(digits, end, digits, [](char c) { return c >= 'a' ? char(c - 'a' + 'A') : c; });
@@ -744,6 +752,7 @@ void DxfOutput::handle(int group, uint64_t value) {
 }
 
 void DxfOutput::bytes(int group, std::span<const uint8_t> value) {
+  if (!holds(group, DxfValue::kBytes)) return;
   do {
     const auto chunk = value.first(std::min(value.size(), OdDbDxfFiler::kLargestChunk));
     value = value.subspan(chunk.size());
