@@ -39,12 +39,14 @@ SCALE_LOOK(OdDbRadialDimensionLargeObjectContextData, L"ACDB_RADIMLRGOBJECTCONTE
 
 // ---- Stored form ----
 
-// What a multileader says is the same at all scales: a text that was replaced stays in none of them.
-static void takeContents(const OdDbEntity& entity, OdResBufList& look) {
+// What a multileader says is the same at all scales: a text that was replaced stays in none of them. Only other
+// programs need it there.
+static void takeContents(const OdDbEntity& entity, OdResBufList& look, bool isInOwnForm) {
   constexpr int contents = 304;  // the lines behind it begin with this group, too
   const auto* leader = castTo<OdDbMLeader>(&entity);
   const auto text = std::ranges::find(look, contents, &OdResBuf::type);
-  if (leader && text != look.end() && text->text() != L"LEADER_LINE{") text->value = leader->contents();
+  if (leader && text != look.end() && text->text() != L"LEADER_LINE{")
+    text->value = isInOwnForm ? OdString() : leader->contents();
 }
 
 OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -62,7 +64,7 @@ OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) cons
   }
   const auto entity = open<OdDbEntity>(id, OdDb::kForRead, kOpenErased);
   OdResBufList look = entity && isDefault_ ? scaleLook(*entity) : look_;
-  if (entity) takeContents(*entity, look);
+  if (entity) takeContents(*entity, look, filer.filerType() == OdDb::kFileFiler);
   filer.wrResBufs(look);
   return eOk;
 }
