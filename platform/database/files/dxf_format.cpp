@@ -194,7 +194,7 @@ void DxfText::encode(std::wstring_view text, std::string& out) const {
   for (wchar_t c : text) {
     if (c >= 32 && c < 127 && c != L'^') {
       out += char(c);
-    } else if (c < 32) {
+    } else if (uint32_t(c) < 32) {
       out += '^', out += char(c + '@');
     } else if (c == L'^') {
       out += "^ ";
