@@ -2,16 +2,23 @@
 
 #include "graphics/text_shape.h"
 
-// Codes hold others: "%<\AcObjProp Object(%<\_ObjId 5>%).Area>%". Npos: it has no end.
-static size_t endOfField(std::wstring_view text, size_t begin) {
-  int depth = 0;
-  for (size_t i = begin; i + 1 < text.size(); ++i) {
+// From where to where. Codes hold others: "%<\AcObjProp Object(%<\_ObjId 5>%).Area>%" is one. What has no end is none.
+static std::vector<std::pair<size_t, size_t>> fieldsIn(std::wstring_view text) {
+  std::vector<std::pair<size_t, size_t>> fields;
+  std::vector<size_t> open;
+  for (size_t i = 0; i + 1 < text.size(); ++i) {
     const std::wstring_view mark = text.substr(i, 2);
-    if (mark != L"%<" && mark != L">%") continue;
-    depth += mark == L"%<" ? 1 : -1, ++i;
-    if (depth == 0) return i + 1;
+    if (mark == L"%<") {
+      open.push_back(i++);
+    } else if (mark == L">%" && !open.empty()) {
+      const size_t begin = open.back();
+      open.pop_back(), ++i;
+      if (text[begin + 2] != L'\\') continue;
+      while (!fields.empty() && fields.back().first > begin) fields.pop_back();
+      fields.push_back({begin, i + 1});
+    }
   }
-  return text.npos;
+  return fields;
 }
 
 // While the codes of formats are read, a sign that nobody writes stands for each field.
@@ -19,13 +26,13 @@ EditedText::EditedText(double height, const OdString& contents, ValueOfField val
     : original_(contents), valueOfField_(std::move(valueOfField)) {
   constexpr wchar_t firstSign = 0xF0000;
   std::vector<OdString> fields;
-  OdString text = contents;
-  for (size_t at = 0; (at = text.find(L"%<\\", at)) != text.npos; ++at) {
-    const size_t end = endOfField(text, at);
-    if (end == text.npos) continue;
-    fields.emplace_back(text.substr(at, end - at));
-    text.replace(at, end - at, 1, wchar_t(firstSign + int(fields.size()) - 1));
+  OdString text;
+  size_t done = 0;
+  for (const auto& [begin, end] : fieldsIn(contents)) {
+    text.append(contents, done, begin - done) += wchar_t(firstSign + int(fields.size()));
+    fields.emplace_back(contents.substr(begin, end - begin)), done = end;
   }
+  text.append(contents, done);
   letters_ = editedLetters(height, text);
   for (EditedLetter& letter : letters_) {
     const size_t field = size_t(letter.letter) - firstSign;
@@ -43,35 +50,48 @@ EditedLetter EditedText::fieldOf(const OdString& code, const EditedLetter::Codes
   return {code, 0, codes, 1, shown};
 }
 
-void EditedText::join(int from, int to, EditedLetter whole) {
-  int anchor = anchor_, caret = caret_;
-  for (int* at : {&anchor, &caret})
-    if (*at > from) *at = std::max(*at - (to - from - 1), from + 1);
-  replace(from, to, {std::move(whole)}, true);
+void EditedText::join(const std::vector<Joined>& all) {
+  if (all.empty()) return;
+  Letters now;
+  int done = all.front().from, anchor = anchor_, caret = caret_;
+  for (const Joined& one : all) {
+    now.insert(now.end(), letters_.begin() + done, letters_.begin() + one.from);
+    now.push_back(one.whole), done = one.to;
+    for (const auto& [at, before] : {std::pair(&anchor, anchor_), {&caret, caret_}})
+      if (before > one.from) *at -= std::min(before, one.to) - one.from - 1;
+  }
+  replace(all.front().from, done, std::move(now), true);
   anchor_ = anchor, caret_ = caret;
 }
 
-// "%%c" is one sign, and so is a field.
+// "%%c" is one sign, and so is a field, which ends on its line.
 void EditedText::joinSigns() {
-  for (int i = 0; i + 2 < count(); ++i) {
-    const auto letter = [&](int at) { return letters_[size_t(at)].letter; };
-    if (letter(i) != L'%') continue;
-    const EditedLetter::Codes& codes = letters_[size_t(i)].codes;
-    if (letter(i + 1) == L'%') {
-      const wchar_t kind = foldCase(letter(i + 2));
-      if (kind != L'C' && kind != L'D' && kind != L'P') continue;
-      const wchar_t sign = kind == L'C' ? L'\u2205' : kind == L'D' ? L'\u00B0' : L'\u00B1';
-      join(i, i + 3, {L"%%" + OdString(1, letter(i + 2)), sign, codes, 3});
-    } else if (letter(i + 1) == L'<' && letter(i + 2) == L'\\') {
-      OdString code;
-      int end = i;
-      while (end < count() && letter(end) != L'\n' && endOfField(code, 0) == code.npos) {
-        const EditedLetter& next = letters_[size_t(end++)];
-        code += next.letter ? OdString(1, next.letter) : next.text;
+  OdString text;
+  for (const EditedLetter& letter : letters_) text += letter.letter ? letter.letter : L' ';
+  std::vector<Joined> signs;
+  for (size_t line = 0, end; line < text.size(); line = end + 1) {
+    end = std::min(text.find(L'\n', line), text.size());
+    const auto fields = fieldsIn(std::wstring_view(text).substr(line, end - line));
+    auto field = fields.begin();
+    for (size_t i = line; i + 2 < end; ++i) {
+      const EditedLetter::Codes& codes = letters_[i].codes;
+      if (field != fields.end() && i == line + field->first) {
+        const size_t behind = line + field++->second;
+        OdString code;
+        for (size_t k = i; k < behind; ++k)
+          code += letters_[k].letter ? OdString(1, letters_[k].letter) : letters_[k].text;
+        signs.push_back({int(i), int(behind), fieldOf(code, codes)});
+        i = behind - 1;
+      } else if (text[i] == L'%' && text[i + 1] == L'%') {
+        const wchar_t kind = foldCase(text[i + 2]);
+        if (kind != L'C' && kind != L'D' && kind != L'P') continue;
+        const wchar_t sign = kind == L'C' ? L'\u2205' : kind == L'D' ? L'\u00B0' : L'\u00B1';
+        signs.push_back({int(i), int(i) + 3, {L"%%" + OdString(1, text[i + 2]), sign, codes, 3}});
+        i += 2;
       }
-      if (endOfField(code, 0) != code.npos) join(i, end, fieldOf(code, codes));
     }
   }
+  join(signs);
 }
 
 static const EditedLetter::Codes::value_type smaller(L'H', L"\\H0.7x;");  // a number that is only raised or lowered
@@ -101,7 +121,7 @@ void EditedText::joinFraction(int end) {
     const EditedLetter& letter = letters_[size_t(i)];
     if (letter.letter < L' ') return;
     if (letter.letter == L'S' && letters_[size_t(i) - 1].letter == L'\\') {
-      if (isStacked) join(i - 1, end, {L"\\S" + text, 0, codesOfFraction(letter.codes)});
+      if (isStacked) join({{i - 1, end, {L"\\S" + text, 0, codesOfFraction(letter.codes)}}});
       return;
     }
     isStacked |= isStackMark(letter.letter), text = letter.text + text;

@@ -64,7 +64,11 @@ class EditedText {
   EditedLetter::Codes codesFor(int at) const;  // of what is typed there
   Step exchange(Step step);                    // answers the way back
   void replace(int from, int to, Letters by, bool goesOn = false);
-  void join(int from, int to, EditedLetter whole);
+  struct Joined {
+    int from, to;
+    EditedLetter whole;
+  };
+  void join(const std::vector<Joined>& all);  // in their order
   EditedLetter fieldOf(const OdString& code, const EditedLetter::Codes& codes) const;
   void joinSigns();
   void joinFraction(int end);

@@ -322,10 +322,11 @@ OdResult OdDbTable::deleteColumns(int first, int count) {
     leadTo(*this, area.top, area.left, area.top, first + count);
   }
   std::erase_if(areas, [&](CellRange& area) { return !takeOut(area.left, area.right, first, count); });
-  for (int row = numRows(); row--;) {
-    const auto begin = cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()) + first;
-    cells_.erase(begin, begin + count);
-  }
+  std::vector<Cell> cells;
+  for (size_t i = 0; i < cells_.size(); ++i)
+    if (const int column = int(i % widths_.size()); column < first || column >= first + count)
+      cells.push_back(std::move(cells_[i]));
+  cells_ = std::move(cells);
   widths_.erase(widths_.begin() + first, widths_.begin() + first + count);
   columnStyles_.erase(columnStyles_.begin() + first, columnStyles_.begin() + first + count);
   moveReferences(false, first, -count);

@@ -23,6 +23,16 @@ TEST(EditedText, KeepsFormatsWhileItIsWritten) {
   EXPECT_EQ(EditedText(2.5, text.contents()).count(), 3);
 }
 
+// Looking for the end of each anew took hours.
+TEST(EditedText, LongTextsOfSignsAndFieldsWithoutAnEndCanBeWritten) {
+  OdString contents;
+  for (int i = 0; i < 100000; ++i) contents += L"%<\\\\%%d";
+  EditedText text(2.5, contents);
+  EXPECT_EQ(text.count(), 400000);
+  text.type(L"!");
+  EXPECT_EQ(text.contents().size(), contents.size() + 1);
+}
+
 TEST(EditedText, LooksOfSelectedLettersAndOfThoseTypedNext) {
   EditedText text(2.5, L"wide");
   text.select(0, 2);
