@@ -647,7 +647,11 @@ class Draft {
   bool isOtherNameOf(const std::string& file) {
     return tryNames([&](const char* name) { return link(file.c_str(), name) == 0; });
   }
-  bool replace(const std::string& target) { return !isGivenUp_ && rename(name_.c_str(), target.c_str()) == 0; }
+  bool replace(const std::string& target) {
+    if (isGivenUp_ || rename(name_.c_str(), target.c_str()) != 0) return false;
+    if (file_ >= 0) close(std::exchange(file_, -1));  // some disks set its time only now
+    return true;
+  }
   void folderToDisk() const {
     const int folder = open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder >= 0) fsync(folder), close(folder);
