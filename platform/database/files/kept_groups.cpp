@@ -14,6 +14,7 @@ DxfItem& KeptGroups::add(int group, DxfItem::Kind kind) {
   if (runs_.empty()) runs_.emplace_back();
   const size_t most = runs_.size() == 1 ? first : longest;
   if (group == 0 && runs_.back().items.size() > most - spare) {
+    wanted_.add(longest * sizeof(DxfItem));
     std::vector<DxfItem>& items = runs_.emplace_back().items;
     ready_.valid() ? void(items = ready_.get()) : items.reserve(longest);
     // The system takes as long to hand out fresh memory as it takes to fill it: another thread asks for the next piece.
