@@ -86,6 +86,7 @@ bool Renderer::isDarkOnFaces(const Look& edge) const {
 }
 
 double Renderer::lineWidth(const Look& look) const {
+  if (isThinArea_) return options_.thinnestLine;
   if (const PlotPen* pen = penOf(look); pen && pen->width > 0)
     return std::max(options_.thinnestLine, pen->width * options_.pixelsPerMillimetre);
   if (!options_.lineWeights.value_or(context()->lineWeights)) return options_.thinnestLine;
@@ -375,11 +376,7 @@ void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, con
   const OdGeVector3d up = normal.crossProduct(direction).normal() * style.textSize;
   const double nearest = canvas_.writesLetters() ? 20 : 1;
   const double size = (getModelToWorldTransform() * up).length() * pixels.x * nearest;
-  if (size >= 2) {
-    isText_ = true;
-    OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
-    return void(isText_ = false);
-  }
+  if (size >= 2) return OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
   if (size < 0.2 || text.empty()) return;
   // As long as the text, as far as one sees that: to measure each takes time where there are many.
   constexpr double usualLetter = 0.7;

@@ -1,4 +1,5 @@
 // How the renderer draws lines: with their width and their pattern.
+#include "core/held.h"
 #include "geometry/enlargement.h"
 #include "graphics/font.h"
 #include "graphics/renderer.h"
@@ -256,6 +257,32 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
   if (!letters.empty()) canvas_.fill(letters, true);
 }
 
+// Where it is thinner than a pixel it is a line: its area would fade away.
+void Renderer::drawWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                            const WideLineEnds& ends) {
+  size_t from = 0;  // of the thin stretch at hand
+  if (!options_.isPage && !canvas_.writesLetters()) {
+    const double thinnest = options_.thinnestLine * viewport().pixelSize(),
+                 enlarged = 2 * greatestScale(getModelToWorldTransform());
+    const auto isThin = [&](size_t i) {
+      const double width = enlarged * std::max(halfWidths[2 * i], halfWidths[2 * i + 1]);
+      const OdGePoint3d &a = points[i], &b = points[i + 1];
+      const double larger =
+          viewport().isPerspective() ? region_.magnification(lerp(a, b, 0.5), (a.distanceTo(b) + width) / 2) : 1;
+      return width * larger < thinnest;
+    };
+    const Held thin(isThinArea_, true);
+    for (size_t i = 0; i + 1 < points.size(); ++i) {
+      if (isThin(i)) continue;
+      if (i > from) lineOut(points.subspan(from, i - from + 1), false);
+      from = i + 1;
+    }
+    if (from + 1 < points.size()) lineOut(points.subspan(from), false);
+    if (from == 0) return;
+  }
+  OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
+}
+
 void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
                            const WideLineEnds& ends) {
   const LinePattern* pattern = context()->linePattern(look().lineType);
@@ -265,11 +292,10 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
                widest = halfWidths.empty() ? 0 : enlarged * *std::ranges::max_element(halfWidths);
   if (!pattern ||
       pattern->length() * scale <= std::max(densestDashes * viewport().pixelSize(), shortestDash * widest)) {
-    return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
+    return drawWideLine(points, halfWidths, normal, ends);
   }
   const MeasuredLine whole(points);
-  if (isTooLongForDashes(*pattern, scale, whole.length()))
-    return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
+  if (isTooLongForDashes(*pattern, scale, whole.length())) return drawWideLine(points, halfWidths, normal, ends);
   OdGePoint3dArray piece;
   const auto widthAt = [&](double at) {
     const size_t i = whole.segmentAt(at);
@@ -285,7 +311,7 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
       widths.push_back(widthAt(at)), widths.push_back(widthAt(next));
       at = next;
     }
-    if (piece.size() > 1) OdGiBaseVectorizer::wideLineOut(piece, widths, normal);
+    if (piece.size() > 1) drawWideLine(piece, widths, normal);
   };
   layInSight(
       points, whole, *pattern, scale, dash, [](double, const LinePattern::Dash&) {},

@@ -373,6 +373,23 @@ TEST(Drawing, ExtentsAreExact) {
   EXPECT_FALSE(drawnExtents(Drawable([](OdGiWorldDraw& draw) { draw.geometry().ray({}, {1, 0, 0}); })).isValid());
 }
 
+// Kerbs of some centimetres in a site of a kilometre.
+TEST(Drawing, WideLinesThinnerThanAPixelShowAsLines) {
+  const auto drawn = [](double width, OdGsView::RenderMode mode) {
+    return picture(Drawable([width](OdGiWorldDraw& draw) {
+                     OdGiPolyline kerb;
+                     kerb.vertices = {{{10, 10}, 0, width, width}, {{60, 25}, 0.5, width, width}, {{80, 90}}};
+                     draw.geometry().pline(kerb);
+                   }),
+                   mode)
+        .argb;
+  };
+  for (const auto mode : {OdGsView::k2DOptimized, OdGsView::kHiddenLine}) {
+    for (const double width : {0.001, 0.9}) EXPECT_EQ(drawn(width, mode), drawn(0, mode)) << width;
+    EXPECT_NE(drawn(2, mode), drawn(0, mode));
+  }
+}
+
 TEST(Drawing, WideLinesFillTheirBends) {
   const auto disc = [](double bulge) {  // a ring wider than its radius
     return Drawable([bulge](OdGiWorldDraw& draw) {
