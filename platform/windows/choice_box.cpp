@@ -145,8 +145,9 @@ BOOL QuestionBox::OnInitDialog() {
 
 BOOL QuestionBox::PreTranslateMessage(MSG* m) {
   if (mouse_ && m->message >= WM_MOUSEMOVE && m->message <= WM_MOUSEWHEEL) {
-    if (!isDragged(*mouse_, m->pt)) return TRUE;
-    mouse_.reset();
+    const bool isStill = !isDragged(*mouse_, m->pt);
+    if (!isStill || m->message == WM_LBUTTONDOWN) mouse_.reset();  // whoever presses again means this box
+    if (isStill && m->message != WM_MOUSEMOVE) return TRUE;
   }
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);

@@ -42,7 +42,7 @@ class QuestionBox : public CKvUiDialog {
   bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
 
   const CWnd* above_;
-  std::optional<CPoint> mouse_;  // where it was when a guarded one opened, until it moves
+  std::optional<CPoint> mouse_;  // where it was when a guarded one opened, until it moves or is pressed
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {
