@@ -39,19 +39,19 @@ ShownFiles takeDrawnFrom() {
   return std::exchange(drawnFrom, {});
 }
 
-static std::set<OdString> readFiles;
-void noteRead(const OdString& file) {
+static ReadFiles readFiles;
+void noteRead(const OdString& file, const Work& by) {
   if (file.empty()) return;
   const std::lock_guard lock(guard);
-  readFiles.insert(file);
+  readFiles.emplace(by, file);
 }
-std::set<OdString> takeRead() {
+ReadFiles takeRead() {
   const std::lock_guard lock(guard);
   return std::exchange(readFiles, {});
 }
 void forgetReadBelow(const OdString& folder) {
   const std::lock_guard lock(guard);
-  std::erase_if(readFiles, [&](const OdString& one) { return isBelow(one, folder); });
+  std::erase_if(readFiles, [&](const auto& one) { return isBelow(one.second, folder); });
 }
 
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now) {

@@ -3,7 +3,7 @@
 #pragma once
 #include <set>
 
-#include "core/text.h"
+#include "core/work.h"
 
 int searchRound();  // from 1
 void beginSearchRound();
@@ -19,8 +19,10 @@ ShownFiles takeDrawnFrom();
 
 // Whoever reads a file because a drawing, a list or a palette names it says so, and where it really lies: from then on
 // any command may let something of it out. windows/read_files.h tells the user.
-void noteRead(const OdString& file);
-std::set<OdString> takeRead();                 // since the last call
+void noteRead(const OdString& file,
+              const Work& by = {});  // for which drawing, where that may be another than the current
+using ReadFiles = std::set<std::pair<Work, OdString>>;
+ReadFiles takeRead();                          // since the last call
 void forgetReadBelow(const OdString& folder);  // copies of files that another line names
 
 // So does what shows a file that has another size than before: it keeps its place, where that may no longer fit. Users

@@ -76,7 +76,7 @@ void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, c
 
 const OdString& OdDbRasterImageDef::openFile() const {
   opened_ = OpenedFile(foundFile());
-  if (database() && !opened_.path.empty()) noteRead(realPath(opened_.path));
+  if (database() && !opened_.path.empty()) noteRead(realPath(opened_.path), workOf(*database()));
   return opened_.path;
 }
 

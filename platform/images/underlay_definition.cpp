@@ -67,7 +67,7 @@ void OdDbUnderlayDefinition::unload() {
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
   opened_ = OpenedFile(path);
-  if (database()) noteRead(realPath(path));
+  if (database()) noteRead(realPath(path), workOf(*database()));
   return openPages(reader(), path, password);
 }
 

@@ -315,7 +315,7 @@ void noteNamedFiles(OdDbDatabase& drawing, const IdSet& known) {
   for (const PathIn& place : namesIn(drawing)) {
     if (known.has(place.id)) continue;
     const NamedFile named = fileNamedIn(place, workNaming(*open<OdDbObject>(place.id), place.index));
-    if (fileExists(named.file) && mayUse(named)) noteRead(realPath(named.file));
+    if (fileExists(named.file) && mayUse(named)) noteRead(realPath(named.file), workOf(drawing));
   }
 }
 

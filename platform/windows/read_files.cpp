@@ -80,12 +80,14 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
 
 bool tellReadFiles(const std::set<OdString>& justNamed) {
   OdDbDatabase* const drawing = workingDatabase();
-  const Work work = drawing ? workOf(*drawing) : Work();
+  const Work current = drawing ? workOf(*drawing) : Work();
   const OdString folder =
-      isBehindLink(work.path) ? OdString() : folderOf(work.path);  // else he takes that for its place
+      isBehindLink(current.path) ? OdString() : folderOf(current.path);  // else he takes that for its place
   std::set<OdString> files;
-  for (const OdString& file : takeRead()) {
-    if (drawing && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
+  for (const auto& [by, file] : takeRead()) {
+    const Work& work = by.path.empty() ? current : by;
+    const bool isCurrent = drawing && work.path == current.path;
+    if (isCurrent && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
     if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
     files.insert(inOneLine(shownSourceFrom(folder, file)));
   }
