@@ -22,7 +22,6 @@
 #include "lines.h"
 #include "long_waits.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 #include "unsaved_work.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"

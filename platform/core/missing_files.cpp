@@ -18,37 +18,28 @@ void beginSearchRound() { ++rounds; }
 static ThreadLock guard;
 static std::set<OdString> drawnWithout, ofOtherSize, lostLayers;
 static ShownFiles drawnFrom;
-
-void noteDrawnWithout(const OdString& file) {
-  if (file.empty()) return;
-  const std::lock_guard lock(guard);
-  drawnWithout.insert(file);
-}
-std::set<OdString> takeDrawnWithout() {
-  const std::lock_guard lock(guard);
-  return std::exchange(drawnWithout, {});
-}
-
-void noteDrawnFrom(const OdString& file, uint64_t object) {
-  if (file.empty()) return;
-  const std::lock_guard lock(guard);
-  drawnFrom.emplace(file, object);
-}
-ShownFiles takeDrawnFrom() {
-  const std::lock_guard lock(guard);
-  return std::exchange(drawnFrom, {});
-}
-
 static ReadFiles readFiles;
-void noteRead(const OdString& file, const Work& by) {
+
+template <class Note>
+static void add(std::set<Note>& notes, const OdString& file, Note note) {
   if (file.empty()) return;
   const std::lock_guard lock(guard);
-  readFiles.emplace(by, file);
+  notes.insert(std::move(note));
 }
-ReadFiles takeRead() {
+template <class Note>
+static std::set<Note> take(std::set<Note>& notes) {
   const std::lock_guard lock(guard);
-  return std::exchange(readFiles, {});
+  return std::exchange(notes, {});
 }
+
+void noteDrawnWithout(const OdString& file) { add(drawnWithout, file, file); }
+std::set<OdString> takeDrawnWithout() { return take(drawnWithout); }
+
+void noteDrawnFrom(const OdString& file, uint64_t object) { add(drawnFrom, file, {file, object}); }
+ShownFiles takeDrawnFrom() { return take(drawnFrom); }
+
+void noteRead(const OdString& file, const Work& by) { add(readFiles, file, {by, file}); }
+ReadFiles takeRead() { return take(readFiles); }
 void forgetReadBelow(const OdString& folder) {
   const std::lock_guard lock(guard);
   std::erase_if(readFiles, [&](const auto& one) { return isBelow(one.second, folder); });

@@ -3,7 +3,6 @@
 #include "annotation/hatch.h"
 #include "annotation/remote_text.h"
 #include "core/path.h"
-#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"

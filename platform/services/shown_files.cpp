@@ -9,13 +9,11 @@
 #include "blocks/proxy_entity.h"
 #include "core/missing_files.h"
 #include "core/path.h"
-#include "core/profile.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "core/work_folders.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
@@ -47,7 +45,6 @@
 #include "tables/table_style.h"
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
-#include "windows/driver.h"
 #include "windows/read_files.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "table/cell_operations.h"
 
-#include "core/short_list.h"
 #include "core/translation.h"
 #include "datalink/cell_value.h"
 #include "datalink/link_manager.h"

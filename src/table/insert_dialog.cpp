@@ -2,7 +2,6 @@
 
 #include "controls/enter_key.h"
 #include "core/profile.h"
-#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"

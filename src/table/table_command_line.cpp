@@ -4,7 +4,6 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/profile.h"
-#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"

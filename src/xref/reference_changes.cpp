@@ -3,7 +3,6 @@
 #include <set>
 
 #include "controls/message_dialog.h"
-#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
