@@ -217,6 +217,8 @@ class OdDbHatch : public OdDbEntity {
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
   void readLoop(OdDbDxfFiler& filer);
   void readPattern(OdDbDxfFiler& filer, int count);
+  void writeShared(OdDbDxfFiler& filer) const;
+  void readShared(OdDbDxfFiler& filer);
 
   OdGeVector3d normal_{0, 0, 1};
   double elevation_ = 0;

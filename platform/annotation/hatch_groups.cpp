@@ -27,8 +27,35 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrAngle(52, patternAngle_);
   filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
   filer.wrInt16(77, patternDouble_);
-  filer.wrInt16(78, int16_t(numPatternDefinitions()));
+  if (filer.leadsToShared()) return writeShared(filer);
+  size_t size = 0;
+  if (families_)
+    for (const HatchFamily& family : *families_) size += (7 + family.dashes.size()) * sizeof(double);
+  const bool isTold = size && filer.hasRoomToRepeat(families_.get(), size);
+  filer.wrInt16(78, isTold ? int16_t(families_->size()) : 0);
+  if (!isTold) return;
   for (const HatchFamily& family : families()) storedFamily(family, WriteRow{filer});
+}
+
+// Thousands of hatches may have the same lines, each by a matrix of its own.
+void OdDbHatch::writeShared(OdDbDxfFiler& filer) const {
+  if (!families_) return;
+  for (int row : {0, 1})
+    for (int column : {0, 1, 3}) filer.wrDouble(48, familiesToPlane_[row][column]);
+  if (!filer.wrShared(95, families_)) return;
+  filer.wrInt32(96, int(families_->size()));
+  for (const HatchFamily& family : *families_) storedFamily(family, WriteRow{filer});
+}
+
+void OdDbHatch::readShared(OdDbDxfFiler& filer) {
+  const int64_t number = filer.rdInt64();
+  if (filer.peekItem() != 96) {
+    if (auto shared = filer.rdShared<std::vector<HatchFamily>>()) families_ = std::move(shared);
+    return;
+  }
+  filer.nextItem();
+  readPattern(filer, filer.rdInt32());
+  if (families_) filer.keepShared(number, families_);
 }
 
 OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -130,6 +157,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   loops_.clear(), seeds_.clear(), families_.reset(), gradient_.reset(), forgetResults();
   bool hasElevation = false, isGradient = false;
   double size = 1;
+  std::vector<double> toPlane;
   Gradient gradient;
   while (int group = filer.nextItem()) {
     if (readOwn(filer, group)) continue;
@@ -177,11 +205,21 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
       case 78:
         readPattern(filer, filer.rdInt16());
         break;
+      case 48:
+        toPlane.push_back(filer.rdDouble());
+        break;
+      case 95:
+        readShared(filer);
+        break;
       case 450:
         isGradient = filer.rdInt32() == 1;
         break;
     }
     storedGradient(gradient, ReadRow{filer, group});
+  }
+  if (toPlane.size() == 6) {
+    familiesToPlane_ = {};
+    for (int i = 0; i < 6; ++i) familiesToPlane_[i / 3][std::array{0, 1, 3}[size_t(i % 3)]] = toPlane[size_t(i)];
   }
   if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
   if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));

@@ -3,7 +3,7 @@
 #include "database/proxy.h"
 
 std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
-  items_.clear(), texts_.clear();
+  items_.clear(), texts_.clear(), shared_.clear();
   if (source.dxfOutFields(*this)) return nullptr;
   readFrom(items_);
   std::unique_ptr<OdRxObject> made = source.isA()->create();

@@ -22,6 +22,7 @@ class CopyFiler final : public OdDbDxfFiler {
 
   OdDb::FilerType filerType() const override { return OdDb::kCopyFiler; }
   OdDbDatabase* database() const override { return destination_; }
+  bool leadsToShared() const override { return true; }
 
  private:
   DxfItem& add(int group, DxfItem::Kind kind);
@@ -34,9 +35,15 @@ class CopyFiler final : public OdDbDxfFiler {
   void writeObjectId(int group, OdDbObjectId value) override;
   void writeName(int group, OdDbObjectId value) override { writeObjectId(group, value); }
   void writePart(const OdDbObject& part) override;
+  bool writeShared(int group, const void*, const std::any& shared) override {
+    shared_.push_back(shared);
+    return writeInteger(group, int64_t(shared_.size())), false;
+  }
+  std::any findShared(int64_t value) const override { return shared_[size_t(value) - 1]; }
 
   OdDbDatabase* destination_;
   std::function<OdDbObjectId(OdDbObjectId)> counterpart_;
   std::vector<DxfItem> items_;
   std::deque<std::string> texts_;
+  std::vector<std::any> shared_;
 };

@@ -31,9 +31,11 @@
 // - Lists without subclass markers (old files, typed lists) work too: each class then sees all groups.
 // - What is read may be damaged: check counts and indices before they are used, and read lists group by group.
 #pragma once
+#include <any>
 #include <functional>
 #include <memory>
 #include <span>
+#include <unordered_set>
 
 #include "core/color.h"
 #include "core/resbuf.h"
@@ -92,6 +94,21 @@ struct DxfItem {
 size_t memoryFor(std::span<const DxfItem> items);  // of an object that is made of them, at most, roughly
 constexpr double memoryToShow = 1;  // times what reading the drawing took: enough for those that are drawn at once
 
+// What many objects share is written in each of them for others, but not so often that a small drawing becomes a huge
+// file.
+class Repeated {
+ public:
+  bool hasRoom(const void* shared, size_t bytes) {
+    return bytes <= little || written_.insert(shared).second || (repeated_ += bytes) <= most;
+  }
+  bool isTooMuch() const { return repeated_ > most; }
+
+ private:
+  static constexpr size_t little = 4 << 10, most = 64 << 20;  // little: an object may have as much of its own
+  std::unordered_set<const void*> written_;
+  size_t repeated_ = 0;
+};
+
 class OdDbDxfFiler : public OdDbFiler {
  public:
   // ---- Writing ----
@@ -121,6 +138,15 @@ class OdDbDxfFiler : public OdDbFiler {
   // one, with the flag and the end mark that go with it; reading gives their ids as groups kPart, after all others.
   void wrPart(const OdDbObject& part) { writePart(part); }
   static constexpr int kPart = -2;  // no number of a file
+  // What many objects may share: it never changes and refers to nothing. Where only this program reads the groups, this
+  // one leads to it; true: its own are to follow, for all that lead there.
+  virtual bool leadsToShared() const { return false; }
+  template <class T>
+  bool wrShared(int group, const std::shared_ptr<const T>& shared) {
+    return writeShared(group, shared.get(), shared);
+  }
+  // For others it stands in each object. False: too often by now.
+  virtual bool hasRoomToRepeat(const void* /*shared*/, size_t /*bytes*/) { return true; }
   // A colour as up to three groups: index 62, true colour 420, names 430; from another index group 63, 421, 431 …
   void wrColor(const OdCmColor& color, int indexGroup = 62);
   void wrResBuf(const OdResBuf& item);
@@ -202,6 +228,16 @@ class OdDbDxfFiler : public OdDbFiler {
   void rdColor(OdCmColor& color) const;  // takes in the index, the true colour or the names, whichever is at hand
   OdResBuf rdResBuf();
   void rdResBufs(OdResBufList& list);  // the same without any loss: a point without Z is two numbers
+  template <class T>
+  std::shared_ptr<const T> rdShared() const {  // null: nothing was kept for this group
+    const std::any found = findShared(rdInt64());
+    const auto* shared = std::any_cast<std::shared_ptr<const T>>(&found);
+    return shared ? *shared : nullptr;
+  }
+  template <class T>
+  void keepShared(int64_t value, std::shared_ptr<const T> shared) {  // of the group that leads there
+    storeShared(value, std::move(shared));
+  }
 
  protected:
   // What a filer does with a written group. The kinds without a body of their own fall back to a plainer one.
@@ -220,6 +256,7 @@ class OdDbDxfFiler : public OdDbFiler {
   virtual void writeObjectId(int, OdDbObjectId) {}
   virtual void writeName(int group, OdDbObjectId value);
   virtual void writePart(const OdDbObject&) {}
+  virtual bool writeShared(int, const void* /*place*/, const std::any& /*shared*/) { return true; }
 
   // Sources of groups give one object at a time.
   void readFrom(std::span<DxfItem> items);
@@ -227,6 +264,8 @@ class OdDbDxfFiler : public OdDbFiler {
   virtual OdString decodeText(std::string_view text) const;
   virtual OdDbObjectId findHandle(OdDbHandle handle) const;
   virtual OdDbObjectId findName(NameOf what, std::string_view name) const;
+  virtual std::any findShared(int64_t) const { return {}; }
+  virtual void storeShared(int64_t, std::any) {}
 
  private:
   int64_t within(int64_t low, int64_t high) const { return std::clamp(rdInt64(), low, high); }
@@ -243,6 +282,7 @@ class OdDbDxfFiler : public OdDbFiler {
 class OdDbDwgFiler : public OdDbDxfFiler {
  public:
   OdDb::FilerType filerType() const override { return OdDb::kIdFiler; }
+  bool leadsToShared() const override { return true; }
 
  protected:
   virtual void wrSoftPointerId(OdDbObjectId) {}
@@ -254,4 +294,5 @@ class OdDbDwgFiler : public OdDbDxfFiler {
   void writeObjectId(int group, OdDbObjectId value) final;
   void writeName(int, OdDbObjectId value) final { writeObjectId(340, value); }
   void writePart(const OdDbObject& part) final;
+  bool writeShared(int, const void*, const std::any&) final { return false; }
 };

@@ -1,6 +1,7 @@
 #include "graphics/hatch_pattern.h"
 
 #include <charconv>
+#include <cstdint>
 
 #include "core/file_version.h"
 #include "core/missing_files.h"
@@ -59,6 +60,10 @@ std::vector<HatchPattern> readHatchPatterns(std::string_view file) {
       if (auto family = readFamily(line)) patterns.back().families->push_back(std::move(*family));
     }
   }
+  const auto isTooLong = [](const auto& list) { return list.size() > INT16_MAX; };
+  std::erase_if(patterns, [&](const HatchPattern& one) {
+    return isTooLong(*one.families) || std::ranges::any_of(*one.families, isTooLong, &HatchFamily::dashes);
+  });
   return patterns;
 }
 

@@ -25,7 +25,8 @@ struct HatchPattern {
 };
 
 // Files: "*name, description", then a line for each family: angle, x, y, along, across[, dashes]. The offset is given
-// along and across the lines; ";" begins a remark. Lines that can't be read are left out.
+// along and across the lines; ";" begins a remark. Lines that can't be read are left out, and so are patterns of more
+// than drawings can hold.
 std::vector<HatchPattern> readHatchPatterns(std::string_view file);
 // By name, case ignored, with or without a leading "ACAD_". In the pattern files that come with the system, then in a
 // file of the pattern's own name: for a drawing, or without one for that at work.

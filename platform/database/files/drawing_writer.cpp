@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "core/date.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -94,6 +95,9 @@ class DrawingWriter {
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
+    if (filer_.lacksRepeated())
+      kvutPrintf(Text{0, L"\nOther programs may not show all of this drawing: %s."},
+                 Text{0, L"too many hatches have too many lines"});
     return {filer_.handleSeed(), leftOut_ + int(leftOutHere_.size()), filer_.lacksLooks(), leftOutHere_, simpler_};
   }
 

@@ -216,6 +216,12 @@ void FileWriter::writePart(const OdDbObject& part) {
   parts_.push_back(&part);
 }
 
+bool FileWriter::writeShared(int group, const void* place, const std::any&) {
+  const auto [known, isNew] = numbersOfShared_.try_emplace(place, int64_t(numbersOfShared_.size()));
+  writeInteger(group, known->second);
+  return isNew;
+}
+
 // ---- Reading ----
 
 ObjectHead headOf(std::string_view type, std::span<const DxfItem> items) {

@@ -1,6 +1,7 @@
 // Between the objects of a drawing and the groups of a file.
 #pragma once
 #include <functional>
+#include <mutex>
 #include <unordered_map>
 
 #include "database/files/dxf_format.h"
@@ -39,6 +40,7 @@ class FileWriter final : public OdDbDxfFiler {
   // For the groups that files have between objects: they get handles that no object has.
   uint64_t spareHandle() { return nextSpareHandle_++; }
   uint64_t handleSeed() const { return nextSpareHandle_; }
+  bool lacksRepeated() const { return repeated_.isTooMuch(); }
   bool lacksLooks() const { return lacksLooks_; }  // colors, transparency or backgrounds that the version can't hold
   // What DXF files have behind all objects since 2013: the bodies of solids, with the handles of their owners.
   const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
@@ -46,6 +48,8 @@ class FileWriter final : public OdDbDxfFiler {
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
+  bool leadsToShared() const override { return !form_.isDxf; }
+  bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
 
  private:
   void writeString(int group, std::wstring_view value) override;
@@ -59,6 +63,7 @@ class FileWriter final : public OdDbDxfFiler {
   void writeObjectId(int group, OdDbObjectId value) override;
   void writeName(int group, OdDbObjectId value) override;
   void writePart(const OdDbObject& part) override;
+  bool writeShared(int group, const void* place, const std::any& shared) override;
 
   void beginClass(std::wstring_view name);
   void findForeign();      // what other programs have in the class at hand
@@ -97,6 +102,8 @@ class FileWriter final : public OdDbDxfFiler {
   std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
   std::unordered_map<OdDbObjectId, OdString> names_;
   std::unordered_map<std::wstring, Class> classes_;  // by their names
+  std::unordered_map<const void*, int64_t> numbersOfShared_;
+  Repeated repeated_;
 };
 
 struct ObjectHead {
@@ -105,6 +112,24 @@ struct ObjectHead {
 ObjectHead headOf(std::string_view type, std::span<const DxfItem> items);
 // The oldest files tell the height of an entity in a group of its own: it becomes the Z of the points.
 void addHeight(std::span<DxfItem> items);
+
+// What objects of a file share, by the numbers that lead there. Those who read ahead know it, too.
+class SharedInFile {
+ public:
+  std::any find(int64_t number) const {
+    const std::lock_guard lock(mutex_);
+    const auto found = all_.find(number);
+    return found == all_.end() ? std::any() : found->second;
+  }
+  void store(int64_t number, std::any shared) {
+    const std::lock_guard lock(mutex_);
+    all_.emplace(number, std::move(shared));
+  }
+
+ private:
+  mutable std::mutex mutex_;
+  std::unordered_map<int64_t, std::any> all_;
+};
 
 // Gives the groups of one object of the file at a time. Names and handles lead to objects, also to those that come
 // later in the file.
@@ -132,6 +157,7 @@ class FileReader final : public OdDbDxfFiler {
   const std::vector<Name>& names() const { return known_; }
   void meetName(NameOf what, std::string_view name) const { findName(what, name); }
   const FileForm& form() const { return form_; }
+  SharedInFile& shared() const { return shared_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return &database_; }
@@ -141,6 +167,8 @@ class FileReader final : public OdDbDxfFiler {
   OdString decodeText(std::string_view text) const override;
   OdDbObjectId findHandle(OdDbHandle handle) const override;
   OdDbObjectId findName(NameOf what, std::string_view name) const override;
+  std::any findShared(int64_t number) const override { return shared_.find(number); }
+  void storeShared(int64_t number, std::any shared) override { shared_.store(number, std::move(shared)); }
 
   struct Found {
     std::string name;
@@ -153,4 +181,5 @@ class FileReader final : public OdDbDxfFiler {
   mutable Found last_[int(NameOf::kMlineStyle) + 1];  // names repeat from object to object
   mutable std::unordered_map<std::string, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
   mutable std::vector<Name> known_;
+  mutable SharedInFile shared_;
 };

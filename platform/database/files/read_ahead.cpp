@@ -34,7 +34,8 @@ bool standsAlone(const OdRxClass* type) {
 // Knows the names that the reader has met. Whoever asks for more is left to the reader.
 class LoneFiler final : public OdDbDxfFiler {
  public:
-  LoneFiler(const FileForm& form, const ReadAhead::Records& records) : form_(form), records_(records) {
+  LoneFiler(const FileForm& form, const ReadAhead::Records& records, SharedInFile& shared)
+      : form_(form), records_(records), shared_(shared) {
     if (form.isDxf) text_.emplace(form.version, form.codePage);
     setAnglesInDegrees(form.isDxf);
   }
@@ -69,9 +70,16 @@ class LoneFiler final : public OdDbDxfFiler {
     }
     return asksForMore_ = true, OdDbObjectId();
   }
+  std::any findShared(int64_t number) const override {
+    std::any found = shared_.find(number);
+    asksForMore_ |= !found.has_value();  // it comes before, but may still be read by another thread
+    return found;
+  }
+  void storeShared(int64_t number, std::any shared) override { shared_.store(number, std::move(shared)); }
 
   const FileForm& form_;
   const ReadAhead::Records& records_;
+  SharedInFile& shared_;
   std::optional<DxfText> text_;
   std::unordered_map<std::string_view, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
   mutable bool asksForMore_ = false;
@@ -81,8 +89,9 @@ class LoneFiler final : public OdDbDxfFiler {
 
 class ReadAhead::Worker {
  public:
-  Worker(std::unique_ptr<GroupInput> input, const FileForm& form, const Records& records, size_t namesLearnt)
-      : input_(std::move(input)), filer_(form, records), namesLearnt_(namesLearnt) {}
+  Worker(std::unique_ptr<GroupInput> input, const FileForm& form, const Records& records, SharedInFile& shared,
+         size_t namesLearnt)
+      : input_(std::move(input)), filer_(form, records, shared), namesLearnt_(namesLearnt) {}
 
   InputPlace endOfPiece(InputPlace begin) { return input_->endOfPiece(begin); }
 
@@ -197,8 +206,8 @@ ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const Usu
     while (threads_.size() < count) {
       std::unique_ptr<GroupInput> another = input.another();
       if (!another) return;
-      Worker& worker =
-          *workers_.emplace_back(std::make_unique<Worker>(std::move(another), form_, records_, knownNames_.size()));
+      Worker& worker = *workers_.emplace_back(
+          std::make_unique<Worker>(std::move(another), form_, records_, filer_.shared(), knownNames_.size()));
       threads_.emplace_back([this, &worker] { work(worker); });
     }
   } catch (const std::exception&) {  // no more threads, or no memory for them: fewer will do, or none

@@ -28,6 +28,7 @@ class Telling final : public OdDbDxfFiler {
 
  private:
   OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // whatever form a file gave it
+  bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
   void tell(OdDbObjectId id) {
     if (const auto object = open<OdDbObject>(id)) tell(*object);
   }
@@ -91,6 +92,7 @@ class Telling final : public OdDbDxfFiler {
   std::vector<OdDbObjectId> needed_;         // each once, however many need it
   std::unordered_map<OdDbObjectId, size_t> places_;
   size_t told_ = 0;  // of these
+  Repeated repeated_;
 };
 }  // namespace
 
