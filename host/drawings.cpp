@@ -526,7 +526,9 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& t
   const OdString path = absolutePath(withUsualExtension(document, typed)), name = inOneLine(typed);
   const auto known = files().find(document->database());
   const bool isKnown = known != files().end(), isOwn = isKnown && isSamePath(path, document->fileName());
-  const OdString place = shownPlace(name);
+  const OdString place = shownPlace(name), lacking = UnsavedWork::lackingIn(document->fileName());
+  if (!lacking.empty() && isSamePath(path, UnsavedWork::originOf(document->fileName())))
+    return formatText(Text{0, L"%s may hold what this copy lacks: %s."}, place, lacking);
   if (isOwn && known->second.isDamaged) {
     return formatText(isForeignDrawingFile(path) ? Text{7120120, L"Not all of %s could be read."}
                                                  : Text{7120121, L"%s was damaged, and not all of it could be read."},

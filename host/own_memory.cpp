@@ -6,6 +6,8 @@
 #include <bit>
 #include <cstring>
 
+#include "core/memory_left.h"
+
 namespace {
 
 // Stands before each block; both together take a power of two. What was given back is used again.
@@ -38,6 +40,7 @@ void useMemoryOfItsOwn() {
          MAP_FAILED)
     if (!(size /= 2)) return;
   rest = static_cast<char*>(all), end = rest + size, start = rest;
+  end = rest + std::min(size, size_t(memoryToSaveWork()));
 }
 
 #ifndef __SANITIZE_ADDRESS__  // which brings its own

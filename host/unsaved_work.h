@@ -26,6 +26,7 @@ class UnsavedWork {
   OdString find(const OdString& name) const;  // its path; empty when it left none of that name
   // Of such a file: the drawing that it is of, if that had a place, and what that held.
   static OdString originOf(const OdString& path, std::string* contents = nullptr);
+  static OdString lackingIn(const OdString& path);   // the kinds of objects that it is without, since these failed
   static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
   OdString takeFolderToOffer();                      // where such files lie that the user has just been told of
   static UnsavedWork* current();                     // null while nobody works at the program
@@ -37,6 +38,7 @@ class UnsavedWork {
   };
   Copy& copyOf(const KvApDocument* document);
   OdString automaticCopy(const OdString& name) const;
+  void removeAutomaticCopies(const OdString& name) const;
   void takeOver();
   void tell();
   void claimFolder();
@@ -46,6 +48,7 @@ class UnsavedWork {
   void copyAllAgain();
   void endWriter();
   void copyWhileStuck(const std::stop_token& end);
+  void tellOnce(const OdString& problem);
   void tellOfFailure(std::wstring_view what, const OdString& folder);
   [[noreturn]] void writeAsItIs(bool hasCrashed);  // in a process of its own
   static void writeAfterCrash(int signal);
@@ -58,7 +61,7 @@ class UnsavedWork {
   int seconds_ = 0;                    // since the last ones
   bool awaitsCopies_ = false;          // of a program that was ended while it made them
   bool isOffered_ = false;
-  std::set<OdString> failures_;  // that the user was told of
+  std::set<OdString> problems_;  // that the user was told of
   std::map<const OdDbDatabase*, Copy> copies_;
   std::jthread watcher_;
 };

@@ -43,6 +43,19 @@ double memoryLeft() {
   return std::min(leftByLimit(), systemMemory("MemAvailable") + systemMemory("SwapFree") - all * forAllElse);
 }
 
+double memoryToSaveWork() { return std::max(memoryLeft(), systemMemory("MemTotal") * forAllElse); }
+
+void keepToMemoryLeft() {
+  double pages = 0;  // of all that it can write to: the sixth number
+  std::ifstream facts("/proc/self/statm");
+  for (int i = 0; i < 6; ++i) facts >> pages;
+  rlimit limit;
+  getrlimit(RLIMIT_DATA, &limit);
+  limit.rlim_cur = std::min(limit.rlim_cur, rlim_t(pages * double(sysconf(_SC_PAGESIZE)) + memoryToSaveWork()));
+  setrlimit(RLIMIT_DATA, &limit);
+  std::ofstream("/proc/self/oom_score_adj") << 1000;  // where the system ends a program all the same, then this one
+}
+
 void WantedMemory::look() {
   const double wanted = double(std::exchange(bytes_, 0));
   if (!atFirst_) atFirst_ = OwnMemory().taken;

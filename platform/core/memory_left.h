@@ -8,6 +8,9 @@
 double systemMemory(const char* what);  // "MemTotal", "MemAvailable", "SwapFree" …; 0: it doesn't tell
 // What a large thing may still take before the system ends programs: then unsaved work would go with this one.
 double memoryLeft();  // `ulimit -v` counts, too
+// What is kept for all else serves first of all to save unsaved work.
+double memoryToSaveWork();
+void keepToMemoryLeft();  // whatever this process, made for that, may take from now on
 // What a file makes as large as it likes says so bit by bit, each time before it takes about so many bytes. That fails
 // (std::bad_alloc) while there is still memory for all else: otherwise the system would end the program.
 class WantedMemory {

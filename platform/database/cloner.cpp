@@ -657,6 +657,8 @@ OdResult Cloner::run() try {
     OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
     dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
+  if (from_ != &to_)
+    for (const Job& job : jobs_) job.place.stub()->set(OdDbStub::kAsInFile);
   jobs_.clear();
   return failure_;
 } catch (const std::bad_alloc&) {

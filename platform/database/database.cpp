@@ -276,7 +276,10 @@ void OdDbDatabase::keepSteps(int count) { state_->log.keepSteps(count); }
 int OdDbDatabase::keptSteps() const { return state_->log.keptSteps(); }
 int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }
-void OdDbDatabase::clearUndo() { state_->log.clear(); }
+void OdDbDatabase::clearUndo() {
+  state_->log.clear();
+  state_->slots.forEach([](OdDbStub& slot) { slot.set(OdDbStub::kAsInFile); });
+}
 
 // ---- Files ----
 

@@ -13,6 +13,7 @@
 
 void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
+  if (slot) slot->set(OdDbStub::kAsInFile, false);
   if (!slot || !changed_) return;
   changed_->push_back(slot);
   if (changed_->size() > slots.count()) changed_.reset();  // to look through all is quicker

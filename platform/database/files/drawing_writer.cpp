@@ -15,6 +15,7 @@
 #include "database/files/dxf_format.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
+#include "database/files/saved_apart.h"
 #include "database/files/setting_text.h"
 #include "database/header_variables.h"
 #include "database/named_tables.h"
@@ -92,6 +93,7 @@ class DrawingWriter {
     blocks();
     entities();
     if (!form_.isOldest()) objects();
+    willWrite(nullptr);
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
@@ -293,6 +295,7 @@ void DrawingWriter::table(const char* name, OdDbObjectId id) {
   for (OdDbObjectId id : table->newIterator()) {
     const auto record = open<OdDbSymbolTableRecord>(id);
     const auto* style = form_.isOldest() ? castTo<OdDbDimStyleTableRecord>(record.get()) : nullptr;
+    willWrite(record.get());
     filer_.writeObject(*record, [&] {
       if (!style) return;
       out_.text(5, style->getDimblk()), out_.text(6, style->getDimblk1()), out_.text(7, style->getDimblk2());
@@ -382,7 +385,7 @@ void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
   const size_t simplerBefore = simpler_.size();
   const auto write = [this](OdDbObjectId id) {
     if (id.stub()->is(OdDbStub::kPassing)) return;
-    if (const auto object = open<OdDbObject>(id)) entity(*object);
+    if (const auto object = open<OdDbObject>(id)) willWrite(object.get()), entity(*object);
   };
   if (form_.isOldest() && !isSheet)  // draws as the file goes on; the first viewport of a sheet is its own
     std::ranges::for_each(entitiesInDrawOrder(record.objectId()), write);
@@ -524,6 +527,7 @@ void DrawingWriter::objects() {
       continue;
     }
     if (const auto object = open<OdDbObject>(id); object && !(hasReferences && isStoredElsewhere(*object))) {
+      willWrite(object.get());
       filer_.writeObject(*object, id == settingDictionary ? settingEntries : std::function<void()>());
     }
   }
@@ -565,5 +569,6 @@ HeldForm formForAll(const OdDbObject& entity) {
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
   std::deque<FlagSet> leftOut;
   for (OdDbObjectId id : blocksOfErased(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
+  for (OdDbObjectId id : leftOutOfSaving(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   return DrawingWriter(database, out, form).write(withThumbnail);
 }
