@@ -564,6 +564,35 @@ TEST(Program, SavesThroughLinksToTheDrawingThatWasOpened) {
   EXPECT_TRUE(terminal.hear("/private/plan.dxf is another drawing")) << terminal.said;
 }
 
+// They may be the user's own, or have come with a partner's plans.
+TEST(Program, KeepsWhatLiesBehindLinksThatItWritesThrough) {
+  const Folder folder;
+  const auto write = [&](const std::string& name) { std::ofstream(folder.path + "/private/" + name) << "mine"; };
+  const auto held = [&](const std::string& name) {
+    std::ifstream file(folder.path + "/private/" + name);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  fs::create_directory(folder.path + "/private");
+  fs::create_directory_symlink("private", folder.path + "/sheets");
+  for (const char* name : {"fees.dwg", "fees.bak", "contract.pdf"}) write(name);
+  for (const char* name : {"fees.dwg", "new.dwg", "contract.pdf"})
+    fs::create_symlink("private/" + std::string(name), folder.path + "/" + name);
+  for (int night = 1; night <= 2; ++night) {
+    EXPECT_EQ(run(folder, "--save fees.dwg --picture contract.pdf").errors, "");
+    EXPECT_EQ(run(folder, "--save new.dwg --picture sheets/contract.pdf").errors, "");
+  }
+  for (const char* kept : {"fees.dwg (1).bak", "fees.bak", "contract.pdf (1).bak"})
+    EXPECT_EQ(held(kept), "mine") << kept;
+  EXPECT_TRUE(held("contract.pdf").starts_with("%PDF"));
+  EXPECT_TRUE(held("new.dwg").starts_with("AC10"));
+  write("contract.pdf");
+  EXPECT_EQ(run(folder, "--picture contract.pdf").errors, "");
+  EXPECT_EQ(held("contract.pdf (2).bak"), "mine");
+  EXPECT_EQ(run(folder, "new.dwg --save new.dwg").errors, "");  // the drawing itself: with its usual backup
+  EXPECT_TRUE(fs::is_symlink(folder.path + "/new.dwg"));
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path + "/private"), {}), 8);
+}
+
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   const Folder folder;
   {

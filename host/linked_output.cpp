@@ -1,0 +1,46 @@
+#include "linked_output.h"
+
+#include <filesystem>
+
+#include "core/file_version.h"
+#include "core/path.h"
+#include "core/profile.h"
+#include "core/real_path.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
+#include "core/work_folders.h"
+#include "core/writing_failed.h"
+
+namespace fs = std::filesystem;
+
+// Also where nothing lies yet.
+static OdString placeBehindLinks(const OdString& path) {
+  std::error_code none;
+  fs::path place = placeOf(path);
+  if (fs::is_symlink(place, none)) place = realPath(place.parent_path() / fs::read_symlink(place, none));
+  return visiblePath(place.native());
+}
+
+OdString writeThroughLinks(const OdString& path, const std::function<OdString(const OdString& place)>& write) {
+  if (!isBehindLink(path)) return write(path);
+  const OdString place = placeBehindLinks(path);
+  const ProfileKey written = fixedProfile() / L"WrittenThroughLinks";
+  const OdString name = fromUtf8(sha256(utf8(place)));
+  OdString kept;
+  std::error_code none;
+  if (fs::is_regular_file(nativePath(place), none) && written.text(name) != fromUtf8(SeenFile(place).contents)) {
+    for (int i = 1; kept.empty() || pathExists(kept); ++i) kept = formatText(L"%s (%d).bak", place, i);
+    if (!copyFile(place, kept, true)) return writingFailed(kept);
+  }
+  const std::string before = fileVersion(place);
+  const OdString problem = write(place);
+  if (fileVersion(place) == before) {
+    if (!kept.empty()) removeFile(kept);
+    return problem;
+  }
+  written.setText(name, fromUtf8(SeenFile(place).contents));
+  if (!kept.empty())
+    kvutPrintf(Text{0, L"\n%s leads to %s. What was there before is kept as %s."}, shownPath(absolutePath(path)),
+               shownPath(place), shownPath(kept));
+  return problem;
+}

@@ -1,0 +1,10 @@
+// Files that the command line names: --save, --picture.
+#pragma once
+#include <functional>
+
+#include "core/text.h"
+
+// They are written through a link, which may be the user's own and lead to where others look for them. It may also have
+// come with a delivery and lead to any file of his: what lies there stays beside the new one, unless it is what was
+// written there last. The answer is that of the function, which gets the place.
+OdString writeThroughLinks(const OdString& path, const std::function<OdString(const OdString& place)>& write);
