@@ -153,10 +153,11 @@ static std::unique_ptr<OdDbAttribute> constantValue(const OdDbEntity& entity) {
 // What remains of an attribute without its reference.
 static OdDbEntityArray textsOf(const OdDbAttribute& attribute) {
   OdDbEntityArray texts;
-  if (const auto lines = attribute.getMTextAttribute())
-    lines->explode(texts);
-  else
+  auto lines = attribute.getMTextAttribute();
+  if (!lines)
     texts.append(std::make_unique<OdDbText>(attribute));
+  else if (lines->explode(texts) != eOk && !lines->contents().empty())  // too long
+    texts.append(std::move(lines));
   return texts;
 }
 

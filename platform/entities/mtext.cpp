@@ -344,7 +344,8 @@ static OdGePoint2d placeOfLetter(const OdGiTextStyle& style, const OdString& tex
 }
 
 OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
-  if (contents_.empty()) return eInvalidInput;
+  // The pieces of a longer one would lack what it doesn't show.
+  if (contents_.empty() || contents_.size() > mostLettersShown) return eInvalidInput;
   const bool isOwnFlow = !textStyleOf(style_).isVertical;  // else the texts follow their style
   const auto text = layout();
   const OdGeMatrix3d toWorld = placementOf(*text);

@@ -132,7 +132,8 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   }
   if (castTo<OdDbUnderlayReference>(&entity)) return false;
   OdDbEntityArray pieces;  // they can be flat where the whole can't
-  if (entity.explode(pieces) != eOk) return leave(drawnFlat(entity, plane_));
+  if (entity.explode(pieces) != eOk)  // lines would say less than a text too long for pieces
+    return castTo<OdDbMText>(&entity) ? false : leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
   if (isOwnPiece) return false;  // a filled area seen from its edge
   for (auto& piece : pieces)

@@ -137,6 +137,8 @@ TEST(DbMText, ExplodesIntoRuns) {
   EXPECT_EQ(pieces[2]->colorIndex(), 5);
   EXPECT_EQ(static_cast<OdDbText&>(*pieces[2]).textString(), L"%%unext");
   EXPECT_FALSE(castTo<OdDbText>(pieces[6].get()));
+  sample.setContents(std::wstring(mostLettersShown + 1, L'w'));  // the last ones would be lost
+  EXPECT_NE(sample.explode(pieces), eOk);
 }
 
 TEST(DbAttribute, TakesOverItsDefinition) {
