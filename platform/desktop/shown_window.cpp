@@ -64,6 +64,13 @@ ShownWindow::~ShownWindow() {
   gtk_widget_destroy(top_);
 }
 
+CPoint ShownWindow::mouse() const {
+  int x = 0, y = 0;
+  GdkDevice* const mouse = gdk_seat_get_pointer(gdk_display_get_default_seat(gtk_widget_get_display(area_)));
+  gdk_window_get_device_position(gtk_widget_get_window(area_), mouse, &x, &y, nullptr);
+  return {x, y};
+}
+
 std::optional<CRect> ShownWindow::normalPlace() const {
   if (normalSize_ == CSize()) return std::nullopt;
   const auto [x, y] = normalCorner_;

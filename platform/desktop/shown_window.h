@@ -20,6 +20,7 @@ class ShownWindow {
 
   bool hasPlace() const { return hasPlace_; }  // the desktop has found one for it
   bool hasSize() const { return hasSize_; }    // that one, too
+  CPoint mouse() const;                        // inside
   std::optional<CRect> normalPlace() const;    // the last one before it was maximized, if it had any
   void beginAt(CPoint corner);                 // if a monitor is there
 

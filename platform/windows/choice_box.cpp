@@ -8,6 +8,7 @@
 #include "windows/dialog_template.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
+#include "windows/screen.h"
 #include "windows/user_input.h"
 #include "windows/window.h"
 
@@ -136,7 +137,7 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  if (isGuarded_) mouse_ = GetCursorPos();
+  if (isGuarded_) mouse_ = screen() ? screen()->mouse() : GetCursorPos();
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   GotoDlgCtrl(isQuestion() ? this : GetDlgItem((choices_.empty() ? buttons_ : choices_)[0].id));
@@ -149,6 +150,7 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
     if (!isStill || m->message == WM_LBUTTONDOWN) mouse_.reset();  // whoever presses again means this box
     if (isStill && m->message != WM_MOUSEMOVE) return TRUE;
   }
+  if (isGuarded_ && m->message == WM_LBUTTONDBLCLK) return TRUE;  // had it been meant, its first press would have done
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
   const bool isOn = key == VK_DOWN || key == VK_RIGHT || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);
