@@ -93,6 +93,7 @@ const bool filesAreSearched = [] {
     std::vector<OdString> files;
     for (const OdString& name : names) files.push_back(findSettingsFile(name));
     for (const OdString& name : names) files.push_back(findSupportFile(name, drawing ? drawing : workingDatabase()));
+    for (const OdString& name : names) files.push_back(findIn({folderOfToolPatterns()}, name));
     std::erase(files, OdString());
     return files;
   };
@@ -111,6 +112,7 @@ const bool filesAreSearched = [] {
     std::ranges::move(SplitPahtUseSemicolon(ofPlotStyles), std::back_inserter(folders));
     return folders;
   };
+  searchSettingsFolders = [](const OdString& name) { return findSettingsFile(name); };
   searchSupportFolders = [](const OdString& name, const OdDbDatabase* drawing) {
     return findIn(foldersFor(drawing ? drawing : workingDatabase()), name);
   };
@@ -154,9 +156,11 @@ OdString standardFile(std::wstring_view extension) {
   const OdDbDatabase* drawing = workingDatabase();
   const bool isMetric = extension == L".lin" && drawing && drawing->measurement();
   const OdString name = (isMetric ? L"acadiso" : L"acad") + OdString(extension);
-  OdString path;
-  return kvedFindFile(name, path) == RTNORM ? path : name;
+  const OdString path = findSettingsFile(name);
+  return path.empty() ? name : path;
 }
+
+OdString folderOfToolPatterns() { return joinPath(kvutGetAppDataDir(), L"ToolPatterns"); }
 
 void KvShowSearchFilePath(std::wstring_view missing) {
   OdString places;

@@ -13,6 +13,7 @@ std::vector<OdString> supportFolders();  // those of the user and the program al
 OdString findSettingsFile(std::wstring_view name);
 // Where the linetypes (".lin") or multiline styles (".mln") are that each drawing can take from.
 OdString standardFile(std::wstring_view extension);
+OdString folderOfToolPatterns();                       // they count where no other hatch pattern has their name
 void KvShowSearchFilePath(std::wstring_view missing);  // tells the user where it was looked for
 
 // "MaxArray", "TemplatePath", "PrinterStyleSheetDir", "PrinterConfigDir", "TARN", "TARNDRV", and what the profile has

@@ -32,6 +32,7 @@ void CKvPatternEnum::loadUserPatterns() {
 void CKvPatternEnum::loadSupportPathPatterns() {
   std::vector<OdString> folders;
   getSupportFolders(folders);
+  folders.push_back(folderOfToolPatterns());
   for (const OdString& folder : folders) {
     for (const OdString& path : findFiles(joinPath(folder, L"*.pat"))) {
       CKvPatternEnum file;
@@ -102,9 +103,7 @@ void keepPattern(const OdDbHatch& hatch) {
   all.loadAllPatterns();
   const bool isKnown =
       CKvPatternEnum::hasPattern(all.standard(), name) || CKvPatternEnum::hasPattern(all.additional(), name);
-  std::vector<OdString> folders;
-  getSupportFolders(folders);
-  if (isKnown || hatch.patternType() == OdDbHatch::kUserDefined || fileName(name) != name || folders.empty()) return;
+  if (isKnown || hatch.patternType() == OdDbHatch::kUserDefined || fileName(name) != name) return;
   const auto scaled = [&](double value) { return value / hatch.patternScale(); };
   OdString text = formatText(L"*%s\n", name);
   for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
@@ -120,9 +119,8 @@ void keepPattern(const OdDbHatch& hatch) {
     for (double dash : dashes) text += formatText(L",%.12g", scaled(dash));
     text += L"\n";
   }
-  // One called like the files of all patterns would take their place.
-  const OdString file = name + L".pat";
-  if (findSettingsFile(file).empty() && createFolder(folders[0])) writeFile(joinPath(folders[0], file), utf8(text));
+  const OdString folder = folderOfToolPatterns();
+  if (createFolder(folder)) writeFile(joinPath(folder, name + L".pat"), utf8(text));
 }
 
 bool getSupportFolders(std::vector<OdString>& folders) {

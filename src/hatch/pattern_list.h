@@ -40,7 +40,7 @@ class CKvPatternEnum {
   std::set<OdString, LessNoCase> known_[2];  // the first of a name counts
 };
 
-// Among the user's own patterns, where all drawings find it, unless there is one of that name.
+// For tools, which only name it. Where there is another one of that name they mean that.
 void keepPattern(const OdDbHatch& hatch);
 
 // The user's list of folders, up to the first empty entry. False when the profile has none.

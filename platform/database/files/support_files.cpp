@@ -10,6 +10,7 @@
 #include "database/unrecorded.h"
 
 OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
+OdString (*searchSettingsFolders)(const OdString&) = nullptr;
 bool (*mayLeadTo)(const PathIn&, const OdString&) = [](const PathIn&, const OdString&) { return true; };
 
 // Beside work that was left unsaved lies other such work, which that doesn't mean.

@@ -23,3 +23,5 @@ std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, con
 void noteFolder(OdDbDatabase& drawing);                               // when it is saved
 extern bool (*mayLeadTo)(const PathIn& place, const OdString& file);  // whether the drawing may use it
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
+// Of the user and the program alone: others may have put files beside the drawing that are called like the usual ones.
+extern OdString (*searchSettingsFolders)(const OdString& name);

@@ -219,10 +219,12 @@ LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatab
 OdString (*ownLinetypeFile)() = nullptr;
 
 LinetypeFinder::LinetypeFinder(OdDbDatabase& drawing, const OdString& source) : drawing_(drawing) {
+  const OdString usual = drawing.measurement() ? L"acadiso.lin" : L"acad.lin";
   if (!source.empty()) files_ = findFiles(joinPath(folderOf(source), L"*.lin"));
+  files_.push_back(usual);  // beside the drawing
   std::ranges::reverse(files_);
   if (ownLinetypeFile) files_.push_back(ownLinetypeFile());
-  files_.push_back(drawing.measurement() ? L"acadiso.lin" : L"acad.lin");
+  if (searchSettingsFolders) files_.push_back(searchSettingsFolders(usual));
 }
 
 OdDbObjectId LinetypeFinder::find(const OdString& name) {

@@ -55,7 +55,8 @@ std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& 
 LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatabase& drawing);
 
 // The linetype that a name means: that of the drawing, else the first that is found in the usual file, in the user's
-// own one, or beside the file that the name comes from. Null when there is none. Each file is read once for all names.
+// own one, beside the file that the name comes from, or beside the drawing. Null when there is none. Each file is read
+// once for all names.
 class LinetypeFinder {
  public:
   explicit LinetypeFinder(OdDbDatabase& drawing, const OdString& source = {});
