@@ -2,18 +2,15 @@
 
 #include "graphics/text_shape.h"
 
-// From where to where. Codes hold others: "%<\AcObjProp Object(%<\_ObjId 5>%).Area>%" is one. What has no end is none.
-static std::vector<std::pair<size_t, size_t>> fieldsIn(std::wstring_view text) {
+std::vector<std::pair<size_t, size_t>> fieldsIn(std::wstring_view text) {
   std::vector<std::pair<size_t, size_t>> fields;
   std::vector<size_t> open;
   for (size_t i = 0; i + 1 < text.size(); ++i) {
-    const std::wstring_view mark = text.substr(i, 2);
-    if (mark == L"%<") {
-      open.push_back(i++);
-    } else if (mark == L">%" && !open.empty()) {
+    if (text.substr(i, 3) == L"%<\\") {
+      open.push_back(i), i += 2;
+    } else if (text.substr(i, 2) == L">%" && !open.empty()) {
       const size_t begin = open.back();
       open.pop_back(), ++i;
-      if (text[begin + 2] != L'\\') continue;
       while (!fields.empty() && fields.back().first > begin) fields.pop_back();
       fields.push_back({begin, i + 1});
     }

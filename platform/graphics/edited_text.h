@@ -6,6 +6,9 @@
 
 #include "graphics/text_layout.h"
 
+// From where to where. Codes hold others: "%<\AcObjProp Object(%<\_ObjId 5>%).Area>%" is one. What has no end is none.
+std::vector<std::pair<size_t, size_t>> fieldsIn(std::wstring_view text);
+
 class EditedText {
  public:
   using Letters = std::vector<EditedLetter>;

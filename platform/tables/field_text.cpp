@@ -14,6 +14,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/layout.h"
+#include "graphics/edited_text.h"
 #include "packages/workbook.h"
 #include "tables/cell_text.h"
 #include "tables/drawing_fields.h"
@@ -397,19 +398,6 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   return value;
 }
 
-size_t endOfCode(const OdString& text, size_t start) {
-  int depth = 0;
-  for (size_t at = start; at + 1 < text.size(); ++at) {
-    if (text[at] == L'%' && text[at + 1] == L'<')
-      ++depth, ++at;
-    else if (text[at] == L'>' && text[at + 1] == L'%' && --depth == 0)
-      return at;
-    else if (text[at] == L'>' && text[at + 1] == L'%')
-      ++at;
-  }
-  return text.npos;
-}
-
 }  // namespace
 
 bool changesAt(FieldMoment moment, int moments) {
@@ -444,15 +432,15 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   const FieldPart* next = nullptr;  // most stand in the same order as before
   size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
-  while (true) {
-    const size_t start = field.code.find(L"%<", at);
-    const size_t end = start == field.code.npos ? start : endOfCode(field.code, start);
-    const OdString before(field.code.substr(at, std::min(start, field.code.size()) - at));
-    result.text += before, around += before;
-    if (!before.empty()) result.parts.push_back({{}, before});
-    if (end == field.code.npos) break;
-    FieldPart part{field.code.substr(start, end + 2 - start), {}};
-    const OdString inner(field.code.substr(start + 2, end - start - 2));
+  const auto takeWords = [&](size_t end) {
+    const OdString words(field.code.substr(at, end - at));
+    result.text += words, around += words;
+    if (!words.empty()) result.parts.push_back({{}, words});
+  };
+  for (const auto& [start, end] : fieldsIn(field.code)) {
+    takeWords(start), at = end;
+    FieldPart part{field.code.substr(start, end - start), {}};
+    const OdString inner(part.code.substr(2, part.code.size() - 4));
     if (!FieldBudget::isSpent()) part.value = evaluateCode(inner, field, cells, database, block, part, letters);
     const bool isLeftOut = FieldBudget::isSpent();
     if (isLeftOut) part.value = OdValue(OdString(unknownField)), part.problem = tooMuch;
@@ -482,9 +470,9 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (result.problem.empty()) result.problem = part.problem;
     if (result.remark.empty()) result.remark = part.remark;
     result.parts.push_back(std::move(part));
-    at = end + 2;
     ++count;
   }
+  takeWords(field.code.size());
   FieldBudget::take(mostResultLetters - letters);
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
@@ -514,12 +502,7 @@ FieldText FieldText::fromNumbers(const OdString& code, const OdDbDatabase* datab
 
 void FieldText::goOnFrom(const FieldText& before) {
   std::set<std::wstring_view> codes;
-  for (size_t start = 0; (start = code.find(L"%<", start)) != code.npos;) {
-    const size_t end = endOfCode(code, start);
-    if (end == code.npos) break;
-    codes.insert(std::wstring_view(code).substr(start, end + 2 - start));
-    start = end + 2;
-  }
+  for (const auto& [start, end] : fieldsIn(code)) codes.insert(std::wstring_view(code).substr(start, end - start));
   for (const FieldPart& part : before.last)
     if (codes.contains(part.code)) last.push_back(part), moments = before.moments;
 }
@@ -605,12 +588,13 @@ bool FieldText::moveCells(OdDbObjectId table, const Mover& move) {
   constexpr std::wstring_view formulaMark = L"%<\\AcExpr";
   OdString moved;
   size_t copied = 0;
-  for (size_t start = 0; (start = code.find(formulaMark, start)) != code.npos;) {
-    const size_t end = endOfCode(code, start), first = start + formulaMark.size();
-    if (end == code.npos) break;
-    moved += code.substr(copied, first - copied);
-    moved += MovedFormula(std::wstring_view(code).substr(first, end - first), *this, table, move).result();
-    start = copied = end;
+  for (const auto& [start, end] : fieldsIn(code)) {
+    const std::wstring_view field = std::wstring_view(code).substr(start, end - start);
+    if (!field.starts_with(formulaMark)) continue;
+    moved += code.substr(copied, start - copied);
+    moved += formulaMark;
+    moved += MovedFormula(field.substr(formulaMark.size()), *this, table, move).result();
+    copied = end;
   }
   moved += code.substr(copied);
   return std::exchange(code, moved) != moved;
