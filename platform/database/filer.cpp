@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "database/dictionary.h"
+#include "database/files/dxf_format.h"
 #include "database/symbol_tables.h"
 
 Reference referenceOfGroup(int group) {
@@ -263,7 +264,9 @@ OdResBuf OdDbDxfFiler::rdResBuf() {
 }
 
 void OdDbDxfFiler::rdResBufs(OdResBufList& list) {
-  if (item_->kind != DxfItem::kPoint || item_->length == 3) return list.push_back(rdResBuf());
+  const bool isPair =
+      item_->kind == DxfItem::kPoint && item_->length == 2 && dxfValueOf(item_->group + 10) == DxfValue::kReal;
+  if (!isPair) return list.push_back(rdResBuf());
   const OdGePoint3d point = rdPoint3d();
   list.emplace_back(item_->group, OdResBuf::Value(point.x));
   list.emplace_back(item_->group + 10, OdResBuf::Value(point.y));

@@ -700,6 +700,7 @@ void DxfOutput::word(int group, std::string_view value) {
 
 void DxfOutput::integer(int group, int64_t value) {
   if (group < 0 || group > largestGroup || dxfValueOf(group) == DxfValue::kBytes) return;
+  if (dxfValueOf(group) == DxfValue::kHandle) return handle(group, uint64_t(value));
   if (isBinary()) {
     number(group);
     switch (dxfValueOf(group)) {
