@@ -39,7 +39,7 @@ IniFile::IniFile(std::wstring_view path) : path_(path) {
 bool IniFile::save() const {
   OdString text;
   for (const Section& section : sections_)
-    for (const OdString& line : section.lines) text += line + L"\n";
+    for (const OdString& line : section.lines) text += asLine(line) + L"\n";
   return writeTextFile(path_, text, encoding_);
 }
 

@@ -184,6 +184,13 @@ bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
   return writeFile(path, bytes);
 }
 
+OdString asLine(std::wstring_view text) {
+  OdString line(text);
+  for (wchar_t& c : line)
+    if (c == L'\n' || c == L'\r') c = L' ';
+  return line;
+}
+
 std::vector<OdString> linesOf(std::wstring_view text) {
   std::vector<OdString> lines;
   for (size_t i = 0; i < text.size();) {

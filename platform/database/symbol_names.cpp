@@ -18,7 +18,8 @@ OdString validSymbolName(OdString text) {
 }
 
 OdString storedName(OdString name) {
-  std::replace(name.begin(), name.end(), L'?', L'_');
+  for (wchar_t& c : name)
+    if (c == L'?' || c < L' ') c = L'_';
   // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
   // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';

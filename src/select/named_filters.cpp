@@ -53,13 +53,13 @@ OdString conditionsOf(const FilterList& list) {
   OdString text;
   for (const STRUCT_ELEMENT& line : list) {
     if (line.nOperatorCode == -4) text += formatText(L"(-4 . \"%s\")\n", line.strOperator);
-    text += conditionText(line) + L"\n";
+    text += asLine(conditionText(line)) + L"\n";
   }
   return text;
 }
 OdString shownLinesOf(const FilterList& list) {
   OdString text;
-  for (const STRUCT_ELEMENT& line : list) text += line.strText + L"\n";
+  for (const STRUCT_ELEMENT& line : list) text += asLine(line.strText) + L"\n";
   return text;
 }
 

@@ -145,11 +145,7 @@ OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& file) {
   return eKeyNotFound;
 }
 
-static OdString textPair(int group, OdString value) {
-  for (wchar_t& c : value)
-    if (c == L'\n' || c == L'\r') c = L' ';  // a value is one line
-  return formatText(L"%d\n %s\n", group, value);
-}
+static OdString textPair(int group, const OdString& value) { return formatText(L"%d\n %s\n", group, asLine(value)); }
 
 static OdString colorPairs(const OdCmColor& color) {
   OdString text = formatText(L"62\n %d\n", int(color.colorIndex()));
