@@ -246,13 +246,21 @@ static OdString broughtFont(const OdString& name, const OdDbDatabase& drawing) {
   return {};
 }
 
-static std::vector<OdString> broughtFilesOf(const OdDbDatabase& drawing) {
+static constexpr wchar_t drawnByProgram[] = L"txt.";  // the usual font, which needs no file
+
+// Fonts and plot style tables that came with the drawing; or what its fonts are, wherever they lie.
+static std::vector<OdString> filesBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
   std::vector<OdString> files;
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {
     const auto style = open<OdDbTextStyleTableRecord>(id);
     if (style->isDependent()) continue;
-    for (const OdString& name : {style->fileName(), style->bigFontFileName()})
-      files.push_back(broughtFont(name, drawing));
+    for (const OdString& font : {style->fileName(), style->bigFontFileName()}) {
+      const OdString name(uprightFont(font));
+      if (name.empty() || name != fileName(name)) continue;
+      const OdString file = isAnywhere ? OdFontTable::fileOf(name, &drawing) : broughtFont(name, drawing);
+      if (isFontOrPlotStyles(file)) files.push_back(file);
+      if (isAnywhere && file.empty() && isBuiltInFont(name)) files.push_back(drawnByProgram);
+    }
   }
   const auto layouts = drawing.getLayoutDictionary();
   if (!layouts) return files;
@@ -268,15 +276,15 @@ static OdString nameNoted(const OdString& file) {  // "|name*": the signs in nam
   name.replace(L"|", L"/"), name.replace(L"*", L"/");
   return L"|" + name + L"*";
 }
-static std::map<OdString, OdString> contentsOfBrought(const OdDbDatabase& drawing) {  // as "|name*contents|"
-  std::map<OdString, OdString> all;
-  for (const OdString& file : broughtFilesOf(drawing))
+static std::map<OdString, OdString> contentsBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
+  std::map<OdString, OdString> all;  // as "|name*contents|"
+  for (const OdString& file : filesBehindNames(drawing, isAnywhere))
     if (!file.empty() && !all.contains(file)) all[file] = nameNoted(file) + fromUtf8(SeenFile(file).contents) + L"|";
   return all;
 }
 void noteBroughtFiles(OdDbDatabase& drawing) {
   OdString all;
-  for (const auto& [file, contents] : contentsOfBrought(drawing)) all += contents;
+  for (const auto& [file, contents] : contentsBehindNames(drawing, true)) all += contents;
   const Unrecorded noting(&drawing);
   drawing.setHeaderVar(broughtWhenSaved, {RTSTR, all});
 }
@@ -284,9 +292,11 @@ std::vector<OdString> changedBroughtFiles(const OdDbDatabase& drawing) {
   OdResBuf before;
   std::vector<OdString> changed;
   if (!drawing.headerVar(broughtWhenSaved, before) || before.text().empty()) return changed;
-  for (const auto& [file, contents] : contentsOfBrought(drawing)) {
-    const bool isKnown = before.text().find(nameNoted(file)) != OdString::npos;
-    if (isKnown && before.text().find(contents) == OdString::npos) changed.push_back(fileName(file));
+  const OdString noted = before.text().lower();
+  for (const auto& [file, contents] : contentsBehindNames(drawing, false)) {
+    const OdString name = nameNoted(file).lower();  // "signs.shp" takes the place of "signs.shx"
+    const bool isKnown = noted.find(name.substr(0, name.rfind(L'.') + 1)) != OdString::npos;
+    if (isKnown && noted.find(contents.lower()) == OdString::npos) changed.push_back(fileName(file));
   }
   return changed;
 }
@@ -439,7 +449,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     for (const PathIn& place : withFonts(filesNamedBy(drawing), drawing)) note(place);
   const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);
   const std::vector<OdDbObjectId> toItself = isRenamed ? referencesToItself(drawing) : std::vector<OdDbObjectId>();
-  const std::vector<OdString> brought = isMoved ? broughtFilesOf(drawing) : std::vector<OdString>();
+  const std::vector<OdString> brought = isMoved ? filesBehindNames(drawing, false) : std::vector<OdString>();
   drawing.setFilename(path);
   if (isMoved) setRemembered(drawing, {});
   for (const OdString& file : brought) bringFile(drawing, file);
