@@ -68,8 +68,8 @@ bool belongsTogether(const fs::path& folder) {
 
 bool isBehindLink(const OdString& file) {
   std::error_code none;
-  const fs::path whole = nativePath(absolutePath(file));
-  for (fs::path at = whole; at.has_relative_path(); at = at.parent_path())
+  const fs::path whole = nativePath(absolutePath(file)), settings = nativePath(profileFolder());
+  for (fs::path at = whole; at != settings && at.has_relative_path(); at = at.parent_path())  // those lie anywhere
     if (fs::is_symlink(at, none) && (at == whole || belongsTogether(realPath(at.parent_path())))) return true;
   return false;
 }

@@ -43,6 +43,15 @@ void tellMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbOb
   }
 }
 
+// What the drawing has named before was asked for then.
+static void askForNewTexts(const OdDbDatabase& drawing, const std::vector<NamedFile>& before) {
+  std::set<std::pair<OdString, OdString>> known;
+  for (const NamedFile& text : before) known.emplace(text.work.path, text.file);
+  std::vector<NamedFile> texts = filesOfTexts(drawing);
+  std::erase_if(texts, [&](const NamedFile& text) { return known.contains({text.work.path, text.file}); });
+  askToUse(texts);
+}
+
 static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdString& name, bool overlay,
                        OdDbObjectId& block) {
   block = {};
@@ -52,13 +61,14 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   letUseIn(*drawing, path);
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
   const std::vector<OdDbObjectId> known = referencesOf(*drawing);
+  const std::vector<NamedFile> texts = filesOfTexts(*drawing);
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellOtherFonts(*drawing, *reference->xrefDatabase());
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
   brought.askToUse();
-  askToUse(filesOfTexts(*drawing));
+  askForNewTexts(*drawing, texts);
   return result;
 }
 
@@ -162,7 +172,10 @@ OdResult kvedXrefReload(const OdString& name, bool quiet, OdDbDatabase* drawing)
 }
 
 // Nested ones are found through those around them. Who shows them is known once these are loaded.
-OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool quiet) {
+OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks, bool quiet) {
+  drawing = orCurrent(drawing);
+  if (!drawing) return eNoDatabase;
+  const std::vector<NamedFile> texts = filesOfTexts(*drawing);
   OdResult first = eOk;
   OdDbObjectIdArray loaded;
   for (OdDbObjectIdArray left = blocks; !left.isEmpty();) {
@@ -180,9 +193,8 @@ OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool qu
   }
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;
-  OdDbDatabase& drawing = *loaded[0].database();
-  tellNewStandIns(drawing, standInsIn(loaded));
-  askToUse(filesOfTexts(drawing));
+  tellNewStandIns(*drawing, standInsIn(loaded));
+  askForNewTexts(*drawing, texts);
   return first;
 }
 

@@ -405,7 +405,9 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& origina
     setNamer(place, isOwn ? Namer::kUser : std::min(namer, namerFor(files.back())));
   }
   letUseToo(copy, files);
-  noteKnownToo(copy, original, drawing.state().readFiles);
+  std::set<OdString> known = drawing.state().readFiles;
+  for (const NamedFile& named : files) known.insert(named.file);  // also what no view has shown yet
+  noteKnownToo(copy, original, known);
 }
 
 static std::vector<std::pair<OdString, OdDbObjectId>> stylesWithTable(const OdDbDatabase& drawing) {
