@@ -565,12 +565,20 @@ static void keepOneDefault(OdDbDatabase* database) {
   }
 }
 
+// A file may have thousands of looks of one object at the same scale.
+static void keepEachOnce(OdDbObjectIdArray& ids) {
+  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
+  const auto again = std::ranges::unique(ids);
+  ids.erase(again.begin(), again.end());
+}
+
 void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) {
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
     const auto look = open<ScaleLook>(id);
     if (look && look->scale() == scale.uniqueIdentifier()) ids.append(entityOf(*look));
   }
+  keepEachOnce(ids);
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (auto* contexts = query<OdDbObjectContextInterface>(entity.get())) contexts->removeContext(entity.get(), scale);
@@ -599,7 +607,7 @@ static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
     const auto look = open<ScaleLook>(id);
     if (look && look->scale() == scale && !look->isDefault()) ids.append(entityOf(*look));
   }
-  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
+  keepEachOnce(ids);
   for (OdDbObjectId id : ids) {
     if (const auto entity = open<OdDbEntity>(id); !entity || entity->blockId() != database.getModelSpaceId()) continue;
     const OnlyThisScale alone;

@@ -79,6 +79,7 @@ class OdDbHatch : public OdDbEntity {
   OdResult setPatternSpace(double space);
   OdResult setPatternDouble(bool on);
   int numPatternDefinitions() const;
+  size_t patternSize() const;  // of its lines, in bytes
   // As drawn: turned and scaled. The offset leads to the next line.
   OdResult getPatternDefinitionAt(int i, double& angle, double& baseX, double& baseY, double& offsetX, double& offsetY,
                                   OdGeDoubleArray& dashes) const;

@@ -118,6 +118,12 @@ OdResult OdDbHatch::setOriginPoint(OdGePoint2d origin) {
 }
 
 int OdDbHatch::numPatternDefinitions() const { return families_ ? int(families_->size()) : 0; }
+size_t OdDbHatch::patternSize() const {
+  size_t size = 0;
+  if (families_)
+    for (const HatchFamily& family : *families_) size += (7 + family.dashes.size()) * sizeof(double);
+  return size;
+}
 OdResult OdDbHatch::getPatternDefinitionAt(int i, double& angle, double& baseX, double& baseY, double& offsetX,
                                            double& offsetY, OdGeDoubleArray& dashes) const {
   if (i < 0 || i >= numPatternDefinitions()) return eInvalidIndex;

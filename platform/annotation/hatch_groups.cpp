@@ -28,10 +28,7 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
   filer.wrInt16(77, patternDouble_);
   if (filer.leadsToShared()) return writeShared(filer);
-  size_t size = 0;
-  if (families_)
-    for (const HatchFamily& family : *families_) size += (7 + family.dashes.size()) * sizeof(double);
-  const bool isTold = size && filer.hasRoomToRepeat(families_.get(), size);
+  const bool isTold = families_ && filer.hasRoomToRepeat(families_.get(), patternSize());
   filer.wrInt16(78, isTold ? int16_t(families_->size()) : 0);
   if (!isTold) return;
   for (const HatchFamily& family : families()) storedFamily(family, WriteRow{filer});

@@ -41,12 +41,32 @@ SCALE_LOOK(OdDbRadialDimensionLargeObjectContextData, L"ACDB_RADIMLRGOBJECTCONTE
 
 // What a multileader says is the same at all scales: a text that was replaced stays in none of them. Only other
 // programs need it there.
-static void takeContents(const OdDbEntity& entity, OdResBufList& look, bool isInOwnForm) {
+static void takeContents(const OdDbMLeader& leader, OdResBufList& look, OdDbDxfFiler& filer) {
   constexpr int contents = 304;  // the lines behind it begin with this group, too
-  const auto* leader = castTo<OdDbMLeader>(&entity);
   const auto text = std::ranges::find(look, contents, &OdResBuf::type);
-  if (leader && text != look.end() && text->text() != L"LEADER_LINE{")
-    text->value = isInOwnForm ? OdString() : leader->contents();
+  if (text == look.end() || text->text() == L"LEADER_LINE{") return;
+  const OdString said = leader.contents();
+  const bool isTold = !filer.leadsToShared() && filer.hasRoomToRepeat(&leader, said.size());
+  text->value = isTold ? said : OdString();
+}
+// Nor do others find the lines of a hatch elsewhere. Those that a look of theirs has stay.
+static void takeLines(const OdDbHatch& hatch, OdResBufList& look, OdDbDxfFiler& filer) {
+  const auto count = std::ranges::find(look, 78, &OdResBuf::type);
+  if (filer.leadsToShared() || count == look.end() || count->integer()) return;
+  if (!filer.hasRoomToRepeat(&hatch, hatch.patternSize())) return;
+  OdDbHatch shown(hatch);
+  setScaleLook(shown, look);
+  OdResBufList lines;
+  for (int i = 0; i < shown.numPatternDefinitions(); ++i) {
+    double angle, baseX, baseY, offsetX, offsetY;
+    OdGeDoubleArray dashes;
+    shown.getPatternDefinitionAt(i, angle, baseX, baseY, offsetX, offsetY, dashes);
+    lines.insert(lines.end(), {{53, angle * 180 / OdaPI}, {43, baseX}, {44, baseY}, {45, offsetX}, {46, offsetY}});
+    lines.push_back({79, int(dashes.size())});
+    for (double dash : dashes) lines.push_back({49, dash});
+  }
+  count->value = int64_t(shown.numPatternDefinitions());
+  look.insert(count + 1, lines.begin(), lines.end());
 }
 
 OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -64,7 +84,8 @@ OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) cons
   }
   const auto entity = open<OdDbEntity>(id, OdDb::kForRead, kOpenErased);
   OdResBufList look = entity && isDefault_ ? scaleLook(*entity) : look_;
-  if (entity) takeContents(*entity, look, filer.filerType() == OdDb::kFileFiler);
+  if (const auto* leader = castTo<OdDbMLeader>(entity.get())) takeContents(*leader, look, filer);
+  if (const auto* hatch = castTo<OdDbHatch>(entity.get())) takeLines(*hatch, look, filer);
   filer.wrResBufs(look);
   return eOk;
 }
@@ -228,15 +249,7 @@ void setToleranceLook(OdDbEntity& entity, const Look& look) {
 
 OdResBufList hatchLook(const OdDbEntity& entity) {
   const auto& hatch = static_cast<const OdDbHatch&>(entity);
-  OdResBufList look{{100, L"AcDbHatchObjectContextData"}, {78, hatch.numPatternDefinitions()}};
-  for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
-    double angle, baseX, baseY, offsetX, offsetY;
-    OdGeDoubleArray dashes;
-    hatch.getPatternDefinitionAt(i, angle, baseX, baseY, offsetX, offsetY, dashes);
-    look.insert(look.end(), {{53, degrees(angle)}, {43, baseX}, {44, baseY}, {45, offsetX}, {46, offsetY}});
-    look.push_back({79, int(dashes.size())});
-    for (double dash : dashes) look.push_back({49, dash});
-  }
+  OdResBufList look{{100, L"AcDbHatchObjectContextData"}, {78, 0}};
   look.insert(look.end(), {{40, hatch.patternScale()}, group(10, hatch.normal()), {90, hatch.numLoops()}});
   for (int i = 0; i < hatch.numLoops(); ++i) look.insert(look.end(), {{90, hatch.loopTypeAt(i)}, {290, 1}});
   return look;

@@ -476,6 +476,7 @@ std::string bitDrawing(const OdDbDatabase& drawing, FileForm form, int& leftOut,
     if (isPaged) nextHandle = written.handleSeed;
   }
   leftOut = written.leftOut;
+  tellTooLarge(written);
   const uint64_t handleSeed = numberInOrder(objects, *groups, nextHandle);
   const BitDrawing parts(objects, form.codePage, isPaged);
   BitFile file(drawing, parts, objects, handleSeed, meanwhile);

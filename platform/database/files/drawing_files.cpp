@@ -214,6 +214,7 @@ OdResult writeDxf(OdDbDatabase& drawing, const OdString& path, DxfOptions option
   const WrittenDrawing written = writeDrawing(drawing, output, form, options.withThumbnail);
   scale.reset(), without.reset();
   leftOut = written.leftOut;
+  tellTooLarge(written);
   putHandleSeed(output.data(), written.handleSeed);
   return finish(drawing, path, output.data(), options.keepBackup);
 }

@@ -11,7 +11,9 @@ struct WrittenDrawing {
   bool lacksLooks = false;  // colors, transparency or backgrounds
   OdDbObjectIdArray leftOutHere;  // of them those that don't go with a whole sheet
   OdDbObjectIdArray simpler;      // in whose place lines, areas or texts stand
+  bool isTooLarge = false;        // to hold all that others need in each object
 };
+void tellTooLarge(const WrittenDrawing& written);
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 
 bool isInOldestVersion(std::wstring_view type);  // entities by their DXF names
