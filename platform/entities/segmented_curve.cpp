@@ -214,11 +214,17 @@ OdGeDoubleArray SegmentedCurve::paramsAt(const OdGePoint3dArray& points, const O
 }
 
 void SegmentedCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
-  const std::vector<PathSegment> all = segments();
+  const auto underCursor = [this] {  // there may be a great many
+    std::vector<PathSegment> found = segments();
+    std::erase_if(found, [](const PathSegment& segment) {
+      const OdGePoint3d chord[] = {segment.start, segment.end};
+      return !segment.isArc() && !offersSnaps(chord);
+    });
+    return found;
+  };
+  const std::vector<PathSegment> all = extended ? segments() : SnapsOnlyIn::segmentsOf(objectId(), underCursor);
   const bool open = extended && !isClosed();
   for (size_t i = 0; i < all.size(); ++i) {
-    const OdGePoint3d chord[] = {all[i].start, all[i].end};
-    if (!all[i].isArc() && !extended && !offersSnaps(chord)) continue;  // there may be a great many
     if (!all[i].isCoincident()) curves.append(all[i].extendedCurve(open && i == 0, open && i + 1 == all.size()));
   }
 }

@@ -9,7 +9,7 @@ SnapsOnlyIn::Asked& SnapsOnlyIn::asked() {
 }
 size_t SnapsOnlyIn::looks = 0;
 SnapsOnlyIn::SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden)
-    : before_(std::exchange(asked(), Asked{&region, std::move(isHidden), {}})) {
+    : before_(std::exchange(asked(), Asked{&region, std::move(isHidden)})) {
   looks = 0;
 }
 SnapsOnlyIn::SnapsOnlyIn(const OdGeMatrix3d& toWorld) : before_(asked()) {
@@ -17,12 +17,22 @@ SnapsOnlyIn::SnapsOnlyIn(const OdGeMatrix3d& toWorld) : before_(asked()) {
   if (!before_.region) return;
   inBlock_ = before_.region->within(toWorld);
   asked().region = &inBlock_;
+  if (toWorld != OdGeMatrix3d()) asked().found = std::make_shared<Found>();
   if (before_.isHidden)
     asked().isHidden = [&isHidden = before_.isHidden, toWorld](const OdGePoint3d& point) {
       return isHidden(toWorld * point);
     };
 }
 SnapsOnlyIn::~SnapsOnlyIn() { asked() = std::move(before_); }
+
+std::vector<PathSegment> SnapsOnlyIn::segmentsOf(OdDbObjectId polyline,
+                                                 const std::function<std::vector<PathSegment>()>& look) {
+  if (!asked().region || !polyline) return look();
+  const auto known = asked().found->find(polyline);
+  if (known == asked().found->end()) return asked().found->emplace(polyline, look()).first->second;
+  goesOn(size_t(std::ranges::count_if(known->second, [](const PathSegment& segment) { return !segment.isArc(); })));
+  return known->second;
+}
 
 static OdGeExtents2d boxOf(const ViewPrism& region) {
   OdGeExtents2d box;
@@ -45,7 +55,7 @@ static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d&
 }
 
 std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line) {
-  const auto& [region, isHidden, toWorld] = SnapsOnlyIn::asked();
+  const auto& [region, isHidden, toWorld, found] = SnapsOnlyIn::asked();
   if (!region || line.empty()) return 0;
   const OdGeExtents2d box = boxOf(*region);
   const OdGePoint2d middle = lerp(box.minPoint, box.maxPoint, 0.5);

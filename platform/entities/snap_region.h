@@ -1,9 +1,11 @@
 // Object snaps of what is under the cursor: of a long polyline or a solid only the edge there.
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 
+#include "entities/path_segment.h"
 #include "graphics/view.h"
 
 class OdGeCurve3d;
@@ -19,12 +21,17 @@ class SnapsOnlyIn {
   static const OdGeMatrix3d& toWorld() { return asked().toWorld; }  // from there
   // Counts what is looked at. False: it is more than anybody waits for, and blocks leave out the rest.
   static bool goesOn(size_t more = 1) { return (looks += more) <= 10000 || !asked().region; }
+  // What a polyline has there: looked for among all its segments once, not for each kind of snap.
+  static std::vector<PathSegment> segmentsOf(OdDbObjectId polyline,
+                                             const std::function<std::vector<PathSegment>()>& look);
 
  private:
+  using Found = std::map<OdDbObjectId, std::vector<PathSegment>>;
   struct Asked {
     const ViewPrism* region = nullptr;
     IsHidden isHidden;
     OdGeMatrix3d toWorld;
+    std::shared_ptr<Found> found = std::make_shared<Found>();
   };
   friend std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
   friend std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);

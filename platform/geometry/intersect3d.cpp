@@ -162,6 +162,13 @@ void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   });
 }
 
+// Straight neighbours that don't turn back meet at their corner alone.
+bool leadsOn(const OdGeCurve3d& piece, const OdGeCurve3d& next) {
+  if (piece.type() != OdGeType::lineSeg || next.type() != OdGeType::lineSeg) return false;
+  const auto &a = static_cast<const OdGeLineSeg3d&>(piece), &b = static_cast<const OdGeLineSeg3d&>(next);
+  return a.endPoint() == b.startPoint() && a.direction().dotProduct(b.direction()) >= 0;
+}
+
 void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFar& look, OdArray<Common>& out) {
   auto addBothWays = [&](double s, double t, const OdGePoint3d& p) { out.append({s, t, p}), out.append({t, s, p}); };
   if (curve.type() == OdGeType::nurbCurve) {
@@ -188,7 +195,7 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
   OdArray<Common> found;
   OdArray<OdGeExtents3d> boxes = boxesOf(curve);
   eachNearPair(boxes, boxes, tolerance(tol, curve.extents().maxPoint), [&](int i, int k) {
-    if (k < i) return;
+    if (k < i || (k == i + 1 && leadsOn(composite->piece(i), composite->piece(k)))) return;
     found.clear();
     look(out.size());
     if (k == i) {
