@@ -69,7 +69,7 @@ OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
 
 void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
 
-// With a zero before each kind, as no path has one.
+// With a zero before each kind, as no path has one, and how much of it is left out.
 std::string lackedBefore(const OdString& file) {
   std::string note;
   const size_t end = isLeftUnsaved(file) && readFile(noteOfOrigin(file), note) ? note.find('\0') : note.npos;
@@ -77,7 +77,7 @@ std::string lackedBefore(const OdString& file) {
 }
 std::string namesOf(const SavingAttempt& attempt) {
   std::string names;
-  for (const auto& [kind, isAll] : attempt.leftOut) names += '\0' + utf8(kind->name());
+  for (const auto& [kind, out] : attempt.leftOut) names += '\0' + std::to_string(out.extent) + utf8(kind->name());
   return names;
 }
 
@@ -85,22 +85,18 @@ std::string namesOf(const SavingAttempt& attempt) {
 // does, from where that lies, and holds no more of others' than that would hold: it may be saved in its place.
 bool write(KvApDocument* document, const OdString& path, const SavingAttempt& attempt) {
   const ForUserAlone mode;
-  try {
-    OdDbDatabase& drawing = *document->database();
-    const WithoutAsking whole;
-    showWhatCommandHides(drawing);
-    const OdString origin = UnsavedWork::originOf(document->fileName());
-    std::optional<MovedDrawing> moved;
-    if (attempt.isPrepared) moved.emplace(drawing, origin);
-    const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);
-    if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
-    const std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
-    if (!origin.empty() || !lacking.empty())
-      writeFile(noteOfOrigin(path), contentsBefore(document) + '\n' + utf8(origin) + lacking);
-    return true;
-  } catch (...) {
-    return false;
-  }
+  OdDbDatabase& drawing = *document->database();
+  const WithoutAsking whole;
+  showWhatCommandHides(drawing);
+  const OdString origin = UnsavedWork::originOf(document->fileName());
+  std::optional<MovedDrawing> moved;
+  if (attempt.isPrepared) moved.emplace(drawing, origin);
+  const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);
+  if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
+  const std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
+  if (!origin.empty() || !lacking.empty())
+    writeFile(noteOfOrigin(path), contentsBefore(document) + '\n' + utf8(origin) + lacking);
+  return true;
 }
 
 // A copy that lacks something is that of another drawing: it never takes the place of a whole one.
@@ -160,6 +156,7 @@ void noteWholeDrawings() {
 }
 
 void giveBack(const OdString& folder, int lock) {
+  for (const OdString& draft : findFiles(joinPath(folder, L".saving*"))) removeFile(draft);  // of an ended process
   removeFile(joinPath(folder, L"lock"));
   removeFolder(folder);
   close(lock);
@@ -286,12 +283,14 @@ OdString UnsavedWork::lackingIn(const OdString& path) {
   std::set<OdString> kinds;
   std::istringstream names(lackedBefore(path));
   for (std::string name; std::getline(names, name, '\0');) {
-    const OdRxClass* kind = OdRxClass::find(fromUtf8(name));
+    const OdRxClass* kind = name.empty() ? nullptr : OdRxClass::find(fromUtf8(name.substr(1)));
     if (!kind) continue;
-    const OdString known = kindNameOf(kind);
-    kinds.insert(kind == OdDbEntity::desc() ? OdString(Text{0, L"what was in its file"})
-                 : known.empty()            ? OdString(Text{0, L"definitions and data"})
-                                            : translatedCaption(known));
+    const OdString known = kind == OdDbEntity::desc() ? OdString() : translatedCaption(kindNameOf(kind)),
+                   what = known.empty() ? OdString(Text{0, L"objects"}) : known;
+    const int extent = name[0] - '0';
+    kinds.insert(extent == SavingAttempt::kOne         ? formatText(Text{0, L"%s (one)"}, what)
+                 : extent == SavingAttempt::kFromFiles ? formatText(Text{0, L"%s (unchanged, from files)"}, what)
+                                                       : what);
   }
   OdString all;
   for (const OdString& kind : kinds) all += (all.empty() ? L"" : L", ") + kind;

@@ -15,15 +15,17 @@
 namespace {
 
 enum class Fault { kNone, kCrash, kNeverEnds, kGrows } fault;
+double first = 0, last = 0;  // objects that have it, by their places
 
 class Odd : public OdDbPoint {
   ODRX_CLASS(Odd, OdDbPoint)
  public:
   using OdDbPoint::OdDbPoint;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override {
+    if (position().x < first || position().x > last) return OdDbPoint::dxfOutFields(filer);
     if (fault == Fault::kCrash) raise(SIGKILL);
     while (fault == Fault::kNeverEnds) pause();
-    while (fault == Fault::kGrows) filer.wrString(1, OdString(1 << 20, L'x'));
+    while (fault == Fault::kGrows) filer.wrBytes(310, std::vector<uint8_t>(8 << 20));
     return OdDbPoint::dxfOutFields(filer);
   }
 };
@@ -42,32 +44,35 @@ std::vector<double> placesIn(const OdDbDatabase& drawing) {
   return places;
 }
 
+// What a copy holds when the objects from 2 to the last one fail so. 5 was drawn later than the file was read.
+std::vector<double> placesAfter(Fault how, double lastOdd) {
+  const OdString path = joinPath(temporaryFolder(), formatText(L"apart%d.dwg", int(getpid())));
+  OdDbDatabase drawing, copy;
+  add<OdDbPoint>(drawing, 1), add<Odd>(drawing, 2), add<Odd>(drawing, 3);
+  drawing.clearUndo();
+  add<OdDbPoint>(drawing, 4), add<Odd>(drawing, 5), add<OdDbPoint>(drawing, 6);
+  fault = how, first = 2, last = lastOdd;
+  SavingAttempt attempt;
+  const bool isSaved = saveApart(1, attempt, [&] {
+    const LittleMemory memory(64 << 20);
+    return drawing.saveAs(path, false, OdDb::k2018) == eOk;
+  });
+  fault = Fault::kNone;
+  EXPECT_TRUE(isSaved && readDrawingFile(copy, path) == eOk);
+  EXPECT_EQ(placesIn(drawing).size(), 6u);
+  removeFile(path);
+  return placesIn(copy);
+}
+
 }  // namespace
 
-// What was in the file goes first, then all of the kind. The drawing itself loses nothing.
+// First one object, then those from the file, then all of the kind.
 TEST(SavedApart, DoesWithoutWhatCannotBeWritten) {
-  const OdString path = joinPath(temporaryFolder(), formatText(L"apart%d.dwg", int(getpid())));
-  for (Fault how : {Fault::kCrash, Fault::kNeverEnds, Fault::kGrows}) {
-    for (bool isOwnOdd : {false, true}) {
-      OdDbDatabase drawing;
-      add<OdDbPoint>(drawing, 1), add<Odd>(drawing, 2);
-      drawing.clearUndo();
-      add<OdDbPoint>(drawing, 3);
-      if (isOwnOdd) add<Odd>(drawing, 4);
-      fault = how;
-      SavingAttempt attempt;
-      const bool isSaved = saveApart(1, attempt, [&] {
-        const LittleMemory memory(200 << 20);
-        return drawing.saveAs(path, false, OdDb::k2018) == eOk;
-      });
-      fault = Fault::kNone;
-      ASSERT_TRUE(isSaved) << int(how);
-      EXPECT_EQ(attempt.leftOut, (std::map<const OdRxClass*, bool>{{Odd::desc(), isOwnOdd}}));
-      OdDbDatabase copy;
-      ASSERT_EQ(readDrawingFile(copy, path), eOk);
-      EXPECT_EQ(placesIn(copy), std::vector<double>({1, 3}));
-      EXPECT_EQ(placesIn(drawing).size(), isOwnOdd ? 4u : 3u);
-    }
-  }
-  removeFile(path);
+  EXPECT_EQ(placesAfter(Fault::kCrash, 2), std::vector<double>({1, 3, 4, 5, 6}));
+  EXPECT_EQ(placesAfter(Fault::kCrash, 3), std::vector<double>({1, 4, 5, 6}));
+  EXPECT_EQ(placesAfter(Fault::kCrash, 5), std::vector<double>({1, 4, 6}));
+  EXPECT_EQ(placesAfter(Fault::kGrows, 3), std::vector<double>({1, 4, 5, 6}));
+}
+TEST(SlowSavedApart, DoesWithoutWhatNeverEnds) {
+  EXPECT_EQ(placesAfter(Fault::kNeverEnds, 5), std::vector<double>({1, 4, 6}));
 }

@@ -6,6 +6,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
+
 #include "core/child_process.h"
 #include "core/memory_left.h"
 #include "database/block_record.h"
@@ -13,40 +15,63 @@
 
 namespace {
 
-// Of the process that saves; the other one sees what it was at.
-const OdRxClass** underway = nullptr;
+using Clock = std::chrono::steady_clock;
+
+// What the process that saves is at, for the one that waits.
+struct Underway {
+  const OdRxClass* kind = nullptr;  // null before the first object and behind the last
+  OdDbObjectId object{};
+  Clock::time_point first{}, since{};  // when that of the first object began, and of this one
+};
+Underway* underway = nullptr;
 const SavingAttempt* attemptUnderway = nullptr;
 unsigned secondsForObjects = 0;
 
 const OdRxClass* anyEntity() { return OdRxClass::find(L"AcDbEntity"); }
 
 // False: there is nothing left to do without.
-bool doWithout(const OdRxClass* kind, SavingAttempt& attempt) {
-  if (!kind && std::exchange(attempt.isPrepared, false)) return true;
+bool doWithout(const Underway& failed, bool isCrash, SavingAttempt& attempt) {
+  if (!failed.kind && std::exchange(attempt.isPrepared, false)) return true;
   auto& leftOut = attempt.leftOut;
-  if (const auto known = leftOut.find(kind); known != leftOut.end()) return !std::exchange(known->second, true);
-  // Where a second kind fails, too, others would follow: what lies in a file needs no copy.
-  const bool isSecond = !leftOut.empty(), isAllOut = leftOut.contains(anyEntity());
-  if (kind && (!isSecond || isAllOut)) return leftOut[kind] = isAllOut, true;
-  return !isAllOut && (leftOut[anyEntity()] = false, true);
+  const bool isAllOut = leftOut.contains(anyEntity());  // that came from files
+  if (!failed.kind) return !isAllOut && (leftOut[anyEntity()].extent = SavingAttempt::kFromFiles, true);
+  auto& [extent, one] = leftOut[failed.kind];
+  if (extent == SavingAttempt::kAll) return false;
+  const bool isLongest = Clock::now() - failed.since > failed.since - failed.first;  // than all others together
+  if (extent == SavingAttempt::kNone && (isCrash || isLongest))
+    return extent = SavingAttempt::kOne, one = failed.object, true;
+  extent = extent == SavingAttempt::kFromFiles || isAllOut ? SavingAttempt::kAll : SavingAttempt::kFromFiles;
+  // Where a second kind fails others would follow, and what lies in a file needs no copy.
+  const auto isKindOut = [](const auto& out) { return out.second.extent >= SavingAttempt::kFromFiles; };
+  if (std::ranges::count_if(leftOut, isKindOut) > 1) leftOut[anyEntity()].extent = SavingAttempt::kFromFiles;
+  return true;
 }
 
-bool isDone(unsigned mostSeconds, const std::function<bool()>& save) {
+bool isSaved(const std::function<bool()>& save) {
+  try {
+    return save();
+  } catch (...) {
+    return false;
+  }
+}
+
+// Answers as waitpid does.
+int statusOfSaving(unsigned mostSeconds, const std::function<bool()>& save) {
   const pid_t parent = getpid(), process = isAside() ? _Fork() : fork();  // fork() would wait for locks of a crash
-  if (process < 0) return save();
+  if (process < 0) return !isSaved(save);
   if (process == 0) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (getppid() != parent) _exit(1);
     workAside(mostSeconds), secondsForObjects = mostSeconds;
     keepToMemoryLeft();
-    _exit(save() ? 0 : 1);
+    _exit(isSaved(save) ? 0 : 1);
   }
   const unsigned left = alarm(0);  // the time of this one stands still meanwhile
   int status = 1;
   while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
   }
   alarm(left);
-  return status == 0;
+  return status;
 }
 
 // A drawing is none without its tables, sheets and what these begin with.
@@ -60,23 +85,25 @@ bool isNeeded(const OdDbStub& slot, const DrawingState& drawing) {
 }  // namespace
 
 bool saveApart(unsigned mostSeconds, SavingAttempt& attempt, const std::function<bool()>& save) {
-  void* const shared = mmap(nullptr, sizeof *underway, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-  if (shared == MAP_FAILED) return isDone(mostSeconds, save);
-  underway = static_cast<const OdRxClass**>(shared), attemptUnderway = &attempt;
-  bool isSaved;
+  void* const shared = mmap(nullptr, sizeof(Underway), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (shared == MAP_FAILED) return !statusOfSaving(mostSeconds, save);
+  attemptUnderway = &attempt;
+  int status;
   do {
-    *underway = nullptr;
-    isSaved = isDone(mostSeconds, save);
-  } while (!isSaved && doWithout(*underway, attempt));
+    underway = new (shared) Underway;
+    status = statusOfSaving(mostSeconds, save);
+  } while (status && doWithout(*underway, WIFSIGNALED(status) && WTERMSIG(status) != SIGALRM, attempt));
   underway = nullptr, attemptUnderway = nullptr;
-  munmap(shared, sizeof *underway);
-  return isSaved;
+  munmap(shared, sizeof(Underway));
+  return !status;
 }
 
 void willWrite(const OdDbObject* object) {
   if (!underway) return;
-  if (object && !*underway) alarm(secondsForObjects);
-  *underway = object ? object->isA() : nullptr;
+  const auto now = Clock::now();
+  if (object && !underway->kind) alarm(secondsForObjects), underway->first = now;
+  underway->kind = object ? object->isA() : nullptr;
+  if (object) underway->object = object->objectId(), underway->since = now;
 }
 
 std::vector<OdDbObjectId> leftOutOfSaving(const OdDbDatabase& drawing) {
@@ -86,7 +113,10 @@ std::vector<OdDbObjectId> leftOutOfSaving(const OdDbDatabase& drawing) {
   state.slots.forEach([&](OdDbStub& slot) {
     if (slot.isErased()) return;
     const auto isOut = [&](const auto& kind) {
-      return slot.object->isKindOf(kind.first) && (kind.second || slot.is(OdDbStub::kAsInFile));
+      const auto& [extent, one] = kind.second;
+      const bool isOfExtent =
+          extent == SavingAttempt::kAll || (extent == SavingAttempt::kFromFiles && slot.is(OdDbStub::kAsInFile));
+      return one.stub() == &slot || (isOfExtent && slot.object->isKindOf(kind.first));
     };
     if (std::ranges::any_of(attemptUnderway->leftOut, isOut) && !isNeeded(slot, state)) ids.emplace_back(&slot);
   });

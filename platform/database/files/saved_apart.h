@@ -11,8 +11,13 @@ class OdDbObject;
 
 // How the next process tries it.
 struct SavingAttempt {
-  bool isPrepared = true;                      // false: nothing is put straight before
-  std::map<const OdRxClass*, bool> leftOut{};  // kinds; false: but those that the user has drawn or changed since
+  enum Extent { kNone, kOne, kFromFiles, kAll };  // but what the user has drawn or changed since; all of the kind
+  struct LeftOut {
+    Extent extent = kNone;
+    OdDbObjectId one{};
+  };
+  bool isPrepared = true;                         // false: nothing is put straight before
+  std::map<const OdRxClass*, LeftOut> leftOut{};  // by their kinds
   bool isWhole() const { return leftOut.empty(); }
 };
 
