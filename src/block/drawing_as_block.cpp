@@ -5,6 +5,7 @@
 #include "blocks/dynamic_block.h"
 #include "blocks/replaced_contents.h"
 #include "core/failures.h"
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/result_text.h"
 #include "core/shown_path.h"
@@ -78,7 +79,14 @@ bool isFileOnSearchPath(const OdString& name) {
 
 bool findDrawingFile(OdString name, OdString& path) {
   if (fileExtension(name).empty()) name += L".dwg";
-  if (kvedFindFile(name, path) == RTNORM) return true;
+  if (kvedFindFile(name, path) == RTNORM) {
+    // A project may keep blocks of its own, and a delivery may have brought some.
+    const OdString other = findSettingsFile(name);
+    if (!other.empty() && SeenFile(other).isReplaced(path))
+      kvutPrintf(Text{0, L"\n%s is taken from %s. Another one lies in %s."}, fileName(path), shownPath(folderOf(path)),
+                 shownPath(folderOf(other)));
+    return true;
+  }
   KvShowSearchFilePath(fileName(name));
   return false;
 }
