@@ -118,8 +118,10 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
     return error_ = OdString(Text{0, L"Cannot pack under the name "}) + inside, false;
   }
   // The old cipher is the one that every program unpacks.
-  return password_.empty() ||
-         ZIP(zip_file_set_encryption)(archive_, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0;
+  if (password_.empty() ||
+      ZIP(zip_file_set_encryption)(archive_, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0)
+    return true;
+  return error_ = fromUtf8(ZIP(zip_strerror)(archive_)), false;
 }
 
 bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
@@ -135,7 +137,7 @@ bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
 }
 
 bool ArchiveWriter::close(std::function<bool()> goesOn) {
-  if (!archive_) return false;
+  if (!archive_ || !error_.empty()) return false;  // something couldn't be added
   const auto ask = ZIP(zip_register_cancel_callback_with_state);
   const auto isEnded = [](zip_t*, void* goesOn) -> int { return !(*static_cast<std::function<bool()>*>(goesOn))(); };
   bool isKnown = true;

@@ -411,13 +411,13 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
           const std::function<bool()>& goesOn) {
   if (request.setup.packageType == TransmittalSetup::kZip) {
     ArchiveWriter archive(request.path, request.password);
-    bool whole = archive.add(request.reportName, report);
+    archive.add(request.reportName, report);
     eachFileBelow(staged, [&](const OdString& path) {
       OdString name = path.substr(staged.size());
       std::ranges::replace(name, L'\\', L'/');
-      whole &= archive.addFile(name, path);
+      archive.addFile(name, path);
     });
-    return whole && archive.close(goesOn);
+    return archive.close(goesOn);
   }
   SelfExtractor package;
   if (!package.setPassword(request.password)) return false;

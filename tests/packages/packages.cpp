@@ -29,8 +29,6 @@ TEST_F(Packages, ArchivesKeepFilesBehindAPassword) {
     ArchiveWriter writer(file, L"geheim");
     EXPECT_TRUE(writer.addFile(L"house\\plan.dxf", path(L"plan.dxf")));
     EXPECT_TRUE(writer.add(L"łist.txt", std::string(100000, 'x')));
-    EXPECT_FALSE(writer.add(L"../outside.txt", "x"));
-    EXPECT_FALSE(writer.addFile(L"missing", path(L"missing")));
     EXPECT_TRUE(writer.close()) << utf8(writer.error());
   }
   std::string bytes;
@@ -43,6 +41,22 @@ TEST_F(Packages, ArchivesKeepFilesBehindAPassword) {
   ASSERT_TRUE(archive.unpack(path(L"out"))) << utf8(archive.error());
   EXPECT_TRUE(readFile(path(L"out\\house\\plan.dxf"), bytes));
   EXPECT_EQ(bytes, "0\nEOF\n");
+}
+
+TEST_F(Packages, ArchivesAreWrittenWholeOrNotAtAll) {
+  writeFile(path(L"old.zip"), "old");
+  for (const wchar_t* name : {L"../outside.txt", L"C: 2.txt"}) {
+    ArchiveWriter writer(path(L"old.zip"));
+    EXPECT_FALSE(writer.add(name, "x"));
+    EXPECT_TRUE(writer.add(L"list.txt", "x"));
+    EXPECT_FALSE(writer.close());
+  }
+  ArchiveWriter writer(path(L"old.zip"));
+  EXPECT_FALSE(writer.addFile(L"missing", path(L"missing")));
+  EXPECT_FALSE(writer.close());
+  std::string bytes;
+  EXPECT_TRUE(readFile(path(L"old.zip"), bytes));
+  EXPECT_EQ(bytes, "old");
 }
 
 TEST_F(Packages, NamesThatLeadOutAreNotUnpacked) {
