@@ -97,7 +97,8 @@ void CellFormat::readContent(const OdResBuf& group) {
   if (group.type == 91) fitsBlock = (number & 0x100) != 0;
   if (group.type == 92) dataType = OdValue::DataType(number);
   if (group.type == 93) unitType = OdValue::UnitType(number);
-  if (group.type == 300) format = group.text();
+  constexpr size_t longest = 511;  // each cell that follows its column or row has it, too
+  if (group.type == 300 && group.text().size() <= longest) format = group.text();
   if (group.type == 40) rotation = group.real();
   if (group.type == 140 && group.real() > 0) blockScale = group.real();
   if (group.type == 94) alignment = int(std::clamp<int64_t>(number, kLeast, kMost));

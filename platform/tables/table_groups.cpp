@@ -1,6 +1,7 @@
 // The stored forms of a table: its grid, as all programs read it, and its contents with all that the grid can't hold.
 #include <map>
 
+#include "core/memory_left.h"
 #include "core/value_format.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -427,6 +428,8 @@ class OdDbTable::ContentsWriter {
   OdDbDxfFiler* const filer_;
   const Opened<OdDbTableStyle> style_ = open<OdDbTableStyle>(table_.style_);
   OdResBufList groups_;
+  WantedMemory wanted_{1};  // as much for the file
+  size_t told_ = 0;         // groups
   std::vector<CellRange> merged_;
 };
 
@@ -473,7 +476,8 @@ void OdDbTable::ContentsWriter::addRow(int row) {
   addMap({});
   end(L"LINKEDTABLEDATAROW");
   addLooks(L"ROW", CellFormat(), 2, table_.cellStyle(row, -1), {40, table_.rowHeight(row)});
-  if (filer_) filer_->wrResBufs(std::exchange(groups_, {}));
+  if (filer_) return filer_->wrResBufs(std::exchange(groups_, {}));
+  wanted_.add((groups_.size() - std::exchange(told_, groups_.size())) * sizeof(OdResBuf));
 }
 
 void OdDbTable::ContentsWriter::addCell(int row, int column) {

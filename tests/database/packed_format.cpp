@@ -45,6 +45,19 @@ TEST(PackedFormat, ComesBackAcrossBlocks) {
   EXPECT_FALSE(input.isBroken());
 }
 
+TEST(PackedFormat, TakesLittleForWhatRepeats) {
+  PackedOutput out(OdDb::k2018, {});
+  for (int i = 0; i < 1000; ++i) out.word(0, "TEXT"), out.text(1, OdString(1000, L'x'));
+  const std::string file = out.finish(1);
+  EXPECT_LT(file.size(), 100000u);
+  PackedInput input(file);
+  for (int i = 0; i < 1000; ++i) {
+    ASSERT_TRUE(input.next());
+    ASSERT_EQ(input.items()[0].length, 1000u);
+  }
+  EXPECT_FALSE(input.next() || input.isBroken());
+}
+
 TEST(PackedFormat, DamageIsNoticed) {
   const std::string file = sampleDrawing(100);
   const auto isWhole = [](const std::string& data) {

@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view fileMark("\x8DTVX\r\n\x1A\n", 8);
 constexpr uint16_t formatNumber = 1;
 constexpr size_t usualBlock = 1 << 16;  // so much is lost where a file is damaged
-// Reading needs at most so many times the memory that the file takes: what packs better is stored as it is.
+// Reading needs at most so many times the memory that the file takes: what packs better is filled up.
 constexpr size_t bestRatio = 32;
 
 enum Kind { kInteger, kReal, kPoint2, kPoint3, kFlatPoint3, kText, kWord, kBytes, kHandle };
@@ -110,8 +110,8 @@ static std::string packedBlock(const std::string& all) {
   uLongf size = packed.size();
   const int result = compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
                                reinterpret_cast<const Bytef*>(all.data()), all.size(), Z_BEST_SPEED);
-  if (result == Z_OK && size < all.size() && size * bestRatio >= all.size()) {
-    packed.resize(size);
+  if (result == Z_OK && size < all.size()) {
+    packed.resize(std::max<size_t>(size, all.size() / bestRatio + 1));
   } else {
     packed = all;
   }
