@@ -264,8 +264,7 @@ OdResBuf OdDbDxfFiler::rdResBuf() {
 }
 
 void OdDbDxfFiler::rdResBufs(OdResBufList& list) {
-  const bool isPair =
-      item_->kind == DxfItem::kPoint && item_->length == 2 && dxfValueOf(item_->group + 10) == DxfValue::kReal;
+  const bool isPair = item_->kind == DxfItem::kPoint && item_->length == 2 && isFirstAxis(item_->group);
   if (!isPair) return list.push_back(rdResBuf());
   const OdGePoint3d point = rdPoint3d();
   list.emplace_back(item_->group, OdResBuf::Value(point.x));

@@ -27,7 +27,8 @@ TEST(DxfFormat, EveryKindOfGroupComesBack) {
     out.handle(330, 0x1F2E3D4C5B);
     out.bytes(310, bytes);
     out.real(1040, 0.5);
-    out.text(271, L"x"), out.real(70, 0.5), out.bytes(70, bytes), out.text(12000, L"x");  // would be damage
+    out.text(271, L"x"), out.real(70, 0.5), out.bytes(70, bytes), out.text(12000, L"x");  // would be damage,
+    out.point(30, point, 3);                                                              // or a radius
     out.word(0, "EOF");
 
     auto items = firstObject(out.data());

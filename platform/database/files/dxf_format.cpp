@@ -101,12 +101,6 @@ inline const char* endOfLine(const char* at) {
   }
 }
 
-// The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
-inline bool isFirstAxis(int group) {
-  return (group >= 10 && group <= 19) || (group >= 110 && group <= 119) || (group >= 210 && group <= 219) ||
-         (group >= 1010 && group <= 1019);
-}
-
 // \M+1816A: a character of one of the double-byte pages.
 OdString multibyteCharacter(int page, int code) {
   constexpr const wchar_t* pages[] = {L"ANSI_932", L"ANSI_950", L"ANSI_949", L"ANSI_1361", L"ANSI_936"};
@@ -741,6 +735,7 @@ void DxfOutput::real(int group, double value) {
 }
 
 void DxfOutput::point(int group, const double* axes, int count) {
+  if (!isFirstAxis(group)) return;
   for (int i = 0; i < count; ++i) real(group + 10 * i, axes[i]);
 }
 

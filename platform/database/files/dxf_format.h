@@ -7,6 +7,11 @@
 
 enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };
 DxfValue dxfValueOf(int group);  // the kind of value that belongs to a group number
+// The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
+inline bool isFirstAxis(int group) {
+  return (group >= 10 && group <= 19) || (group >= 110 && group <= 119) || (group >= 210 && group <= 219) ||
+         (group >= 1010 && group <= 1019);
+}
 
 // Text as files write it: control characters as ^J, what the file can't hold as \U+4F60.
 class DxfText {
