@@ -79,7 +79,8 @@ class OdDbHatch : public OdDbEntity {
   OdResult setPatternSpace(double space);
   OdResult setPatternDouble(bool on);
   int numPatternDefinitions() const;
-  size_t patternSize() const;  // of its lines, in bytes
+  size_t patternSize() const;         // of its lines, in bytes
+  const void* sharedPattern() const;  // the same for all hatches that share these
   // As drawn: turned and scaled. The offset leads to the next line.
   OdResult getPatternDefinitionAt(int i, double& angle, double& baseX, double& baseY, double& offsetX, double& offsetY,
                                   OdGeDoubleArray& dashes) const;

@@ -118,6 +118,7 @@ OdResult OdDbHatch::setOriginPoint(OdGePoint2d origin) {
 }
 
 int OdDbHatch::numPatternDefinitions() const { return families_ ? int(families_->size()) : 0; }
+const void* OdDbHatch::sharedPattern() const { return families_.get(); }
 size_t OdDbHatch::patternSize() const {
   size_t size = 0;
   if (families_)

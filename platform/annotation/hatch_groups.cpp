@@ -28,7 +28,7 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
   filer.wrInt16(77, patternDouble_);
   if (filer.leadsToShared()) return writeShared(filer);
-  const bool isTold = families_ && filer.hasRoomToRepeat(families_.get(), patternSize());
+  const bool isTold = families_ && filer.hasRoomToRepeat(sharedPattern(), patternSize());
   filer.wrInt16(78, isTold ? int16_t(families_->size()) : 0);
   if (!isTold) return;
   for (const HatchFamily& family : families()) storedFamily(family, WriteRow{filer});

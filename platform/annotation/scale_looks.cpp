@@ -53,7 +53,7 @@ static void takeContents(const OdDbMLeader& leader, OdResBufList& look, OdDbDxfF
 static void takeLines(const OdDbHatch& hatch, OdResBufList& look, OdDbDxfFiler& filer) {
   const auto count = std::ranges::find(look, 78, &OdResBuf::type);
   if (filer.leadsToShared() || count == look.end() || count->integer()) return;
-  if (!filer.hasRoomToRepeat(&hatch, hatch.patternSize())) return;
+  if (!filer.hasRoomToRepeat(hatch.sharedPattern(), hatch.patternSize())) return;
   OdDbHatch shown(hatch);
   setScaleLook(shown, look);
   OdResBufList lines;
