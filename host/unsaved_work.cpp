@@ -89,11 +89,11 @@ bool write(KvApDocument* document, const OdString& path, const SavingAttempt& at
   const WithoutAsking whole;
   showWhatCommandHides(drawing);
   const OdString origin = UnsavedWork::originOf(document->fileName());
+  const std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
   std::optional<MovedDrawing> moved;
   if (attempt.isPrepared) moved.emplace(drawing, origin);
   const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);
   if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
-  const std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
   if (!origin.empty() || !lacking.empty())
     writeFile(noteOfOrigin(path), contentsBefore(document) + '\n' + utf8(origin) + lacking);
   return true;
@@ -408,7 +408,7 @@ void UnsavedWork::copyChanged() {
   constexpr unsigned mostSeconds = 600;
   writer_ = fork();
   if (writer_ != 0) return;
-  workAside(mostSeconds);
+  workAside(mostSeconds, true);
   CopyStatus status = kWhole;
   for (const auto& [document, name] : due) {
     SavingAttempt attempt;
@@ -467,7 +467,7 @@ OdString UnsavedWork::keep() {
 // The drawing that is worked on comes last, and its text after that: they may be what has crashed or never ends.
 void UnsavedWork::writeAsItIs(bool hasCrashed) {
   const unsigned mostSeconds = hasCrashed ? secondsToWait : 600;
-  workAside(mostSeconds);
+  workAside(mostSeconds, true);
   if (hasCrashed) useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();

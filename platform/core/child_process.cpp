@@ -68,9 +68,10 @@ bool isAside() { return isChild; }
 static const std::thread::id mainThread = std::this_thread::get_id();
 bool isMainThread() { return std::this_thread::get_id() == mainThread; }
 
-void workAside(unsigned seconds) {
+void workAside(unsigned seconds, bool savesWork) {
   isChild = true;
-  for (int number : {SIGSEGV, SIGFPE, SIGABRT, SIGBUS, SIGILL, SIGTERM, SIGHUP}) signal(number, SIG_DFL);
+  for (int number : {SIGSEGV, SIGFPE, SIGABRT, SIGBUS, SIGILL}) signal(number, SIG_DFL);
+  for (int number : {SIGTERM, SIGHUP}) signal(number, savesWork ? SIG_IGN : SIG_DFL);
   signal(SIGINT, SIG_IGN);
   escTypedInWindow = nullptr, tellOfLongWork = nullptr;
   userBreak = 0;

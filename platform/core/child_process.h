@@ -14,8 +14,9 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
                bool endsWithEsc = false);
 
 // The first call of a forked child that goes on with the copy of the program: signals end it as they would end any
-// program, Ctrl+C and Esc are for the parent, and after the time it is over.
-void workAside(unsigned seconds);
+// program, Ctrl+C and Esc are for the parent, and after the time it is over. Who saves unsaved work goes on when the
+// user's session ends: its signals go to all processes, and more than once.
+void workAside(unsigned seconds, bool savesWork = false);
 // Such a child starts no threads: when it was made, others may have held the locks that this needs.
 bool isAside();
 bool isMainThread();  // the one that loads the program: the user waits for whatever it does

@@ -76,3 +76,9 @@ TEST(SavedApart, DoesWithoutWhatCannotBeWritten) {
 TEST(SlowSavedApart, DoesWithoutWhatNeverEnds) {
   EXPECT_EQ(placesAfter(Fault::kNeverEnds, 5), std::vector<double>({1, 4, 6}));
 }
+
+TEST(SavedApart, GoesOnWhileTheSessionEnds) {
+  SavingAttempt attempt;
+  EXPECT_TRUE(saveApart(9, attempt, [] { return raise(SIGTERM) == 0 && raise(SIGHUP) == 0; }));
+  EXPECT_TRUE(attempt.isWhole());
+}

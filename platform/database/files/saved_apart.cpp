@@ -62,7 +62,7 @@ int statusOfSaving(unsigned mostSeconds, const std::function<bool()>& save) {
   if (process == 0) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (getppid() != parent) _exit(1);
-    workAside(mostSeconds), secondsForObjects = mostSeconds;
+    workAside(mostSeconds, true), secondsForObjects = mostSeconds;
     keepToMemoryLeft();
     _exit(isSaved(save) ? 0 : 1);
   }
