@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 #include <fstream>
 #include <new>
 #include <string>
@@ -62,5 +63,5 @@ void WantedMemory::look() {
   const auto isThere = [&] { return memoryLeft() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_); };
   if (isThere()) return;
   malloc_trim(0);  // the program itself may have some that it no longer uses
-  if (!isThere()) throw std::bad_alloc();
+  if (!isThere() && !std::uncaught_exceptions()) throw std::bad_alloc();  // else something is being tidied up
 }

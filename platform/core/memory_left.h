@@ -25,6 +25,7 @@ class WantedMemory {
     const auto now = std::chrono::steady_clock::now();
     add(size_t(std::clamp<ptrdiff_t>(std::chrono::nanoseconds(now - std::exchange(last_, now)).count(), 0, little)));
   }
+  void beginAnew() { *this = WantedMemory(later_); }
 
  private:
   static constexpr ptrdiff_t little = 16 << 20, always = 64 << 20;  // small things are made however little is left

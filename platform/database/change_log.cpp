@@ -27,6 +27,7 @@ void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
 void noteWhole(OdDbDatabase& drawing) { drawing.state().log.noteWhole(); }
 void backToWhole(OdDbDatabase& drawing) { drawing.state().log.backToWhole(); }
+void takeBackUnfinished(OdDbDatabase& drawing, uint64_t from) { drawing.state().log.takeBackUnfinished(from); }
 bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
 
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
@@ -104,9 +105,13 @@ void ChangeLog::push(Entry entry) {
   entries_.push_back(std::move(entry));
 }
 
+// Where there is no memory for it nothing has happened yet. Saving changes much for a moment, and comes first.
 void ChangeLog::keepState(OdDbStub* slot) {
+  if (isRecording()) {
+    if (depth_ && !transactions_) wanted_.goOn();
+    push({slot, ObjectAccess::keptState(*slot->object)});
+  }
   slot->keptAt = time_;
-  if (isRecording()) push({slot, ObjectAccess::keptState(*slot->object)});
 }
 
 void ChangeLog::appended(OdDbStub* slot) {
@@ -233,7 +238,8 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
   takesBackTo_ = to;
   while (entries_.size() > to) {
     swap(entries_.back());
-    entries.push_back(std::move(entries_.back()));
+    const bool isState = std::holds_alternative<Entry::State>(entries_.back().change);
+    if (undone || !isState) entries.push_back(std::move(entries_.back()));  // there may be no memory for more
     entries_.pop_back();
   }
   takesBackTo_.reset();
@@ -294,18 +300,25 @@ void ChangeLog::takeBackOwn(size_t to) {
   takeBack(to, nullptr);
 }
 
-void ChangeLog::noteWhole() { ++time_, whole_ = lastEntry(), takesBackTo_.reset(); }
+void ChangeLog::noteWhole() {
+  ++time_, whole_ = lastEntry(), takesBackTo_.reset();
+  wanted_.beginAnew();
+}
 
-size_t ChangeLog::wholeCount() const {
-  if (takesBackTo_) return *takesBackTo_;
+size_t ChangeLog::countTo(uint64_t place) const {
   size_t count = entries_.size();
-  while (count && entries_[count - 1].number > whole_) --count;
+  while (count && entries_[count - 1].number > place) --count;
   return count;
 }
 
 void ChangeLog::backToWhole() {
   const Unrecorded passing(database_);
   for (const size_t count = wholeCount(); entries_.size() > count; entries_.pop_back()) swap(entries_.back());
+}
+
+void ChangeLog::takeBackUnfinished(uint64_t from) {
+  takeBack(countTo(std::max(from, whole_)), nullptr);
+  for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
 }
 
 // ---- Steps ----
@@ -403,7 +416,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
   }
   database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(database_); });
   freeRetired();
-  database_->state().copied = WantedMemory(1);
+  database_->state().copied.beginAnew();
   stepBegin_ = entries_.size();
   marks_.clear();
   joins_ = !name;

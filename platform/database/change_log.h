@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <variant>
 
+#include "core/memory_left.h"
 #include "database/slot.h"
 
 class ChangeLog {
@@ -75,6 +76,7 @@ class ChangeLog {
   }
   void noteWhole();
   void backToWhole();
+  void takeBackUnfinished(uint64_t from);
   // Objects that undo and redo have brought back since the last call, with the number of their folder.
   using BroughtBack = std::unordered_map<const OdDbStub*, int>;
   BroughtBack takeBroughtBack() { return std::exchange(broughtBack_, {}); }
@@ -105,7 +107,8 @@ class ChangeLog {
     bool wasThere, wasErased;
   };
 
-  size_t wholeCount() const;
+  size_t wholeCount() const { return takesBackTo_ ? *takesBackTo_ : countTo(whole_); }
+  size_t countTo(uint64_t place) const;
   uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
   bool canRedo() const;
   int takeBackLooks();  // gives how many steps these were
@@ -139,6 +142,7 @@ class ChangeLog {
   uint64_t last_ = 0, dropped_ = 0;    // numbers of the entry made last, and of the last one too old to be kept
   uint64_t whole_ = 0;                 // that of the last one when the program waited for its user
   std::optional<size_t> takesBackTo_;  // as long as it does
+  WantedMemory wanted_{0.25};          // since then, for kept states; what follows a change takes some, too
   std::unordered_map<const OdDbStub*, const OdDbObject*> before_;  // see beforeStep; made from the first entries
   size_t beforeRead_ = 0, stepBegin_ = 0;                          // so many, from there on
   std::vector<Step> steps_;

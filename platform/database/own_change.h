@@ -13,6 +13,9 @@ bool isUndoable(const OdDbDatabase& drawing);  // what changes now
 // one that is stuck in the middle of something; what was being undone is undone to its end.
 void noteWhole(OdDbDatabase& drawing);
 void backToWhole(OdDbDatabase& drawing);
+// In the program itself, where memory ran out: half of a change is neither what there was nor what was wanted. Not
+// further than to an undoPlace.
+void takeBackUnfinished(OdDbDatabase& drawing, uint64_t from);
 
 // What happens in between is the user's doing while a command waits for him: another command inside its prompt, a
 // change in a palette. It stays when the command takes back its own.

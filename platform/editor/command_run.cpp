@@ -63,17 +63,6 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
                : OdString();
 }
 
-// Also what goes with a command: after a failure there the next one still has to be able to run.
-bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
-  try {
-    work();
-    return true;
-  } catch (...) {
-    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.localName.upper(), reasonOfFailure()));
-  }
-  return false;
-}
-
 void tellEnd(CommandEnd end, const OdString& name) {
   odedEditor()->notify([&](OdEditorReactor& r) {
     switch (end) {
@@ -111,8 +100,23 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const KvAxDocLock lock(session.document);
   if (transparent && database) beginMeanwhile(*database);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.localName.c_str());
-  callSafely(command,
-             [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
+  const uint64_t start = step ? undoPlace(*database) : 0;
+  // Also what goes with a command: after a failure there the next one still has to be able to run.
+  const auto callSafely = [&](const std::function<void()>& work) {
+    const auto tell = [&] {
+      kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.localName.upper(), reasonOfFailure()));
+      return false;
+    };
+    try {
+      return work(), true;
+    } catch (const std::bad_alloc&) {
+      if (step) takeBackUnfinished(*database, start);
+      return tell();
+    } catch (...) {
+      return tell();
+    }
+  };
+  callSafely([&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
   session.status = RTNORM, session.wasLeftOpen = false;
   userBreak = 0;
@@ -121,23 +125,23 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   {
     ChangeWatcher watcher(database);
     session.running.back().hasChangedObjects = &watcher.changed();
-    if (!callSafely(command, command.function)) {
+    if (!callSafely(command.function)) {
       end = CommandEnd::kFailed;
     } else if (session.status == RTCAN && !watcher.changed()) {
       end = CommandEnd::kCancelled;
     }
   }
-  callSafely(command, [] {
+  callSafely([] {
     for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
   });
   const bool selects = session.running.back().selects;
   session.running.pop_back();
   if (session.running.empty()) forgetKnownFiles();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
-  callSafely(command, [&] { tellEnd(end, command.globalName); });
+  callSafely([&] { tellEnd(end, command.globalName); });
   // Dimensions may be made anew: U takes that back, too.
   if (step && session.running.empty())
-    callSafely(command, [&] {
+    callSafely([&] {
       const FieldBudget budget;
       const ChangedByItself following(*database);
       updateChangedFields(*database), runPostedRegens(), followUpNow(database);
@@ -354,12 +358,16 @@ bool isDialogWanted() { return kvedInitDialog() || !lmutads::isCalledLispOrArx()
 void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids) { session().erased = ids; }
 const OdDbObjectIdArray& lastErasedEntities() { return session().erased; }
 
-ModelessOperation::ModelessOperation(const OdString& context) : context_(context) {
-  if (OdDbDatabase* database = curDatabase()) beginMeanwhile(*database), database->beginStep(context.c_str());
+ModelessOperation::ModelessOperation(const OdString& context)
+    : context_(context), failures_(std::uncaught_exceptions()) {
+  if (OdDbDatabase* database = curDatabase())
+    beginMeanwhile(*database), database->beginStep(context.c_str()), start_ = undoPlace(*database);
   odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationWillStart(context); });
 }
 
 ModelessOperation::~ModelessOperation() {
+  if (OdDbDatabase* database = curDatabase(); database && std::uncaught_exceptions() > failures_)
+    runSafely([&] { takeBackUnfinished(*database, start_); });
   runSafely([&] { odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context_); }); });
   if (OdDbDatabase* database = curDatabase()) database->endStep(), endMeanwhile(*database);
   showPromptAgain();

@@ -121,4 +121,6 @@ class ModelessOperation {
 
  private:
   const OdString context_;
+  const int failures_;
+  uint64_t start_ = 0;
 };

@@ -132,8 +132,9 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   }
   if (castTo<OdDbUnderlayReference>(&entity)) return false;
   OdDbEntityArray pieces;  // they can be flat where the whole can't
-  if (entity.explode(pieces) != eOk)  // lines would say less than a text too long for pieces
-    return castTo<OdDbMText>(&entity) ? false : leave(drawnFlat(entity, plane_));
+  const bool isInPieces = entity.explode(pieces) == eOk;
+  if (!isInPieces && castTo<OdDbMText>(&entity)) return false;  // lines would lack what a long one doesn't show
+  if (!isInPieces) return leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
   if (isOwnPiece) return false;  // a filled area seen from its edge
   for (auto& piece : pieces)

@@ -1,6 +1,7 @@
 // Undo, redo, transactions and notifications: one log.
 #include <gtest/gtest.h>
 
+#include "core/memory_left.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/own_change.h"
@@ -9,6 +10,7 @@
 #include "database/styles/layer_record.h"
 #include "database/transactions.h"
 #include "database/unrecorded.h"
+#include "runner/little_memory.h"
 #include "tests/database/dot.h"
 
 using Places = std::vector<double>;
@@ -464,4 +466,23 @@ TEST(Reactors, ThousandsOnOneObjectStayFast) {
   EXPECT_EQ(style->persistentReactors().size(), ids.size());
   for (OdDbObjectId id : ids) style->removePersistentReactor(id);
   EXPECT_TRUE(style->persistentReactors().empty());
+}
+
+// Else the system would end the program.
+TEST(Undo, ChangesEndWhileThereIsMemoryLeftAndAreTakenBack) {
+  OdDbDatabase drawing;
+  OdDbObjectIdArray dots;
+  for (int i = 0; i < 100000; ++i) dots.append(addDot(drawing, i));
+  const Places before = dotsOf(drawing);
+  const Step step(drawing, L"MOVE");
+  const uint64_t start = undoPlace(drawing);
+  const LittleMemory memory(200'000'000);
+  const auto moveAll = [&] {
+    for (int i = 1; i < 100; ++i, drawing.startUndoRecord())
+      for (OdDbObjectId dot : dots) moveDot(dot, -i);
+  };
+  EXPECT_THROW(moveAll(), std::bad_alloc);
+  EXPECT_GT(memoryLeft(), 20'000'000);
+  takeBackUnfinished(drawing, start);
+  EXPECT_EQ(dotsOf(drawing), before);
 }
