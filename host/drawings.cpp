@@ -591,6 +591,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   }
   const RewrittenWork written(isSameFile ? workOf(*drawing) : Work(path), !isSameFile);
   letCopyUse(path, *drawing);
+  if (!isSameFile) tellChangedLooks(*drawing), noteBroughtFiles(*drawing);  // others may lie where it goes
   MovedDrawing moved(*drawing, path);
   tellChangedLooks(*drawing);  // what is noted now isn't told later
   noteBroughtFiles(*drawing);
