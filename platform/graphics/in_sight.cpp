@@ -3,6 +3,7 @@
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 
+static constexpr size_t few = 32;    // corners, which are looked at faster one by one
 static constexpr double unseen = 1;  // from the edge of a clip on, whatever the reader of a file makes of that
 
 static OdGePoint2dArray cornersOf(const OdGeExtents2d& box) {
@@ -18,7 +19,9 @@ static OdGeExtents2d around(std::span<const OdGePoint2d> points, double reach) {
 }
 
 bool Cut::shows(const OdGePoint2d& point) const {
-  return std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, point); }) % 2 != isInverted;
+  const bool isIn = crowded ? crowded->hold(point)
+                            : std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, point); }) % 2;
+  return isIn != isInverted;
 }
 
 std::optional<bool> Cut::shows(const OdGePoint2dArray& area) const {
@@ -32,7 +35,7 @@ std::optional<bool> Cut::shows(const OdGePoint2dArray& area) const {
 }
 
 SegmentParts Cut::shownParts(const OdGePoint2d& from, const OdGePoint2d& to) const {
-  const SegmentParts inside = partsInside(loops, from, to);
+  const SegmentParts inside = crowded ? crowded->partsInside(from, to) : partsInside(loops, from, to);
   return isInverted ? othersThan(inside) : inside;
 }
 
@@ -75,7 +78,13 @@ static OdGeExtents2d roomWithin(Cuts cuts, const OdGeExtents2d& box) {
 
 Cut cutWithin(Cuts cuts, std::span<const OdGePoint2dArray> loops, bool isInverted) {
   const OdGeExtents2d room = isInverted && !cuts.empty() ? cuts.back().room : roomWithin(cuts, around(loops));
-  return {{loops.begin(), loops.end()}, isInverted, room, !isInverted && isLevelBox(loops)};
+  size_t corners = 0;
+  for (const OdGePoint2dArray& loop : loops) corners += loop.size();
+  return {{loops.begin(), loops.end()},
+          isInverted,
+          room,
+          !isInverted && isLevelBox(loops),
+          corners > few ? std::make_shared<Outlines>(loops) : nullptr};
 }
 
 static bool holds(const OdGeExtents2d& room, const OdGeExtents2d& box) {
@@ -140,11 +149,10 @@ Covers::Cover::Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray>
     addEdges(cut.loops), cuts.push_back(cut);
   }
   room = roomWithin(around, box);
-  constexpr size_t few = 32;  // which are looked at faster one by one
   if (edges.size() <= few) return;
   std::vector<EdgeTree::Entry> entries;
   for (const auto& edge : edges) entries.push_back({::around(edge, 0), int(entries.size())});
-  tree.emplace(std::move(entries));
+  tree.emplace(std::move(entries)), outlines.emplace(loops);
 }
 
 template <class Found>
@@ -153,18 +161,13 @@ void Covers::Cover::visit(const OdGeExtents2d& box, const Found& found) const {
   for (size_t i = 0; i < edges.size(); ++i) found(int(i));
 }
 
-// Whether an edge that passes by on the right runs up or down there.
 static int turnAround(const OdGePoint2d& p, const std::array<OdGePoint2d, 2>& edge) {
-  const auto& [a, b] = edge;
-  const bool isUp = b.y > p.y, isLeft = (b - a).crossProduct(p - a) > 0;
-  return isUp == (a.y > p.y) || isLeft != isUp ? 0 : isUp ? 1 : -1;
+  return turnAround(p, edge[0], edge[1]);
 }
 
 bool Covers::Cover::holds(const OdGePoint2d& p) const {
-  int turns = 0;
-  visit({p, {std::numeric_limits<double>::infinity(), p.y}}, [&](int i) {
-    if (size_t(i) < ownEdges) turns += turnAround(p, edges[size_t(i)]);
-  });
+  int turns = outlines ? outlines->turnsAround(p) : 0;
+  for (size_t i = 0; !outlines && i < ownEdges; ++i) turns += turnAround(p, edges[i]);
   return (isNonZero ? turns : turns % 2) && std::ranges::all_of(cuts, [&](const Cut& cut) { return cut.shows(p); });
 }
 

@@ -5,15 +5,16 @@
 #include <span>
 
 #include "geometry/edge_tree.h"
-#include "geometry/polygon.h"
+#include "geometry/outlines.h"
 #include "graphics/pixel_run.h"
 #include "graphics/pixels.h"
 
 struct Cut {
   std::vector<OdGePoint2dArray> loops;
   bool isInverted;
-  OdGeExtents2d room{};  // beyond it nothing shows, nor through the cuts around this one
-  bool isBox = false;    // a level one
+  OdGeExtents2d room{};                       // beyond it nothing shows, nor through the cuts around this one
+  bool isBox = false;                         // a level one
+  std::shared_ptr<const Outlines> crowded{};  // the same loops, where they have many corners
 
   bool shows(const OdGePoint2d& point) const;
   std::optional<bool> shows(const OdGePoint2dArray& area) const;  // none: a part of it
@@ -43,9 +44,10 @@ class Covers {
     OdGeExtents2d room{};
     std::vector<std::array<OdGePoint2d, 2>> edges{};  // those of the clips last
     size_t ownEdges = 0;
-    std::vector<size_t> ends{};      // of the outlines among them, when none takes anything away from another
-    std::optional<EdgeTree> tree{};  // of the edges: a lake may have many thousands
-    std::vector<Cut> cuts{};         // those that go through it
+    std::vector<size_t> ends{};          // of the outlines among them, when none takes anything away from another
+    std::optional<EdgeTree> tree{};      // of the edges: a lake may have many thousands
+    std::optional<Outlines> outlines{};  // without the clips
+    std::vector<Cut> cuts{};             // those that go through it
 
     Cover(size_t step, Cuts around, std::span<const OdGePoint2dArray> loops, bool nonZero);
     template <class Found>
