@@ -86,6 +86,20 @@ std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve) {
   return distanceUnderCursor(points);
 }
 
+bool mayOfferSnaps(const OdGeExtents3d& box) {
+  const ViewPrism* region = SnapsOnlyIn::asked().region;
+  if (!region || region->perspective.distance > 0) return true;
+  const OdGeExtents2d under = boxOf(*region);
+  OdGeExtents2d seen;
+  for (int i = 0; i < 8; ++i) {
+    const OdGePoint3d corner(i & 1 ? box.maxPoint.x : box.minPoint.x, i & 2 ? box.maxPoint.y : box.minPoint.y,
+                             i & 4 ? box.maxPoint.z : box.minPoint.z);
+    seen.addPoint(region->seen(corner).convert2d());
+  }
+  return seen.minPoint.x <= under.maxPoint.x && under.minPoint.x <= seen.maxPoint.x &&
+         seen.minPoint.y <= under.maxPoint.y && under.minPoint.y <= seen.maxPoint.y;
+}
+
 void keepUnderCursor(std::span<OdArray<OdGeCurve3dPtr>> curvesOfObjects) {
   if (!SnapsOnlyIn::asked().region) return;
   constexpr size_t most = 100;

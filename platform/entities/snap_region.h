@@ -30,11 +30,12 @@ class SnapsOnlyIn {
   struct Asked {
     const ViewPrism* region = nullptr;
     IsHidden isHidden;
-    OdGeMatrix3d toWorld;
+    OdGeMatrix3d toWorld{};
     std::shared_ptr<Found> found = std::make_shared<Found>();
   };
   friend std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
   friend std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);
+  friend bool mayOfferSnaps(const OdGeExtents3d& box);
   friend void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
   friend void keepToCross(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
   static Asked& asked();
@@ -48,6 +49,7 @@ std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
 std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);
 inline bool offersSnaps(std::span<const OdGePoint3d> line) { return distanceUnderCursor(line).has_value(); }
 inline bool offersSnaps(const OdGeCurve3d& curve) { return distanceUnderCursor(curve).has_value(); }
+bool mayOfferSnaps(const OdGeExtents3d& box);  // what lies within it: told sooner
 // Leaves the curves of some objects that do: in a thicket the nearest ones.
 void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
 // The same of curves that are only to be crossed: of splines the spans there are enough.
