@@ -133,29 +133,6 @@ bool isPolylineHasWidth(const OdDbCurve* curve) {
 
 }  // namespace lmutads
 
-OdResult kvIntersectWith(const OdDbCurve* curve, const OdDbEntity* edge, OdDb::Intersect type, OdGeDoubleArray& params,
-                         const OdGePlane* projection) {
-  if (!curve) return eInvalidInput;
-  OdGePoint3dArray points;
-  if (OdResult result = projection ? curve->intersectWith(edge, type, *projection, points)
-                                   : curve->intersectWith(edge, type, points)) {
-    return result;
-  }
-  if (points.isEmpty()) return eOk;
-  const OdGeTol near = touchAt(points.first());  // a crossing may miss the exact curve by a little
-  if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(curve)) {
-    params.append(polyline->paramsAt(points, near));
-    return eOk;
-  }
-  for (const OdGePoint3d& point : points) {
-    OdGePoint3d onCurve;
-    double param;
-    if (curve->getClosestPointTo(point, onCurve) || !onCurve.isEqualTo(point, near)) continue;
-    if (!curve->getParamAtPoint(onCurve, param)) params.append(param);
-  }
-  return eOk;
-}
-
 double lengthOf(const OdDbCurve& curve) {
   double length = 0;
   lmutads::getCurveLength(&curve, length);
@@ -168,8 +145,7 @@ bool isOnePlace(const OdDbCurve& curve, double param, double other) {
   if (curve.getPointAtParam(param, first) || curve.getPointAtParam(other, second) || !isSamePlace(first, second))
     return false;
   // A construction line has no lengths, and never comes back.
-  return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) ||
-         std::abs(to - from) <= slackAt(first);
+  return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) || std::abs(to - from) <= slackAt(first);
 }
 
 OdResult getParamsAtPoints(const OdDbCurve* polyline, const OdGePoint3d& point, OdGeDoubleArray& params) {

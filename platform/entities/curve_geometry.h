@@ -40,8 +40,5 @@ bool isPolylineHasWidth(const OdDbCurve* polyline);
 double lengthOf(const OdDbCurve& curve);  // 0 for an unbounded one
 // Whether nothing lies between two parameters, along the curve.
 bool isOnePlace(const OdDbCurve& curve, double param, double other);
-// Parameters on the first curve of its crossings with the other entity, in no order.
-OdResult kvIntersectWith(const OdDbCurve* curve, const OdDbEntity* edge, OdDb::Intersect type, OdGeDoubleArray& params,
-                         const OdGePlane* projection = nullptr);
 // Every parameter at which a polyline passes the point.
 OdResult getParamsAtPoints(const OdDbCurve* polyline, const OdGePoint3d& point, OdGeDoubleArray& params);

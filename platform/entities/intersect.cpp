@@ -1,10 +1,12 @@
 // Where entities meet: both come down to plain curves, which are crossed pair by pair.
 #include <map>
 
+#include "entities/crossed_curve.h"
 #include "entities/curve_zeros.h"
-#include "entities/entity.h"
+#include "entities/segmented_curve.h"
 #include "entities/snap_region.h"
 #include "entities/straight.h"
+#include "geometry/edge_tree.h"
 #include "geometry/intersect3d.h"
 #include "geometry/linear3d.h"
 #include "geometry/same_place.h"
@@ -12,20 +14,36 @@
 namespace {
 using Curves = OdArray<std::unique_ptr<OdGeCurve3d>>;
 
-struct Boxed {
+// A plain curve as it counts: as it lies in space, or as it looks along the normal of a plane.
+struct Shown {
   const OdGeCurve3d* curve;
-  OdGeExtents3d box;  // everything, for an unbounded curve
+  OdGeCurve3dPtr picture;
+  OdGeExtents3d box;  // everything, for an unbounded one
+  const OdGeCurve3d& shape() const { return picture ? *picture : *curve; }
 };
+using AllShown = std::vector<const Shown*>;
 
-std::vector<Boxed> boxed(const Curves& curves) {
-  std::vector<Boxed> all;
+std::vector<Shown> shownIn(const Curves& curves, const OdGePlane* screen) {
+  const OdGeMatrix3d flatten = screen ? OdGeMatrix3d::projection(*screen, screen->normal()) : OdGeMatrix3d();
+  std::vector<Shown> all;
+  all.reserve(curves.size());
   for (const auto& curve : curves) {
-    OdGeExtents3d box = curve->extents();
+    OdGeCurve3dPtr picture = screen ? curve->transformed(flatten) : nullptr;
+    if (screen && !picture) continue;  // a line seen end-on
+    OdGeExtents3d box = (picture ? *picture : *curve).extents();
     if (!box.isValid()) box = {{-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300}};
-    all.push_back({curve.get(), box});
+    all.push_back({curve.get(), std::move(picture), box});
   }
   return all;
 }
+
+AllShown allOf(const std::vector<Shown>& shown) {
+  AllShown all;
+  for (const Shown& one : shown) all.push_back(&one);
+  return all;
+}
+
+double tolerance() { return std::max(1e-9, OdGeContext::gTol.equalPoint()); }
 
 bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
   return a.minPoint.x <= b.maxPoint.x + tol && b.minPoint.x <= a.maxPoint.x + tol &&
@@ -33,25 +51,23 @@ bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
          a.minPoint.z <= b.maxPoint.z + tol && b.minPoint.z <= a.maxPoint.z + tol;
 }
 
-// Calls with each common point and the number of the first curve, in the order of the first curves. Sweeps across:
-// only what overlaps in x is compared. With the normal of the plane that all lie in, if that is known.
-void forEachCrossing(const Curves& first, const Curves& second, const OdGeVector3d& normal,
-                     const std::function<void(size_t, const OdGePoint3d&)>& found) {
-  const double tol = std::max(1e-9, OdGeContext::gTol.equalPoint());
-  std::vector<Boxed> others = boxed(second);
+// Calls with each common point and the first curve, in the order of the first curves. Sweeps across: only what overlaps
+// in x is compared. With the normal of the plane that all lie in, if that is known.
+void forEachCrossing(const AllShown& first, AllShown others, const OdGeVector3d& normal,
+                     const std::function<void(const Shown&, const OdGePoint3d&)>& found) {
+  const double tol = tolerance();
   std::sort(others.begin(), others.end(),
-            [](const Boxed& a, const Boxed& b) { return a.box.minPoint.x < b.box.minPoint.x; });
+            [](const Shown* a, const Shown* b) { return a->box.minPoint.x < b->box.minPoint.x; });
   double widest = 0;
-  for (const Boxed& other : others) widest = std::max(widest, other.box.maxPoint.x - other.box.minPoint.x);
-  const std::vector<Boxed> own = boxed(first);
-  for (size_t i = 0; i < own.size(); ++i) {
-    const OdGeExtents3d& box = own[i].box;
+  for (const Shown* other : others) widest = std::max(widest, other->box.maxPoint.x - other->box.minPoint.x);
+  for (const Shown* own : first) {
+    const OdGeExtents3d& box = own->box;
     std::vector<std::pair<double, OdGePoint3d>> along;
     auto other = std::lower_bound(others.begin(), others.end(), box.minPoint.x - widest - tol,
-                                  [](const Boxed& b, double x) { return b.box.minPoint.x < x; });
-    for (; other != others.end() && other->box.minPoint.x <= box.maxPoint.x + tol; ++other) {
-      if (!mayMeet(box, other->box, tol)) continue;
-      const OdGeCurveCurveInt3d crossings(*own[i].curve, *other->curve, normal);
+                                  [](const Shown* b, double x) { return b->box.minPoint.x < x; });
+    for (; other != others.end() && (*other)->box.minPoint.x <= box.maxPoint.x + tol; ++other) {
+      if (!mayMeet(box, (*other)->box, tol)) continue;
+      const OdGeCurveCurveInt3d crossings(own->shape(), (*other)->shape(), normal);
       for (int k = 0; k < crossings.numIntPoints(); ++k) {
         double param, ignored;
         crossings.getIntParams(k, param, ignored);
@@ -59,7 +75,7 @@ void forEachCrossing(const Curves& first, const Curves& second, const OdGeVector
       }
     }
     std::sort(along.begin(), along.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (const auto& [param, point] : along) found(i, point);
+    for (const auto& [param, point] : along) found(*own, point);
   }
 }
 
@@ -83,6 +99,7 @@ class Distinct {
 };
 
 struct Seen {
+  explicit Seen(const OdGeCurve3d& curve) : curve(curve) {}
   const OdGeCurve3d& curve;
   OdGePlane plane{};
   bool isFlat = curve.isPlanar(plane);  // asked once: curves of many thousands of parts may meet as often
@@ -116,42 +133,91 @@ void OdDbEntity::addBoundaries(Curves& curves, bool) const {
   }
 }
 
-static OdResult meet(const Curves& own, const Curves& others, OdGePoint3dArray& points) {
+static OdResult meet(const AllShown& own, const AllShown& others, const OdGePlane* screen, OdGePoint3dArray& points) {
   Distinct distinct(points);
-  forEachCrossing(own, others, {}, [&](size_t, const OdGePoint3d& point) { distinct.add(point); });
+  std::optional<Seen> seen;
+  forEachCrossing(own, others, screen ? screen->normal() : OdGeVector3d(),
+                  [&](const Shown& one, const OdGePoint3d& point) {
+                    if (screen && (!seen || &seen->curve != one.curve)) seen.emplace(*one.curve);
+                    distinct.add(screen ? lifted(*seen, point, screen->normal()) : point);
+                  });
   return distinct.result();
 }
 
-static OdResult seemToMeet(const Curves& own, const Curves& others, const OdGePlane& screen, OdGePoint3dArray& points) {
-  const OdGeMatrix3d flatten = OdGeMatrix3d::projection(screen, screen.normal());
-  std::vector<Seen> seen;  // not those that are lines seen end-on
-  const auto pictures = [&](const Curves& curves) {
-    Curves flat;
-    for (const auto& curve : curves) {
-      if (auto picture = curve->transformed(flatten)) flat.append(std::move(picture)), seen.push_back({*curve});
-    }
-    return flat;
-  };
-  const Curves flatOwn = pictures(own), flatOthers = pictures(others);
-  Distinct distinct(points);
-  forEachCrossing(flatOwn, flatOthers, screen.normal(),
-                  [&](size_t i, const OdGePoint3d& point) { distinct.add(lifted(seen[i], point, screen.normal())); });
-  return distinct.result();
+static OdResult meet(const Curves& own, const Curves& others, const OdGePlane* screen, OdGePoint3dArray& points) {
+  return meet(allOf(shownIn(own, screen)), allOf(shownIn(others, screen)), screen, points);
 }
 
 void addMeetings(const Curves& own, const Curves& others, const OdGePlane* screen, OdGePoint3dArray& points) {
-  screen ? seemToMeet(own, others, *screen, points) : meet(own, others, points);
+  meet(own, others, screen, points);
 }
 
 OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const {
   if (!other) return eInvalidInput;
   const auto [own, others] = curvesOf(*this, *other, type);
-  return meet(own, others, points);
+  return meet(own, others, nullptr, points);
 }
 
 OdResult OdDbEntity::intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
                                    OdGePoint3dArray& points) const {
   if (!other) return eInvalidInput;
   const auto [own, others] = curvesOf(*this, *other, type);
-  return seemToMeet(own, others, projection, points);
+  return meet(own, others, &projection, points);
+}
+
+struct CrossedCurve::Parts {
+  const OdDbCurve& curve;
+  std::optional<OdGePlane> screen;
+  Curves curves{};
+  std::vector<Shown> shown{};
+  EdgeTree tree{};
+  std::optional<PlacesOnPolyline> places{};
+
+  const OdGePlane* plane() const { return screen ? &*screen : nullptr; }
+};
+
+CrossedCurve::CrossedCurve(const OdDbCurve& curve, const OdGePlane* projection)
+    : parts_(new Parts{curve, projection ? std::optional(*projection) : std::nullopt}) {
+  static_cast<const OdDbEntity&>(curve).addBoundaries(parts_->curves, false);
+  parts_->shown = shownIn(parts_->curves, projection);
+  std::vector<EdgeTree::Entry> boxes;
+  boxes.reserve(parts_->shown.size());
+  for (const Shown& one : parts_->shown)
+    boxes.push_back({{one.box.minPoint.convert2d(), one.box.maxPoint.convert2d()}, int(boxes.size())});
+  parts_->tree = EdgeTree(std::move(boxes));
+}
+
+CrossedCurve::~CrossedCurve() = default;
+
+OdGeDoubleArray CrossedCurve::paramsWhere(const OdDbEntity& edge, bool isEdgeExtended) const {
+  Curves curves;
+  edge.addBoundaries(curves, isEdgeExtended);
+  const std::vector<Shown> others = shownIn(curves, parts_->plane());
+  std::vector<int> near;
+  const OdGeVector2d margin(2 * tolerance(), 2 * tolerance());
+  for (const Shown& other : others) {
+    const OdGeExtents3d& box = other.box;
+    parts_->tree.visit({box.minPoint.convert2d() - margin, box.maxPoint.convert2d() + margin},
+                       [&](int i) { near.push_back(i); });
+  }
+  std::ranges::sort(near);
+  near.erase(std::unique(near.begin(), near.end()), near.end());
+  AllShown own;
+  for (int i : near) own.push_back(&parts_->shown[size_t(i)]);
+
+  OdGePoint3dArray points;
+  OdGeDoubleArray params;
+  if (meet(own, allOf(others), parts_->plane(), points) || points.isEmpty()) return params;
+  const OdGeTol close = touchAt(points.first());  // a crossing may miss the exact curve by a little
+  if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(&parts_->curve)) {
+    if (!parts_->places) parts_->places.emplace(*polyline);
+    return parts_->places->paramsAt(points, close);
+  }
+  for (const OdGePoint3d& point : points) {
+    OdGePoint3d onCurve;
+    double param;
+    if (parts_->curve.getClosestPointTo(point, onCurve) || !onCurve.isEqualTo(point, close)) continue;
+    if (!parts_->curve.getParamAtPoint(onCurve, param)) params.append(param);
+  }
+  return params;
 }

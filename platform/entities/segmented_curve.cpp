@@ -3,7 +3,6 @@
 #include "entities/snap_region.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "geometry/edge_tree.h"
 #include "geometry/same_place.h"
 
 OdDbCurve::Range SegmentedCurve::range() const {
@@ -176,31 +175,32 @@ double SegmentedCurve::nearestParam(const OdGePoint3d& point, const OdGeVector3d
   return best.param;
 }
 
-OdGeDoubleArray SegmentedCurve::paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const {
-  const std::vector<PathSegment> all = segments();
-  const double margin = 2 * tol.equalPoint();
+PlacesOnPolyline::PlacesOnPolyline(const SegmentedCurve& polyline) : segments_(polyline.segments()) {
   std::vector<EdgeTree::Entry> boxes;
-  for (const PathSegment& segment : all) {
+  boxes.reserve(segments_.size());
+  for (const PathSegment& segment : segments_) {
     OdGeExtents3d box;
     box.addPoint(segment.start), box.addPoint(segment.end);
     if (segment.isArc()) box.addExt(segment.arc().extents());
-    boxes.push_back(
-        {{{box.minPoint.x - margin, box.minPoint.y - margin}, {box.maxPoint.x + margin, box.maxPoint.y + margin}},
-         int(boxes.size())});
+    boxes.push_back({{box.minPoint.convert2d(), box.maxPoint.convert2d()}, int(boxes.size())});
   }
-  const EdgeTree tree(std::move(boxes));
+  tree_ = EdgeTree(std::move(boxes));
+}
+
+OdGeDoubleArray PlacesOnPolyline::paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const {
   const auto pointAt = [&](double param) {
-    const size_t i = std::min(size_t(param), all.size() - 1);
-    return all[i].pointAt(param - double(i));
+    const size_t i = std::min(size_t(param), segments_.size() - 1);
+    return segments_[i].pointAt(param - double(i));
   };
+  const OdGeVector2d margin(2 * tol.equalPoint(), 2 * tol.equalPoint());
   const auto nearest = [&](const OdGePoint3d& point) {
     std::vector<int> near;
-    tree.visit({point.convert2d(), point.convert2d()}, [&](int i) { near.push_back(i); });
+    tree_.visit({point.convert2d() - margin, point.convert2d() + margin}, [&](int i) { near.push_back(i); });
     std::ranges::sort(near);
     Nearest best;
     for (int i : near) {
-      const double fraction = all[size_t(i)].nearest(point, {}, false, false);
-      best.offer(i + fraction, all[size_t(i)].pointAt(fraction).distanceTo(point));
+      const double fraction = segments_[size_t(i)].nearest(point, {}, false, false);
+      best.offer(i + fraction, segments_[size_t(i)].pointAt(fraction).distanceTo(point));
     }
     return best;
   };
@@ -218,7 +218,11 @@ void SegmentedCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves
     std::vector<PathSegment> found = segments();
     std::erase_if(found, [](const PathSegment& segment) {
       const OdGePoint3d chord[] = {segment.start, segment.end};
-      return !segment.isArc() && !offersSnaps(chord);
+      if (!segment.isArc()) return !offersSnaps(chord);
+      const OdGePoint3d middle = lerp(segment.start, segment.end, 0.5);
+      const double radius = middle.distanceTo(segment.start) * std::max(1.0, std::abs(segment.bulge)) * (1 + 1e-6);
+      const OdGeVector3d around(radius, radius, radius);
+      return !mayOfferSnaps({middle - around, middle + around});
     });
     return found;
   };

@@ -2,6 +2,7 @@
 #pragma once
 #include "entities/curve.h"
 #include "entities/path_segment.h"
+#include "geometry/edge_tree.h"
 
 class SegmentedCurve : public OdDbCurve {
  public:
@@ -13,8 +14,6 @@ class SegmentedCurve : public OdDbCurve {
                                     const OdGeMatrix3d& worldToDisplay,
                                     OdArray<OdDbFullSubentPath>& paths) const override;
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
-  // Where each point lies, of those on the curve: many take little longer than one.
-  OdGeDoubleArray paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
 
@@ -38,10 +37,22 @@ class SegmentedCurve : public OdDbCurve {
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 
  private:
+  friend class PlacesOnPolyline;
   struct Area {
     double size = 0;
     OdGePoint3d center;
   };
   OdResult measure(Area& area) const;
   std::unique_ptr<OdDbCurve> segmentEntity(const PathSegment& segment) const;
+};
+
+// Where points lie on a polyline: many take little longer than one.
+class PlacesOnPolyline {
+ public:
+  explicit PlacesOnPolyline(const SegmentedCurve& polyline);
+  OdGeDoubleArray paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const;  // of those that lie on it
+
+ private:
+  std::vector<PathSegment> segments_;
+  EdgeTree tree_;
 };

@@ -213,9 +213,11 @@ HostStatus AreaRun::measurePolygon(const OdGePoint3d& first) {
 
 // Without adding up one object is enough.
 HostStatus AreaRun::measureObjects() {
-  const PreferredObjects measurable([&](OdDbObjectId id) {
-    const auto entity = open<OdDbEntity>(id);
-    return entity && measureEntity(*entity, isVolume());
+  const PreferredObjects measurable([&, known = std::map<OdDbObjectId, bool>()](OdDbObjectId id) mutable {
+    const auto [at, isNew] = known.emplace(id, false);  // measured once: the mouse asks at each place
+    const auto entity = isNew ? open<OdDbEntity>(id) : Opened<OdDbEntity>();
+    if (entity) at->second = measureEntity(*entity, isVolume()).has_value();
+    return at->second;
   });
   HostStatus measured = RTNORM;
   OdGePoint3d point;

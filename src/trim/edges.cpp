@@ -115,10 +115,7 @@ EdgeRules::EdgeRules(int projection, bool edgesExtend)
   if (projection == kView) plane.emplace(currentView().target, sight);
 }
 
-OdDb::Intersect EdgeRules::type(bool extendsObject) const {
-  if (extendsObject) return edgesExtend ? OdDb::kExtendBoth : OdDb::kExtendThis;
-  return edgesExtend ? OdDb::kExtendArg : OdDb::kOnBothOperands;
-}
+OdDb::Intersect EdgeRules::typeOfExtension() const { return edgesExtend ? OdDb::kExtendBoth : OdDb::kExtendThis; }
 
 bool TrimEdges::isPossible(OdDbObjectId id) {
   static const OdRxClass* const unusable[] = {

@@ -15,7 +15,7 @@ struct EdgeRules {
   enum Projection { kNone = 0, kUcs = 1, kView = 2 };  // as in PROJMODE
   EdgeRules(int projection, bool edgesExtend);
 
-  OdDb::Intersect type(bool extendsObject) const;
+  OdDb::Intersect typeOfExtension() const;
   const OdGePlane* projection() const { return plane ? &*plane : nullptr; }
 
   bool edgesExtend;

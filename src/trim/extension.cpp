@@ -71,7 +71,7 @@ OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const Tr
     withEdge(edge, edges.isChosen(), [&](const OdDbEntity& entity) {
       OdGePoint3dArray now, then;
       cross(curve, entity, OdDb::kOnBothOperands, now);
-      cross(curve, entity, rules.type(true), then);
+      cross(curve, entity, rules.typeOfExtension(), then);
       for (const OdGePoint3d& point : now) removeFirstEqual(then, point);
       points.append(then);
     });

@@ -1,5 +1,6 @@
 // What the corner and trim commands stand on.
 #include "entities/curve_geometry.h"
+#include "entities/crossed_curve.h"
 
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -61,9 +62,8 @@ TEST(CurveGeometry, PolylinesPassPointsTwice) {
   double lowest;
   ASSERT_EQ(eight.getParamAtPoint({2, 2, 0}, lowest), eOk);
   EXPECT_DOUBLE_EQ(lowest, 0.5);
-  params.clear();
   const OdDbLine line({-1, 1, 0}, {9, 1, 0});
-  ASSERT_EQ(kvIntersectWith(&eight, &line, OdDb::kOnBothOperands, params), eOk);
+  params = CrossedCurve(eight).paramsWhere(line, false);
   std::sort(params.begin(), params.end());
   ASSERT_EQ(params.size(), 3u);
   const double expected[] = {0.25, 1.75, 2.25};
