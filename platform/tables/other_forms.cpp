@@ -40,16 +40,17 @@ OdDbObjectIdArray byHandle(const OdDbDatabase& drawing, const OdRxClass* type) {
   return ids;
 }
 
-template <class T>
-void forEach(OdDbDatabase& drawing, void (T::*what)()) {
+template <class T, class... Args>
+void forEach(OdDbDatabase& drawing, void (T::*what)(Args...), Args... args) {
   for (OdDbObjectId id : byHandle(drawing, T::desc())) {
-    if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)();
+    if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)(args...);
   }
 }
 
 void recognize(OdDbDatabase* drawing) {
   forEach(*drawing, &OdDbTableStyle::takeOtherForms);
-  forEach(*drawing, &OdDbTable::takeOtherForms);
+  std::unordered_set<const void*> taken;
+  forEach<OdDbTable, std::unordered_set<const void*>&>(*drawing, &OdDbTable::takeOtherForms, taken);
 }
 // What was made for a file stays when undo brings back what had been made for an earlier one.
 void eraseLeftovers(OdDbDatabase& drawing) {

@@ -11,6 +11,8 @@
 //
 // A stored table brings its block up to date when it is closed; a free one with a block at once.
 #pragma once
+#include <unordered_set>
+
 #include "blocks/block_reference.h"
 #include "database/follow_up.h"
 #include "tables/field_text.h"
@@ -172,7 +174,8 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   OdResBufList contentGroups(bool withMarkers) const;
   bool readContents(const OdResBufList& groups);  // also into an empty table; false: they don't fit
   void copiedFrom(const OdDbObject& source) override { isAsRead_ = static_cast<const OdDbTable&>(source).isAsRead_; }
-  void takeOtherForms();
+  // Each field and each of these objects belongs to one cell or table: what another one has taken isn't here.
+  void takeOtherForms(std::unordered_set<const void*>& taken);
   void makeOtherForms();
 
  protected:

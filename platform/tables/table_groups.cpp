@@ -866,9 +866,9 @@ OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
 
 }  // namespace
 
-void OdDbTable::takeOtherForms() {
+void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
   breaks_ = TableBreaks::fromGroups(breakGroupsOf(*this));
-  if (const ProxyContent* contents = contentsEntryOf(*this)) {
+  if (const ProxyContent* contents = contentsEntryOf(*this); contents && taken.insert(contents).second) {
     OdDbTable other;
     other.style_ = style_;
     if (other.readContents(contents->groups) && other.numRows() == numRows() && other.numColumns() == numColumns()) {
@@ -893,7 +893,7 @@ void OdDbTable::takeOtherForms() {
   for (Cell& one : cells_) {
     for (TableContent& content : one.contents) {
       if (content.type != TableContent::kField || !content.field.isEmpty()) continue;
-      content.field = storedField(content.block, content.shown);
+      if (taken.insert(content.block.stub()).second) content.field = storedField(content.block, content.shown);
       content.block = {};
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }
