@@ -3,6 +3,8 @@
 #include <climits>
 #include <cstdlib>
 
+#include "core/short_name.h"
+
 static constexpr uint32_t indexedColors[256] = {
     0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0xFFFFFF, 0x808080, 0xC0C0C0, 0xFF0000,
     0xFF7F7F, 0xA50000, 0xA55252, 0x7F0000, 0x7F3F3F, 0x4C0000, 0x4C2626, 0x260000, 0x261313, 0xFF3F00, 0xFF9F7F,
@@ -69,8 +71,7 @@ uint32_t OdCmEntityColor::rgb() const { return isByACI() ? lookUpRGB(int(packed_
 
 void OdCmColor::setNamesFromDictionaryKey(const OdString& key) {
   int dollar = key.indexOf(L"$");
-  if (dollar < 0) return setNames(key);
-  setNames(key.mid(dollar + 1), key.left(dollar));
+  setNames(shortName(key.mid(dollar + 1)), dollar < 0 ? OdString() : shortName(key.left(dollar)));
 }
 
 OdString OdCmColor::colorNameForDisplay() const {

@@ -1,6 +1,6 @@
 #include "database/symbol_names.h"
 
-#include "core/file_version.h"
+#include "core/short_name.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/symbol_tables.h"
@@ -23,10 +23,7 @@ OdString storedName(OdString name) {
   // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
   // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';
-  // Cells, looks and other files write it at each place where it is used. That of a reference may stand before it.
-  constexpr size_t longest = 511, kept = 200;
-  if (name.size() > longest) name = name.left(kept) + L'_' + fromUtf8(sha256(utf8(name)).substr(0, 16));
-  return name;
+  return shortName(name);
 }
 
 HostStatus kvdbSNValid(const wchar_t* name, int /*flags*/) {

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "core/memory_left.h"
+#include "core/short_name.h"
 #include "core/value_format.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -802,7 +803,7 @@ OdDbTable::ContentsReader::Size OdDbTable::ContentsReader::readSize(const wchar_
   Size read;
   eachOf(part, [&](const OdResBuf& group) {
     if (group.type == 90 && read.style.empty()) read.style = styleOf(group.integer());
-    if (group.type == 300 && !group.text().empty()) read.style = group.text();
+    if (group.type == 300 && !group.text().empty()) read.style = shortName(group.text());
     if (group.type == 40) read.size = std::max(group.real(), tiny);
   });
   return read;

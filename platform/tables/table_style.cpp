@@ -1,5 +1,6 @@
 #include "tables/table_style.h"
 
+#include "core/short_name.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
@@ -287,7 +288,7 @@ void OdDbTableStyle::readMore(const OdResBufList& groups) {
     for (; at < groups.size() && groups[at].type != 309; ++at) {
       if (groups[at].type == 90) style.id = int(groups[at].integer());
       if (groups[at].type == 91) style.cellClass = int(groups[at].integer());
-      if (groups[at].type == 300) style.name = groups[at].text();
+      if (groups[at].type == 300) style.name = shortName(groups[at].text());
     }
     if (style.name.empty()) continue;
     if (const TableCellStyle* present = cellStyle(style.name)) {

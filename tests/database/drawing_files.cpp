@@ -442,12 +442,16 @@ TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
 TEST_F(DrawingFiles, EndlessNamesAreShortenedAndStayDifferent) {
   const std::string name(100'000, 'a');
   write("a.dxf", groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 " + name + "|62 1|0 LAYER|2 " + name +
-                        "b|62 2|0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|8 " + name + "b|11 9|0 ENDSEC|0 EOF|"));
+                        "b|62 2|430 " + name + "$" + name + "|0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|8 " + name +
+                        "b|11 9|0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
   const auto line = open<OdDbEntity>(objectsOfClass(drawing, OdDbEntity::desc()).front());
   EXPECT_LT(line->layer().size(), 512u);
-  EXPECT_EQ(open<OdDbLayerTableRecord>(line->layerId())->color().colorIndex(), 2);
+  const OdCmColor color = open<OdDbLayerTableRecord>(line->layerId())->color();
+  EXPECT_EQ(color.colorIndex(), 2);
+  EXPECT_TRUE(color.hasBookName());
+  EXPECT_LT(color.getDictionaryKey().size(), 1024u);
 }
 
 TEST_F(DrawingFiles, DataThatAllObjectsListFillNoMemory) {
