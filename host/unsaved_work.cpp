@@ -287,10 +287,19 @@ OdString UnsavedWork::lackingIn(const OdString& path) {
     if (!kind) continue;
     const OdString known = kind == OdDbEntity::desc() ? OdString() : translatedCaption(kindNameOf(kind)),
                    what = known.empty() ? OdString(Text{0, L"objects"}) : known;
-    const int extent = name[0] - '0';
-    kinds.insert(extent == SavingAttempt::kOne         ? formatText(Text{0, L"%s (one)"}, what)
-                 : extent == SavingAttempt::kFromFiles ? formatText(Text{0, L"%s (unchanged, from files)"}, what)
-                                                       : what);
+    switch (SavingAttempt::Extent(name[0] - '0')) {
+      case SavingAttempt::kOne:
+        kinds.insert(formatText(Text{0, L"%s (one)"}, what));
+        break;
+      case SavingAttempt::kUnchanged:
+        kinds.insert(formatText(Text{0, L"%s (unchanged, from files)"}, what));
+        break;
+      case SavingAttempt::kFromFiles:
+        kinds.insert(formatText(Text{0, L"%s (from files)"}, what));
+        break;
+      default:
+        kinds.insert(what);
+    }
   }
   OdString all;
   for (const OdString& kind : kinds) all += (all.empty() ? L"" : L", ") + kind;

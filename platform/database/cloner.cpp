@@ -657,8 +657,10 @@ OdResult Cloner::run() try {
     OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
     dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
-  if (from_ != &to_)
-    for (const Job& job : jobs_) job.place.stub()->set(OdDbStub::kAsInFile);
+  for (const Job& job : jobs_) {
+    if (from_ != &to_) job.place.stub()->set(OdDbStub::kFromFile | OdDbStub::kAsInFile);
+    if (job.source.stub()->is(OdDbStub::kFromFile)) job.place.stub()->set(OdDbStub::kFromFile);
+  }
   jobs_.clear();
   return failure_;
 } catch (const std::bad_alloc&) {

@@ -44,13 +44,16 @@ std::vector<double> placesIn(const OdDbDatabase& drawing) {
   return places;
 }
 
-// What a copy holds when the objects from 2 to the last one fail so. 5 was drawn later than the file was read.
-std::vector<double> placesAfter(Fault how, double lastOdd) {
+// What a copy holds when the objects from 2 to the last one fail so. All but 5 and 6 have come from a file.
+std::vector<double> placesAfter(Fault how, double lastOdd, bool isAllChanged = false) {
   const OdString path = joinPath(temporaryFolder(), formatText(L"apart%d.dwg", int(getpid())));
-  OdDbDatabase drawing, copy;
-  add<OdDbPoint>(drawing, 1), add<Odd>(drawing, 2), add<Odd>(drawing, 3);
+  OdDbDatabase made, drawing(false), copy(false);
+  add<OdDbPoint>(made, 1), add<Odd>(made, 2), add<Odd>(made, 3), add<OdDbPoint>(made, 4);
+  EXPECT_TRUE(made.saveAs(path, false, OdDb::k2018) == eOk && readDrawingFile(drawing, path) == eOk);
   drawing.clearUndo();
-  add<OdDbPoint>(drawing, 4), add<Odd>(drawing, 5), add<OdDbPoint>(drawing, 6);
+  add<Odd>(drawing, 5), add<OdDbPoint>(drawing, 6);
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
+    if (isAllChanged) open<OdDbEntity>(id, OdDb::kForWrite)->setColorIndex(1);
   fault = how, first = 2, last = lastOdd;
   SavingAttempt attempt;
   const bool isSaved = saveApart(1, attempt, [&] {
@@ -70,6 +73,7 @@ std::vector<double> placesAfter(Fault how, double lastOdd) {
 TEST(SavedApart, DoesWithoutWhatCannotBeWritten) {
   EXPECT_EQ(placesAfter(Fault::kCrash, 2), std::vector<double>({1, 3, 4, 5, 6}));
   EXPECT_EQ(placesAfter(Fault::kCrash, 3), std::vector<double>({1, 4, 5, 6}));
+  EXPECT_EQ(placesAfter(Fault::kCrash, 3, true), std::vector<double>({1, 4, 5, 6}));
   EXPECT_EQ(placesAfter(Fault::kCrash, 5), std::vector<double>({1, 4, 6}));
   EXPECT_EQ(placesAfter(Fault::kGrows, 3), std::vector<double>({1, 4, 5, 6}));
 }

@@ -97,7 +97,11 @@ class DrawingWriter {
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
-    return {filer_.handleSeed(), leftOut_ + int(leftOutHere_.size()), filer_.lacksLooks(), leftOutHere_, simpler_,
+    return {filer_.handleSeed(),
+            leftOut_ + int(leftOutHere_.size()),
+            filer_.lacksLooks(),
+            leftOutHere_,
+            simpler_,
             filer_.lacksRepeated() || lacksPieces_};
   }
 
@@ -327,6 +331,7 @@ void DrawingWriter::edgeData(const OdDbBlockTableRecord& record, OdResBufList Fo
 }
 
 void DrawingWriter::block(const OdDbBlockTableRecord& record) {
+  willWrite(&record);
   enum { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8, kDependent = 16, kResolved = 32 };
   blockEdge("BLOCK", "AcDbBlockBegin", record);
   int flags = 0;
@@ -580,7 +585,6 @@ HeldForm formForAll(const OdDbObject& entity) {
 
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
   std::deque<FlagSet> leftOut;
-  for (OdDbObjectId id : blocksOfErased(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   for (OdDbObjectId id : leftOutOfSaving(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   return DrawingWriter(database, out, form).write(withThumbnail);
 }

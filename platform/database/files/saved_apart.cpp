@@ -29,21 +29,34 @@ unsigned secondsForObjects = 0;
 
 const OdRxClass* anyEntity() { return OdRxClass::find(L"AcDbEntity"); }
 
-// False: there is nothing left to do without.
+using enum SavingAttempt::Extent;
+
+SavingAttempt::Extent extentWith(const OdDbStub& slot) {
+  return slot.is(OdDbStub::kAsInFile) ? kUnchanged : slot.is(OdDbStub::kFromFile) ? kFromFiles : kAll;
+}
+
+// At least without what failed. False: there is nothing left to do without.
 bool doWithout(const Underway& failed, bool isCrash, SavingAttempt& attempt) {
   if (!failed.kind && std::exchange(attempt.isPrepared, false)) return true;
   auto& leftOut = attempt.leftOut;
-  const bool isAllOut = leftOut.contains(anyEntity());  // that came from files
-  if (!failed.kind) return !isAllOut && (leftOut[anyEntity()].extent = SavingAttempt::kFromFiles, true);
-  auto& [extent, one] = leftOut[failed.kind];
-  if (extent == SavingAttempt::kAll) return false;
+  const auto needed = failed.kind ? extentWith(*failed.object.stub()) : kNone;
   const bool isLongest = Clock::now() - failed.since > failed.since - failed.first;  // than all others together
-  if (extent == SavingAttempt::kNone && (isCrash || isLongest))
-    return extent = SavingAttempt::kOne, one = failed.object, true;
-  extent = extent == SavingAttempt::kFromFiles || isAllOut ? SavingAttempt::kAll : SavingAttempt::kFromFiles;
-  // Where a second kind fails others would follow, and what lies in a file needs no copy.
-  const auto isKindOut = [](const auto& out) { return out.second.extent >= SavingAttempt::kFromFiles; };
-  if (std::ranges::count_if(leftOut, isKindOut) > 1) leftOut[anyEntity()].extent = SavingAttempt::kFromFiles;
+  // What lies in files needs no copy: it may be that much that took all time or memory.
+  if (!failed.kind || (leftOut.empty() && needed != kUnchanged && !isCrash && !isLongest)) {
+    auto& extent = leftOut[anyEntity()].extent;
+    return extent != kFromFiles && (extent = extent == kUnchanged ? kFromFiles : kUnchanged, true);
+  }
+  auto& [extent, one] = leftOut[failed.kind];
+  if (extent == kAll) return false;
+  if (extent == kNone && (isCrash || (isLongest && needed != kUnchanged)))
+    return extent = kOne, one = failed.object, true;
+  extent = std::max(needed, SavingAttempt::Extent(extent + 1));
+  // Where a second kind fails others would follow.
+  const auto isKindOut = [](const auto& out) { return out.first != anyEntity() && out.second.extent > kOne; };
+  if (std::ranges::count_if(leftOut, isKindOut) > 1)
+    leftOut[anyEntity()].extent = kUnchanged;
+  else
+    leftOut.erase(anyEntity());
   return true;
 }
 
@@ -108,15 +121,14 @@ void willWrite(const OdDbObject* object) {
 
 std::vector<OdDbObjectId> leftOutOfSaving(const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> ids;
+  if (!attemptUnderway || attemptUnderway->isPrepared) ids = blocksOfErased(drawing);
   if (!attemptUnderway || attemptUnderway->isWhole()) return ids;
   const DrawingState& state = drawing.state();
   state.slots.forEach([&](OdDbStub& slot) {
     if (slot.isErased()) return;
     const auto isOut = [&](const auto& kind) {
       const auto& [extent, one] = kind.second;
-      const bool isOfExtent =
-          extent == SavingAttempt::kAll || (extent == SavingAttempt::kFromFiles && slot.is(OdDbStub::kAsInFile));
-      return one.stub() == &slot || (isOfExtent && slot.object->isKindOf(kind.first));
+      return one.stub() == &slot || (extent >= extentWith(slot) && slot.object->isKindOf(kind.first));
     };
     if (std::ranges::any_of(attemptUnderway->leftOut, isOut) && !isNeeded(slot, state)) ids.emplace_back(&slot);
   });

@@ -11,7 +11,7 @@ class OdDbObject;
 
 // How the next process tries it.
 struct SavingAttempt {
-  enum Extent { kNone, kOne, kFromFiles, kAll };  // but what the user has drawn or changed since; all of the kind
+  enum Extent { kNone, kOne, kUnchanged, kFromFiles, kAll };  // as a file has them; changed since or copied, too; all
   struct LeftOut {
     Extent extent = kNone;
     OdDbObjectId one{};
