@@ -72,6 +72,22 @@ TEST_F(Commands, EndAsTheyWereLeft) {
   EXPECT_TRUE(wasShown(L"Unknown command \"NOSUCH\""));
 }
 
+TEST_F(Commands, LeaveNothingWhereMemoryRunsOut) {
+  static const auto change = [](const wchar_t* name) {
+    addLayer(name);
+    throw std::bad_alloc();
+  };
+  command(L"HUGE", 0, [] { change(L"half"); });
+  command(L"PALETTE", 0, [] {
+    addLayer(L"own");
+    EXPECT_THROW((ModelessOperation(L"step"), change(L"half")), std::bad_alloc);
+  });
+  type(L"MAKELAYERS a\n\nHUGE\nPALETTE\n");
+  runAll();
+  EXPECT_TRUE(wasShown(L"HUGE failed: there is not enough memory"));
+  EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"own") && !hasLayer(L"half"));
+}
+
 TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
   command(L"LONGWORK", 0, [] { userBreak = 1, kvedRefuse(L"\nToo difficult."); });
   command(L"NOPROMPT", 0, [] {
@@ -88,7 +104,8 @@ TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
 TEST_F(Commands, EscEndsAPasteAndTheCommandThatItReached) {
   static int asked = 0;
   asked = 0;
-  const Held looks(escTypedInWindow, +[] { return ++asked == 6; });  // pressed once, before the sixth answer
+  const Held looks(
+      escTypedInWindow, +[] { return ++asked == 6; });  // pressed once, before the sixth answer
   document->input().paste(L"MAKELAYERS a\n\nMAKELAYERS b\nc\nd\n\n", false);
   runAll();
   EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"b") && !hasLayer(L"d"));
@@ -285,7 +302,8 @@ TEST(InputQueue, APastedExpressionIsOneAnswer) {
 // "Door 1,2": what stands behind a name is as little a command as the name was.
 TEST(InputQueue, WhatIsLeftOfALineStaysWhatItWas) {
   InputQueue queue;
-  const Held name(queue.lengthOfAnswer, +[](std::wstring_view line) { return line.find(L' '); });
+  const Held name(
+      queue.lengthOfAnswer, +[](std::wstring_view line) { return line.find(L' '); });
   queue.type(L"Door 1,2\n");
   queue.paste(L"Door 3,3 erase\n", true);
   queue.answer(L"/kit/Door e all.dxf");
