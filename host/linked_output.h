@@ -1,4 +1,4 @@
-// Files that the command line names: --save, --picture.
+// Files that are replaced without a question: those that the command line names, and pictures that scripts make.
 #pragma once
 #include <functional>
 

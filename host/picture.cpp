@@ -9,6 +9,7 @@
 #include "entities/picture.h"
 #include "file_refusals.h"
 #include "graphics/image_file.h"
+#include "linked_output.h"
 #include "plot/page_output.h"
 #include "services/shown_files.h"
 
@@ -27,7 +28,7 @@ OdString problemWithPictureName(const OdString& path) {
   return problemWithOutput(path, L".png .jpg .jpeg .bmp .tif .tiff .pdf .eps");
 }
 
-OdString savePicture(const OdString& path) {
+static OdString writePicture(const OdString& path) {
   const OdString problem = problemWithPictureName(path);
   if (!problem.empty()) return problem;
   const OdDbObjectId space = curDatabase()->currentSpaceId();
@@ -36,3 +37,5 @@ OdString savePicture(const OdString& path) {
   const bool saved = isPage ? writePage(absolutePath(path)) : saveImageOf(space, path);
   return saved ? OdString() : writingFailed(path);
 }
+
+OdString savePicture(const OdString& path) { return writeThroughLinks(path, writePicture); }

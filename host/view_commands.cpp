@@ -12,6 +12,7 @@
 #include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
+#include "linked_output.h"
 #include "services/shown_files.h"
 #include "tables/text_fields.h"
 #include "windows/driver.h"
@@ -30,8 +31,10 @@ void picture() {
       KvUiMessageBox(nullptr, formatText(askReplace, file).c_str(), MB_YESNO, {L"Replace", L"Don't replace"}) != IDYES)
     return;
   const WithoutRefusedFiles asked(*curDatabase());
-  if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(Text{7113032, L"\n%s shows the view."}, file);
-  kvedRefuse(L"\n%s", writingFailed(file));
+  const OdString reason = writeThroughLinks(file, [](const OdString& place) {
+    return saveImage(absolutePath(place), pictureOfScreen()) ? OdString() : writingFailed(place);
+  });
+  reason.empty() ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file) : kvedRefuse(L"\n%s", reason);
 }
 
 }  // namespace

@@ -574,14 +574,17 @@ TEST(Program, KeepsWhatLiesBehindLinksThatItWritesThrough) {
   };
   fs::create_directory(folder.path + "/private");
   fs::create_directory_symlink("private", folder.path + "/sheets");
-  for (const char* name : {"fees.dwg", "fees.bak", "contract.pdf"}) write(name);
+  for (const char* name : {"fees.dwg", "fees.bak", "contract.pdf", "view.png", "plan.eps"}) write(name);
+  std::ofstream(folder.path + "/pictures") << "PICTURE sheets/view.png\nTARNXOUT EPS\n\nsheets/plan.eps\n";
   for (const char* name : {"fees.dwg", "new.dwg", "contract.pdf"})
     fs::create_symlink("private/" + std::string(name), folder.path + "/" + name);
   for (int night = 1; night <= 2; ++night) {
     EXPECT_EQ(run(folder, "--save fees.dwg --picture contract.pdf").errors, "");
     EXPECT_EQ(run(folder, "--save new.dwg --picture sheets/contract.pdf").errors, "");
+    EXPECT_EQ(run(folder, "--script pictures").errors, "");
   }
-  for (const char* kept : {"fees.dwg (1).bak", "fees.bak", "contract.pdf (1).bak"})
+  for (const char* kept :
+       {"fees.dwg (1).bak", "fees.bak", "contract.pdf (1).bak", "view.png (1).bak", "plan.eps (1).bak"})
     EXPECT_EQ(held(kept), "mine") << kept;
   EXPECT_TRUE(held("contract.pdf").starts_with("%PDF"));
   EXPECT_TRUE(held("new.dwg").starts_with("AC10"));
@@ -590,7 +593,7 @@ TEST(Program, KeepsWhatLiesBehindLinksThatItWritesThrough) {
   EXPECT_EQ(held("contract.pdf (2).bak"), "mine");
   EXPECT_EQ(run(folder, "new.dwg --save new.dwg").errors, "");  // the drawing itself: with its usual backup
   EXPECT_TRUE(fs::is_symlink(folder.path + "/new.dwg"));
-  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path + "/private"), {}), 8);
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path + "/private"), {}), 12);
 }
 
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
