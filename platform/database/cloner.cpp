@@ -195,17 +195,28 @@ OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& nam
   return id && objectOf(id)->ownerId() == owner ? id : OdDbObjectId();  // files may name a layer or a block there
 }
 
+void Cloner::KnownScales::add(const OdDbScale& scale) {
+  const OdString name = OdDbAnnotationScale(scale).trueName();
+  byName.emplace(name, scale.objectId());
+  if (scale.scaleName() != name) byName.emplace(scale.scaleName(), scale.objectId());
+}
+
 // The key of a scale only tells its place in the list. Where another number has its name the copy gets a free one.
 OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
-  const auto* dictionary = objectAs<OdDbDictionary>(owner);
-  const auto scales = dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>();
+  if (scales_.owner != owner) {
+    scales_ = {owner, {}};
+    const auto* dictionary = objectAs<OdDbDictionary>(owner);
+    for (const auto& [key, id] : dictionary ? dictionary->entries() : std::vector<OdDbDictionary::Entry>())
+      if (const auto* scale = objectAs<OdDbScale>(id)) scales_.add(*scale);
+  }
   name = OdDbAnnotationScale(source).trueName();
   for (bool isFree = prefix_.empty();; isFree = true, name += suffixOfReferenceScales) {
-    for (const auto& [key, id] : scales) {
-      const auto* scale = objectAs<OdDbScale>(id);
+    const auto [begin, end] = scales_.byName.equal_range(name);
+    for (auto at = begin; at != end; ++at) {
+      const auto* scale = objectAs<OdDbScale>(at->second);
       if (!scale) continue;
       const bool isSameRatio = std::abs(scale->factor() - source.factor()) <= 1e-6 * source.factor();
-      if (isSameRatio && OdDbAnnotationScale(*scale).trueName() == name) return id;
+      if (isSameRatio && OdDbAnnotationScale(*scale).trueName() == name) return at->second;
       isFree &= scale->scaleName() != name;
     }
     if (isFree) return {};
@@ -543,7 +554,10 @@ OdResult Cloner::store(const Job& job) {
         OdString name = job.name;
         if (auto* scale = castTo<OdDbScale>(copy.get())) {
           sameScale(job.owner, *scale, name);  // others may have come meanwhile
-          scale->setScaleName(name), name = freeScaleKey(*dictionary);
+          scale->setScaleName(name);
+          const auto stored = dictionary->setAt(freeScaleKey(*dictionary), std::move(copy), handle);
+          if (stored) scales_.add(static_cast<const OdDbScale&>(*stored));
+          return stored.status();
         }
         for (int i = 2; isNamedAnew(*copy) && dictionary->has(name); ++i) name = formatText(L"%s (%d)", job.name, i);
         return dictionary->setAt(name, std::move(copy), handle).status();

@@ -64,6 +64,11 @@ class Cloner {
   void link(const Job& job);
   void keepDrawOrder(const Job& job);
   void planFrozenLayers();
+  struct KnownScales {  // there may be thousands
+    OdDbObjectId owner;
+    std::unordered_multimap<std::wstring, OdDbObjectId> byName;
+    void add(const OdDbScale& scale);
+  };
   OdDbObjectId sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const;
   OdDbObjectId sameShapes(OdDbObjectId owner, const OdDbTextStyleTableRecord& shapes) const;
   OdString nameOfReference(const OdDbBlockTableRecord& reference) const;
@@ -85,6 +90,7 @@ class Cloner {
   std::optional<IdSet> coming_;
   mutable WantedMemory wanted_{1};  // as much for undo, what follows a command and the screen
   mutable Names references_;
+  mutable KnownScales scales_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied

@@ -112,16 +112,21 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
     for (double height : columns.heights) info.emplace_back(1040, height);
   }
   OdResBufList others = {{1070, 47}, {1070, int(parts.size())}};  // empty columns need no text
+  auto plain = cloneOf(*whole);  // what others keep with the text stands with the first column
+  plain->setColumnType(OdDbMText::kNoColumns), plain->setColumns({}), plain->setContents({});
+  plain->setWidth(columns.width);
+  OdResBufList data = whole->xData();
+  for (const OdResBuf& item : data)
+    if (item.type == 1001) plain->setXData({item});
   const OdGeVector3d step = whole->direction() * ((columns.width + columns.gutter) * (columns.reversed ? -1 : 1));
   for (size_t i = 0; i < parts.size(); ++i) {
-    auto text = cloneOf(*whole);
-    text->setColumnType(OdDbMText::kNoColumns), text->setColumns({});
-    text->setContents(parts[i]);
-    text->setWidth(columns.width), text->setLocation(whole->location() + step * double(i));
+    auto text = cloneOf(*plain);
+    text->setContents(parts[i]), text->setLocation(whole->location() + step * double(i));
     if (i) others.emplace_back(1005, OdDbHandle(nextHandle + i - 1).ascii());
     texts.push_back(std::move(text));
   }
-  OdResBufList data = whole->xData(application);
+  texts.front()->setXData(data);
+  data = whole->xData(application);
   if (data.empty()) data = {{1001, application}};
   addRun(data, infoMark, info), addRun(data, columnsMark, others);
   if (whole->height() > 0) addRun(data, heightMark, {{1070, 46}, {1040, whole->height()}});

@@ -85,9 +85,13 @@ static OdString keyAt(int place) {
   return OdString(size_t(place / 260), L'Z') + formatText(L"%c%d", wchar_t(L'A' + place / 10 % 26), place % 10);
 }
 OdString freeScaleKey(const OdDbDictionary& scales) {
-  int place = 0;
-  while (scales.has(keyAt(place))) ++place;
-  return keyAt(place);
+  int taken = -1, free = 0;  // some drawings have thousands
+  while (scales.has(keyAt(free))) taken = free, free = 2 * free + 1;
+  while (free - taken > 1) {
+    const int middle = (taken + free) / 2;
+    (scales.has(keyAt(middle)) ? taken : free) = middle;
+  }
+  return keyAt(free);
 }
 
 OdResult OdDbObjectContextCollection::addContext(const OdDbAnnotationScale& scale) {
