@@ -90,7 +90,7 @@ bool write(KvApDocument* document, const OdString& path, const SavingAttempt& at
   showWhatCommandHides(drawing);
   const OdString origin = UnsavedWork::originOf(document->fileName());
   const std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
-  std::optional<MovedDrawing> moved;
+  std::optional<MovedDrawing> moved;  // from here on the drawing has the name of that file
   if (attempt.isPrepared) moved.emplace(drawing, origin);
   const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);
   if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;

@@ -485,12 +485,18 @@ TEST(Program, KeepsUnsavedWorkBesideADrawingThatCannotBeWritten) {
                   {"Command:", "LINE 0,0\r"},
                   {"next point", "5,5\r"}});
   ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
-  crashing.allowFilesUpTo(50000);
+  crashing.allowFilesUpTo(160000);  // the picture of the drawing takes most
   crashing.crash();
   EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
   Terminal next(folder);
-  EXPECT_TRUE(next.hear("Drawing2.dwg")) << next.said;
+  EXPECT_TRUE(next.hear("Drawing2.dwg") && next.hear("without: ")) << next.said;
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/big.dwg"));
+  // What the disk had room for holds her circle, but is no new version of the drawing.
+  talk(next, {{"Command:", "OPEN big (incomplete copy).dwg\r"},
+              {"Command:", "SELECT ALL\r"},
+              {"1 found", "\r"},
+              {"Command:", "SAVEAS " + folder.path + "/big.dwg\r"}});
+  EXPECT_TRUE(next.hear("may hold what this copy lacks")) << next.said;
 }
 
 TEST(Program, KeepsBothCopiesOfADrawingUnderOneName) {
