@@ -166,9 +166,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   }
   const OdString now = shownPath(document->fileName());
   kvutPrintf(Text{9300120, L"\nSaved as %s"}, now);
-  std::error_code error;
-  if (std::filesystem::is_symlink(nativePath(document->fileName()), error))
-    kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(document->fileName())));
+  tellLinkedPlace(document->fileName());
   if (lacking.empty() && isLeftOver(before) && !isSamePath(before, now)) UnsavedWork::removeLeftOver(before);
   tell(lacking);
   const OdString simpler = simplerSinceTold(document, !isSamePath(before, now));

@@ -296,7 +296,7 @@ std::vector<OdString> changedBroughtFiles(const OdDbDatabase& drawing) {
   for (const auto& [file, contents] : contentsBehindNames(drawing, false)) {
     const OdString name = nameNoted(file).lower();  // "signs.shp" takes the place of "signs.shx"
     const bool isKnown = noted.find(name.substr(0, name.rfind(L'.') + 1)) != OdString::npos;
-    if (isKnown && noted.find(contents.lower()) == OdString::npos) changed.push_back(fileName(file));
+    if (isKnown && noted.find(contents.lower()) == OdString::npos) changed.push_back(file);
   }
   return changed;
 }

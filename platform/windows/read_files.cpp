@@ -9,6 +9,7 @@
 #include "core/profile.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "database/drawing_state.h"
@@ -76,6 +77,11 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
   for (const OdString& file : files)
     if (note(sumOfNames({work, file}, reason), hasName(work))) untold.insert(file);
   return untold;
+}
+
+void tellLinkedPlace(const OdString& written) {
+  if (isBehindLink(written) && !takeUntold({}, {folderOf(written)}, L"written").empty())
+    kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(written)));
 }
 
 bool tellReadFiles(const std::set<OdString>& justNamed) {

@@ -19,6 +19,7 @@
 #include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
+#include "windows/read_files.h"
 
 OdString currentDrawingPath() {
   OdString folder, name;
@@ -233,7 +234,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
 }
 
 HostStatus tellOf(const PackagePath& path, HostStatus packed) {
-  if (packed == RTNORM) kvutPrintf(made, shownPath(path.path));
+  if (packed == RTNORM) kvutPrintf(made, shownPath(path.path)), tellLinkedPlace(path.path);
   return packed;
 }
 
