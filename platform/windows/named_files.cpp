@@ -165,9 +165,10 @@ int chosenAmong(std::vector<OdString> answers, const OdString& text, const wchar
 fs::path workAtHand() { return placeOf(Work(workingDatabase() ? workingDatabase()->getFilename() : OdString())); }
 
 // Which folder is the project nobody but the user knows: he says so once, for the drawing that he works on, when that
-// or what it shows from around it names the files. Each later question lets him name a larger one.
-bool couldBeLarger(const std::vector<NamedFile>& files) {
-  const std::vector<fs::path> folders = possibleProjects(projectOf(workAtHand()));
+// or what it shows from around it names the files. Each other question lets him name a larger one.
+std::vector<fs::path> largerProjects() { return possibleProjects(projectOf(workAtHand())); }
+bool areNamedAround(const std::vector<NamedFile>& files) {
+  const std::vector<fs::path> folders = largerProjects();
   return !folders.empty() &&
          std::ranges::any_of(files, [&](const NamedFile& one) { return liesIn(folders.back(), placeOf(one.work)); });
 }
@@ -182,10 +183,9 @@ bool isProjectNamed(const Question& asked) {
 }
 
 // None: he has named the project instead, so that less may lie outside.
-std::optional<int> answerTo(const Question& asked, const OdString& text, const std::vector<NamedFile>& files,
-                            std::vector<OdString> answers) {
+std::optional<int> answerTo(const Question& asked, const OdString& text, std::vector<OdString> answers) {
   const int count = int(answers.size());
-  if (couldBeLarger(files)) answers.push_back(OdString(larger));
+  if (!largerProjects().empty()) answers.push_back(OdString(larger));
   const int chosen = chosenAmong(answers, text, asked.no);
   if (chosen < count) return chosen;
   return isProjectNamed(asked) ? std::nullopt : std::optional(-1);
@@ -220,7 +220,7 @@ std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements, co
 void ask(const Question& asked, const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files = unusable(named);
   if (files.empty()) return;
-  if (couldBeLarger(files) && projectAround(workAtHand()).empty()) {
+  if (areNamedAround(files) && projectAround(workAtHand()).empty()) {
     if (isProjectNamed(asked)) ask(asked, files);
     return;
   }
@@ -245,7 +245,7 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
   const std::vector<fs::path> libraries = foldersAround(agreements, projects);
   for (const fs::path& folder : libraries)
     answers.push_back(formatText(allBelow, OdString(asked.yes), namesOf({folder})));
-  const std::optional<int> chosen = answerTo(asked, question, files, answers);
+  const std::optional<int> chosen = answerTo(asked, question, answers);
   if (!chosen) return ask(asked, named);
   if (*chosen < 0) return;
   for (const Agreement& one : agreements)
@@ -283,7 +283,7 @@ bool askToSend(const std::vector<NamedFile>& files) { return isAgreed(sending, f
 bool askToWrite(const NamedFile& named) {
   if (mayWrite(named)) return true;
   if (!isPersonAsked()) return reportFailure(OdString(writing.refused) + listOf({named})), false;
-  const std::optional<int> chosen = answerTo(writing, OdString(writing.text) + listOf({named}), {named}, {writing.yes});
+  const std::optional<int> chosen = answerTo(writing, OdString(writing.text) + listOf({named}), {writing.yes});
   return chosen ? *chosen == 0 : askToWrite(named);
 }
 

@@ -491,12 +491,13 @@ TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
 }
 
 TEST_F(NamedFiles, OfALibraryAreAskedAboutOnceForAllThatIsAttachedFromThere) {
-  const OdString plan = make(L"projects\\house\\plan.dxf"), logo = make(L"library\\logos\\logo.png"),
+  const OdString plan = make(L"projects\\house\\sheets\\plan.dxf"), logo = make(L"library\\logos\\logo.png"),
                  chair = make(L"library\\chairs\\chair.dxf"), sill = make(L"library\\details\\sill.dxf");
   const AtWork opened(plan);
   answerWindows(
-      {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
-  EXPECT_TRUE(askToUse({{chair, logo}}) && belongsTo(plan, {sill, logo}));
+      {L"press \"The project is a larger folder...\"", choose(L"projects\\house"),
+       L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
+  EXPECT_TRUE(askToUse({{chair, logo}}) && belongsTo(make(L"projects\\house\\floors\\ground.dxf"), {sill, logo}));
 }
 
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
