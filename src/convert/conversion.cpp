@@ -83,11 +83,16 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     giveStatus(files, file.path, staysAsItWas);
     return void(result.lossy.emplace_back(&file, loss));
   }
-  if (setup.makesBackup && !copyFile(file.path, backup)) return end(saveError, &result.notSaved);
+  // Who has added a drawing may never have thought of those that it shows.
+  const OdString lacking = isDxf ? partsLacking(drawing, version) : OdString();
+  if ((setup.makesBackup || !lacking.empty()) && !copyFile(file.path, backup)) return end(saveError, &result.notSaved);
   const RewrittenWork written(file.path);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
   if (isSaved) tellUnreadTexts(drawing, file.path, version);
+  if (isSaved && !lacking.empty())
+    kvutPrintf(Text{0, L"\n%s lacks %s from now on. As it was it lies in %s."}, shownPath(file.path), lacking,
+               shownPath(backup));
   const auto [first, last] = files.equal_range(file.key);
   for (auto place = first; isSaved && place != last; ++place)
     readFileStatus(*place->second),
