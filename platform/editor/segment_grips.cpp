@@ -8,16 +8,11 @@
 #include "geometry/curve3d.h"
 
 OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity) {
-  const auto* curve = castTo<OdDbCurve>(&entity);
   const auto* polyline2d = castTo<OdDb2dPolyline>(&entity);
   const auto* polyline3d = castTo<OdDb3dPolyline>(&entity);
   const bool isPlain = castTo<OdDbPolyline>(&entity) || (polyline2d && polyline2d->polyType() == OdDb::k2dSimplePoly) ||
                        (polyline3d && polyline3d->polyType() == OdDb::k3dSimplePoly);
-  const auto chain = isPlain ? curve->getGeCurve() : nullptr;
-  OdArray<OdGePoint3d> middles;
-  for (int segment = 0; chain && segment < chain->getInterval().upperBound(); ++segment)
-    middles.append(chain->evalPoint(segment + 0.5));
-  return middles;
+  return isPlain ? dynamic_cast<const SegmentedCurve&>(entity).middlesOfSegments() : OdArray<OdGePoint3d>();
 }
 
 // Through the point where its middle has been led; the ends stay.

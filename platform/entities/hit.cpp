@@ -107,6 +107,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 
   std::optional<Hit> best;
   bool isEnclosed = false;  // its box lies inside: the first line tells that there is something to see
+  bool takesFirst = false;  // whatever is met first will do
   // Where faces hide what lies behind them: they are noted there, and everything offered is kept.
   Cover* cover = nullptr;
   std::vector<Hit> offers;
@@ -136,7 +137,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     toWorld_ = outer;
   }
   bool regenAbort() const override {
-    return (isEnclosed ? isDrawn : !crossing_ && isOutside) || OdGiBaseVectorizer::regenAbort() || isEscTyped();
+    return (isEnclosed ? isDrawn : crossing_ ? isMet() : isOutside) || OdGiBaseVectorizer::regenAbort() || isEscTyped();
   }
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
   bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }
@@ -153,7 +154,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   void lineOut(Points points, bool) override {
-    if (isEnclosed && isDrawn) return;
+    if ((isEnclosed && isDrawn) || isMet()) return;
     if (clips().empty()) return meetInDepth(points);
     forEachShownPart(points, [this](Points part) { meetInDepth(part); });
   }
@@ -245,6 +246,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
            look().alpha == 255;
   }
   double tie() const { return 1e-3 * size_; }  // nobody aims as finely
+  bool isMet() const { return takesFirst && best; }
 
   // A clipped area ends at the edges of the clip that run through it.
   void meetCutEdges(std::span<const OdGePoint3dArray> loops, const Clip& clip) {
@@ -299,7 +301,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     for (const OdGePoint3d& p : points) flat_.push_back(region_.seen(p).convert2d());
     if (!crossing_) return checkInside();
     if (points.size() == 1 && !region_.isFence && isInside(region_.polygon, flat_[0])) offer(points[0], points[0], 0);
-    for (size_t i = 0; i + 1 < points.size(); ++i) {
+    for (size_t i = 0; i + 1 < points.size() && !isMet(); ++i) {
       if (touches(flat_[i], flat_[i + 1])) offer(points[i], points[i + 1], nearest(flat_[i], flat_[i + 1]));
     }
   }
@@ -425,6 +427,14 @@ void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)
 bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region, bool crossing, Hit& hit) {
   OdGiContextForDbDatabase context(entity ? entity->database() : nullptr, view.viewportId());
   return test(entity, view, context, region, crossing, hit);
+}
+
+bool isSeenIn(const OdDbEntity& entity, const OdGsView& view, const ViewPrism& region) {
+  OdGiContextForDbDatabase context(entity.database(), view.viewportId());
+  HitTester tester(view, &context, region, true);
+  tester.takesFirst = true;
+  tester.draw(&entity);
+  return tester.best.has_value();
 }
 
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,

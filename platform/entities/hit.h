@@ -23,6 +23,7 @@ struct Hit {
 
 // Crossing: any part of it touches the region, the one nearest to its middle is told. Else all of it must lie inside.
 bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region, bool crossing, Hit& hit);
+bool isSeenIn(const OdDbEntity& entity, const OdGsView& view, const ViewPrism& region);  // any part of it touches
 // The same for many entities of one drawing, in their order.
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
              const std::function<void(OdDbObjectId, Hit&&)>& found);

@@ -82,13 +82,31 @@ std::unique_ptr<OdDbObject> OdDb2dPolyline::keptState() const {
 
 // ---- Shape ----
 
-OdGiPolyline OdDb2dPolyline::shape() const {
-  OdGiPolyline shape;
-  const OdArray<OdDb2dVertex*> all = vertices();
+OdArray<OdDb2dVertex*> OdDb2dPolyline::drawnVertices() const {
+  OdArray<OdDb2dVertex*> all = vertices();
   const auto isOfCurve = [](const OdDb2dVertex* vertex) { return vertex->vertexType() == OdDb::k2dSplineVertex; };
   const bool hasCurve = isSplineFit() && std::ranges::any_of(all, isOfCurve);  // some files hold the frame alone
-  for (const OdDb2dVertex* vertex : all) {
-    if (hasCurve && !isOfCurve(vertex)) continue;
+  if (hasCurve) std::erase_if(all, std::not_fn(isOfCurve));
+  return all;
+}
+
+int OdDb2dPolyline::segmentCount() const {
+  const int vertices = drawnVertices().length();
+  return closed_ && vertices > 1 ? vertices : std::max(0, vertices - 1);
+}
+
+PathSegment OdDb2dPolyline::segment(int index) const {
+  const OdArray<OdDb2dVertex*> all = drawnVertices();
+  const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
+  const auto place = [&](int i) {
+    return toWorld * OdGePoint3d(all[i % all.length()]->position().convert2d(), elevation_);
+  };
+  return {place(index), place(index + 1), all[index]->bulge(), normal_};
+}
+
+OdGiPolyline OdDb2dPolyline::shape() const {
+  OdGiPolyline shape;
+  for (const OdDb2dVertex* vertex : drawnVertices()) {
     shape.vertices.push_back(
         {vertex->position().convert2d(), vertex->bulge(), vertex->startWidth(), vertex->endWidth()});
   }

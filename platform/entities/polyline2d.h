@@ -56,6 +56,8 @@ class OdDb2dPolyline : public PlanarPolyline {
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { vertices_.change(change); }
+  int segmentCount() const override;
+  PathSegment segment(int index) const override;
   bool firstPoint(OdGePoint3d& point) const override;
   OdResult setRange(double start, double end) override;
   void subAppended() override { vertices_.store(*this); }
@@ -66,7 +68,8 @@ class OdDb2dPolyline : public PlanarPolyline {
   OdResult setClosed(bool closed);
   OdResult setLinetypeGeneration(bool on);
   bool isSplineFit() const { return type_ >= OdDb::k2dQuadraticPoly; }
-  OdArray<OdDb2dVertex*> ownVertices() const;  // without those that fitting made
+  OdArray<OdDb2dVertex*> ownVertices() const;    // without those that fitting made
+  OdArray<OdDb2dVertex*> drawnVertices() const;  // those alone, where there are any
   void removeMadeVertices();
   void fitArcs();
   void fitSpline();

@@ -97,6 +97,16 @@ std::vector<PathSegment> OdDb3dPolyline::segments() const {
   return all;
 }
 
+int OdDb3dPolyline::segmentCount() const {
+  const int points = drawnPoints().length();
+  return closed_ && points > 1 ? points : std::max(0, points - 1);
+}
+
+PathSegment OdDb3dPolyline::segment(int index) const {
+  const OdGePoint3dArray points = drawnPoints();
+  return {points[index], points[(index + 1) % points.length()]};
+}
+
 bool OdDb3dPolyline::firstPoint(OdGePoint3d& point) const {
   const OdGePoint3dArray points = drawnPoints();
   if (points.isEmpty()) return false;

@@ -50,6 +50,8 @@ class OdDb3dPolyline : public SegmentedCurve {
   void describe(Facts& facts) const override;
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { vertices_.change(change); }
   std::vector<PathSegment> segments() const override;
+  int segmentCount() const override;
+  PathSegment segment(int index) const override;
   bool firstPoint(OdGePoint3d& point) const override;
   std::unique_ptr<OdDbCurve> part(double from, double to) const override;
   OdResult setRange(double start, double end) override;

@@ -19,6 +19,12 @@ std::unique_ptr<OdGeCurve3d> SegmentedCurve::getGeCurve() const {
 
 std::unique_ptr<OdGeCurve3d> SegmentedCurve::segmentCurve(int index) const { return segment(index).curve(); }
 
+OdGePoint3dArray SegmentedCurve::middlesOfSegments() const {
+  OdGePoint3dArray middles;
+  for (const PathSegment& segment : segments()) middles.append(segment.pointAt(0.5));
+  return middles;
+}
+
 // The fan of triangles over the first vertex, and what lies between each arc and its chord.
 OdResult SegmentedCurve::measure(Area& area) const {
   OdGePlane plane;

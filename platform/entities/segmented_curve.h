@@ -19,6 +19,7 @@ class SegmentedCurve : public OdDbCurve {
 
   virtual int segmentCount() const { return int(segments().size()); }
   std::unique_ptr<OdGeCurve3d> segmentCurve(int index) const;
+  OdGePoint3dArray middlesOfSegments() const;
 
  protected:
   virtual std::vector<PathSegment> segments() const = 0;

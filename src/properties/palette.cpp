@@ -358,6 +358,7 @@ static std::optional<double> coveredArea(const OdDbObjectIdArray& ids) {
     if (!hatch) return std::nullopt;
     for (int i = 0; i < hatch->numLoops(); ++i)
       if (hatch->loopTypeAt(i) & OdDbHatch::kNotClosed) return std::nullopt;
+    if (double own; ids.length() == 1 && hatch->getArea(own) == eOk) return own;
     if (hatch->getRegionArea(regions.emplace_back()) != eOk) return std::nullopt;
   }
   return unitedArea(regions);

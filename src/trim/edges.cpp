@@ -140,9 +140,8 @@ OdDbObjectIdArray TrimEdges::near(const OdDbEntity& object, bool extendsObject, 
   const OdGsView view = currentGsView();
   const ViewPrism screen = ViewPrism::all(view);
   const auto isInSight = [&](OdDbObjectId id) {
-    Hit hit;
-    auto entity = open<OdDbEntity>(id);
-    return entity && ::hit(entity.get(), view, screen, true, hit);
+    const auto entity = open<OdDbEntity>(id);
+    return entity && isSeenIn(*entity, view, screen);
   };
   OdDbObjectIdArray found;
   std::unordered_set<OdDbObjectId> seen;
