@@ -17,6 +17,7 @@
 #include "core/work_folders.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
+#include "database/followed_files.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
@@ -248,6 +249,8 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
   const std::optional<int> chosen = answerTo(asked, question, answers);
   if (!chosen) return ask(asked, named);
   if (*chosen < 0) return;
+  const Work current = workingDatabase() ? workOf(*workingDatabase()) : Work();
+  for (const NamedFile& one : files) takeUntold(current, {one.file}, L"");  // the question has told them
   for (const Agreement& one : agreements)
     if (one.project.empty())
       letWorkUse(one.work, one.files, false);

@@ -80,8 +80,12 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
 }
 
 void tellLinkedPlace(const OdString& written) {
-  if (isBehindLink(written) && !takeUntold({}, {folderOf(written)}, L"written").empty())
-    kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(written)));
+  std::error_code none;
+  bool isNew = false;
+  for (fs::path at = nativePath(absolutePath(written)); at.has_relative_path(); at = at.parent_path())
+    if (fs::is_symlink(at, none))
+      isNew |= !takeUntold(visiblePath(at.native()), {visiblePath(at.parent_path().native())}, L"written").empty();
+  if (isNew) kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(written)));
 }
 
 bool tellReadFiles(const std::set<OdString>& justNamed) {

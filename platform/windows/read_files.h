@@ -10,7 +10,8 @@ bool tellReadFiles(const std::set<OdString>& justNamed = {});
 // something else under its name.
 void noteChosen(const NamedFile& named);
 void noteOwnVersion(const std::string& contents);
-// Of a file that was written: a delivery may have brought links in place of folders. Said once for each.
+// Of a file that was written: a delivery may have brought links in place of folders, also among the user's own. Said
+// once for each, for good.
 void tellLinkedPlace(const OdString& written);
 // What he knows that another one reads, of these files.
 void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files);

@@ -436,6 +436,24 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
   printText = before;
 }
 
+TEST_F(NamedFiles, ThatAreSavedBehindALinkNameTheirPlaceOnceForEachLink) {
+  static OdString printed;
+  printed.clear();
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  make(L"shared\\theirs.txt"), make(L"Downloads\\theirs.txt");
+  const auto isTold = [&](const wchar_t* file) {
+    return printed.clear(), tellLinkedPlace(joinPath(home.path(), file)), printed.find(L"shared") != printed.npos;
+  };
+  EXPECT_FALSE(isTold(L"shared\\sheet.dxf"));
+  for (const wchar_t* link : {L"Downloads\\Plans", L"Downloads\\Sheets"}) {
+    std::filesystem::create_symlink(nativePath(joinPath(home.path(), L"shared")),
+                                    nativePath(joinPath(home.path(), link)));
+    EXPECT_TRUE(isTold((link + OdString(L"\\sheet.dxf")).c_str()));
+    EXPECT_FALSE(isTold((link + OdString(L"\\roof\\next.dxf")).c_str()));
+  }
+  printText = before;
+}
+
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
   static OdString printed;
   printed.clear();
@@ -498,6 +516,8 @@ TEST_F(NamedFiles, OfALibraryAreAskedAboutOnceForAllThatIsAttachedFromThere) {
       {L"press \"The project is a larger folder...\"", choose(L"projects\\house"),
        L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
   EXPECT_TRUE(askToUse({{chair, logo}}) && belongsTo(make(L"projects\\house\\floors\\ground.dxf"), {sill, logo}));
+  noteRead(logo);
+  EXPECT_FALSE(tellReadFiles());  // the question has named it
 }
 
 TEST_F(NamedFiles, AreNoneWhereALinkLeadsNowhereOrOut) {
