@@ -69,7 +69,7 @@ OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
 
 void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
 
-// With a zero before each kind, as no path has one, and how much of it is left out.
+// With a zero before each kind, as no path has one, and the origin of those that are left out.
 std::string lackedBefore(const OdString& file) {
   std::string note;
   const size_t end = isLeftUnsaved(file) && readFile(noteOfOrigin(file), note) ? note.find('\0') : note.npos;
@@ -77,7 +77,7 @@ std::string lackedBefore(const OdString& file) {
 }
 std::string namesOf(const SavingAttempt& attempt) {
   std::string names;
-  for (const auto& [kind, out] : attempt.leftOut) names += '\0' + std::to_string(out.extent) + utf8(kind->name());
+  for (const auto& [origin, kind] : attempt.leftOut) names += '\0' + std::to_string(origin) + utf8(kind->name());
   return names;
 }
 
@@ -287,19 +287,10 @@ OdString UnsavedWork::lackingIn(const OdString& path) {
     if (!kind) continue;
     const OdString known = kind == OdDbEntity::desc() ? OdString() : translatedCaption(kindNameOf(kind)),
                    what = known.empty() ? OdString(Text{0, L"objects"}) : known;
-    switch (SavingAttempt::Extent(name[0] - '0')) {
-      case SavingAttempt::kOne:
-        kinds.insert(formatText(Text{0, L"%s (one)"}, what));
-        break;
-      case SavingAttempt::kUnchanged:
-        kinds.insert(formatText(Text{0, L"%s (unchanged, from files)"}, what));
-        break;
-      case SavingAttempt::kFromFiles:
-        kinds.insert(formatText(Text{0, L"%s (from files)"}, what));
-        break;
-      default:
-        kinds.insert(what);
-    }
+    const int origin = name[0] - '0';
+    kinds.insert(origin == SavingAttempt::kUnchanged   ? formatText(Text{0, L"%s (unchanged, from files)"}, what)
+                 : origin == SavingAttempt::kFromFiles ? formatText(Text{0, L"%s (from files)"}, what)
+                                                       : what);
   }
   OdString all;
   for (const OdString& kind : kinds) all += (all.empty() ? L"" : L", ") + kind;
@@ -403,14 +394,19 @@ void UnsavedWork::prepareCopies() {
 
 // By a process that has the drawings as they are now: the user goes on meanwhile.
 void UnsavedWork::copyChanged() {
-  std::vector<std::pair<KvApDocument*, OdString>> due;  // with the names of their copies
+  std::vector<SavedApart> due;
+  std::vector<OdString> names;  // of their copies
   for (const auto& document : kvDocManagerPtr()->documents()) {
     const bool isWritten = isWrittenIn(document.get());
     if (!isChanged(document.get()) && !isWritten) continue;
     Copy& copy = copyOf(document.get());
     const bool isThere = fileExists(automaticCopy(copy.name));
-    if (std::exchange(copy.changes, changeCount(document.get())) != copy.changes || isWritten || !isThere)
-      due.emplace_back(document.get(), copy.name);
+    if (std::exchange(copy.changes, changeCount(document.get())) == copy.changes && !isWritten && isThere) continue;
+    names.push_back(copy.name);
+    due.push_back({[=, this, document = document.get(), name = copy.name](const SavingAttempt& attempt) {
+      if (isWritten) TextEditor::current()->putIntoDrawing();
+      return write(document, automaticCopy(nameAfter(attempt, name)), attempt);
+    }});
   }
   if (due.empty()) return;
   if (lock_ < 0) return tellOfFailure(copiesOfWork, own_);
@@ -418,17 +414,14 @@ void UnsavedWork::copyChanged() {
   writer_ = fork();
   if (writer_ != 0) return;
   workAside(mostSeconds, true);
+  saveApart(mostSeconds, due);
   CopyStatus status = kWhole;
-  for (const auto& [document, name] : due) {
-    SavingAttempt attempt;
-    const bool isDone = saveApart(mostSeconds, attempt, [&] {
-      if (isWrittenIn(document)) TextEditor::current()->putIntoDrawing();
-      return write(document, automaticCopy(nameAfter(attempt, name)), attempt);
-    });
-    if (!isDone || !attempt.isWhole())
+  for (size_t i = 0; i < due.size(); ++i) {
+    const bool isDone = due[i].state == SavedApart::kDone;
+    if (!isDone || !due[i].attempt.isWhole())
       status = isDone && status != kFailed ? kIncomplete : kFailed;
     else
-      removeCopy(automaticCopy(incomplete(name)));
+      removeCopy(automaticCopy(incomplete(names[i])));
   }
   _exit(status);
 }
@@ -456,17 +449,23 @@ void UnsavedWork::forget(const OdDbDatabase* saved) {
 
 OdString UnsavedWork::keep() {
   endWriter();
-  OdString lost;
+  std::vector<KvApDocument*> changed;
+  std::vector<SavedApart> due;
   for (const auto& document : kvDocManagerPtr()->documents()) {
     if (!isChanged(document.get())) continue;
-    const Copy copy = copyOf(document.get());
-    SavingAttempt attempt;
-    const auto save = [&] { return write(document.get(), freePath(folder_, nameAfter(attempt, copy.name)), attempt); };
-    if (!makeOwnFolder(folder_) || !saveApart(secondsToWait, attempt, save))
-      lost += (lost.empty() ? L"" : L", ") + document->title();
-    else if (attempt.isWhole())
-      removeAutomaticCopies(copy.name);
-    copies_.erase(document->database());
+    changed.push_back(document.get());
+    due.push_back({[this, document = document.get(), name = copyOf(document.get()).name](const SavingAttempt& attempt) {
+      return write(document, freePath(folder_, nameAfter(attempt, name)), attempt);
+    }});
+  }
+  if (makeOwnFolder(folder_)) saveApart(secondsToWait, due);
+  OdString lost;
+  for (size_t i = 0; i < due.size(); ++i) {
+    if (due[i].state != SavedApart::kDone)
+      lost += (lost.empty() ? L"" : L", ") + changed[i]->title();
+    else if (due[i].attempt.isWhole())
+      removeAutomaticCopies(copyOf(changed[i]).name);
+    copies_.erase(changed[i]->database());
   }
   if (lost.empty()) return {};
   return formatText(Text{0, L"Unsaved work is lost, because %s cannot be written to: %s"},
@@ -480,20 +479,20 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
   if (hasCrashed) useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
-  const auto keep = [&](KvApDocument* document, SavingAttempt attempt = {}, bool withText = false) {
-    const OdString own = copyOf(document).name;
-    saveApart(mostSeconds, attempt, [&] {
+  std::vector<SavedApart> due;
+  const auto keep = [&](KvApDocument* document, bool withText = false) {
+    due.push_back({[=, this, own = copyOf(document).name](const SavingAttempt& attempt) {
       const OdString name = nameAfter(attempt, own);
       if (attempt.isPrepared) backToWhole(*document->database());
       if (withText) TextEditor::current()->putIntoDrawing();
       return write(document, hasCrashed ? joinPath(own_, name + L".dwg") : automaticCopy(name), attempt);
-    });
-    return attempt;
+    }});
   };
   for (const auto& document : kvDocManagerPtr()->documents())
     if (document.get() != current && isChanged(document.get())) keep(document.get());
-  const SavingAttempt last = isChanged(current) ? keep(current) : SavingAttempt();
-  if (TextEditor::hasUnsavedText()) keep(current, last, true);
+  if (isChanged(current)) keep(current);
+  if (TextEditor::hasUnsavedText()) keep(current, true);
+  saveApart(mostSeconds, due);
   _exit(0);
 }
 

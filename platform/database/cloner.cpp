@@ -672,8 +672,8 @@ OdResult Cloner::run() try {
     dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
   for (const Job& job : jobs_) {
-    if (from_ != &to_) job.place.stub()->set(OdDbStub::kFromFile | OdDbStub::kAsInFile);
     if (job.source.stub()->is(OdDbStub::kFromFile)) job.place.stub()->set(OdDbStub::kFromFile);
+    if (from_ != &to_ && job.source.stub()->is(OdDbStub::kAsInFile)) job.place.stub()->set(OdDbStub::kAsInFile);
   }
   jobs_.clear();
   return failure_;

@@ -278,7 +278,7 @@ int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }
 void OdDbDatabase::clearUndo() {
   state_->log.clear();
-  state_->slots.forEach([](OdDbStub& slot) { slot.set(OdDbStub::kFromFile | OdDbStub::kAsInFile); });
+  state_->noteAsInFile();
 }
 
 // ---- Files ----

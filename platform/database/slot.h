@@ -24,7 +24,7 @@ class OdDbStub {
     kHighlighted = 2048,   // stands out on the screen as a whole
     kPassing = 4096,       // files leave it out
     kNumberedHere = 8192,  // the file that was read has no handle for it, or none that can be kept
-    kFromFile = 16384,     // it was read, came from another drawing, or is a copy of such
+    kFromFile = 16384,     // it was read, or is a copy of such
     kAsInFile = 32768,     // and nothing has changed since
   };
   bool is(int flags) const { return flags_ & flags; }

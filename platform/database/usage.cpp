@@ -19,6 +19,10 @@ void DrawingState::noteChange(OdDbStub* slot) {
   if (changed_->size() > slots.count()) changed_.reset();  // to look through all is quicker
 }
 
+void DrawingState::noteAsInFile() {
+  slots.forEach([](OdDbStub& slot) { slot.set(OdDbStub::kFromFile | OdDbStub::kAsInFile); });
+}
+
 const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {
   if (std::exchange(layersAsOf_, changes_) == changes_) return layersInUse_;
   layersInUse_.clear();

@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/styles/layer_record.h"
 #include "entities/point.h"
 #include "runner/little_memory.h"
 
@@ -55,13 +56,13 @@ std::vector<double> placesAfter(Fault how, double lastOdd, bool isAllChanged = f
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
     if (isAllChanged) open<OdDbEntity>(id, OdDb::kForWrite)->setColorIndex(1);
   fault = how, first = 2, last = lastOdd;
-  SavingAttempt attempt;
-  const bool isSaved = saveApart(1, attempt, [&] {
+  SavedApart saved{[&](const SavingAttempt&) {
     const LittleMemory memory(64 << 20);
     return drawing.saveAs(path, false, OdDb::k2018) == eOk;
-  });
+  }};
+  saveApart(1, {&saved, 1});
   fault = Fault::kNone;
-  EXPECT_TRUE(isSaved && readDrawingFile(copy, path) == eOk);
+  EXPECT_TRUE(saved.state == SavedApart::kDone && readDrawingFile(copy, path) == eOk);
   EXPECT_EQ(placesIn(drawing).size(), 6u);
   removeFile(path);
   return placesIn(copy);
@@ -69,20 +70,55 @@ std::vector<double> placesAfter(Fault how, double lastOdd, bool isAllChanged = f
 
 }  // namespace
 
-// First one object, then those from the file, then all of the kind.
+// What came from files goes first, where it can be told what fails only that.
 TEST(SavedApart, DoesWithoutWhatCannotBeWritten) {
-  EXPECT_EQ(placesAfter(Fault::kCrash, 2), std::vector<double>({1, 3, 4, 5, 6}));
-  EXPECT_EQ(placesAfter(Fault::kCrash, 3), std::vector<double>({1, 4, 5, 6}));
+  EXPECT_EQ(placesAfter(Fault::kCrash, 3), std::vector<double>({5, 6}));
   EXPECT_EQ(placesAfter(Fault::kCrash, 3, true), std::vector<double>({1, 4, 5, 6}));
-  EXPECT_EQ(placesAfter(Fault::kCrash, 5), std::vector<double>({1, 4, 6}));
-  EXPECT_EQ(placesAfter(Fault::kGrows, 3), std::vector<double>({1, 4, 5, 6}));
+  EXPECT_EQ(placesAfter(Fault::kCrash, 5), std::vector<double>({6}));
+  EXPECT_EQ(placesAfter(Fault::kGrows, 3), std::vector<double>({5, 6}));
 }
 TEST(SlowSavedApart, DoesWithoutWhatNeverEnds) {
-  EXPECT_EQ(placesAfter(Fault::kNeverEnds, 5), std::vector<double>({1, 4, 6}));
+  EXPECT_EQ(placesAfter(Fault::kNeverEnds, 5), std::vector<double>({6}));
+}
+
+// Where nothing less helps.
+TEST(SavedApart, KeepsTheUsersOwnWithoutAllElse) {
+  const OdString path = joinPath(temporaryFolder(), formatText(L"apart%d.dwg", int(getpid())));
+  OdDbDatabase made, drawing(false), copy(false);
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(L"HIS");
+  made.getLayerTable(OdDb::kForWrite)->add(std::move(layer));
+  add<OdDbPoint>(made, 1);
+  ASSERT_TRUE(made.saveAs(path, false, OdDb::k2018) == eOk && readDrawingFile(drawing, path) == eOk);
+  add<OdDbPoint>(drawing, 2);
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
+    open<OdDbEntity>(id, OdDb::kForWrite)->setLayer(L"HIS");
+  SavedApart saved{[&](const SavingAttempt&) { return drawing.saveAs(path, false, OdDb::k2018) == eOk; }};
+  saved.attempt.leftOut.emplace(SavingAttempt::kFromFiles, OdDbObject::desc());
+  saveApart(9, {&saved, 1});
+  EXPECT_TRUE(saved.state == SavedApart::kDone && readDrawingFile(copy, path) == eOk);
+  EXPECT_EQ(placesIn(copy), std::vector<double>({2}));
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(copy.getModelSpaceId())->newIterator())
+    EXPECT_EQ(open<OdDbEntity>(id)->layer(), L"0");
+  removeFile(path);
+}
+
+// The user's own drawing doesn't wait until all has been tried with another one.
+TEST(SavedApart, TriesAllBeforeAnyAgain) {
+  int pipe[2];
+  ASSERT_EQ(::pipe(pipe), 0);
+  const auto note = [&](char which) { return write(pipe[1], &which, 1) == 1; };
+  SavedApart all[]{{[&](const SavingAttempt& attempt) { return note('1') && !attempt.isPrepared; }},
+                   {[&](const SavingAttempt&) { return note('2'); }}};
+  saveApart(9, all);
+  char order[4] = {};
+  EXPECT_EQ(read(pipe[0], order, sizeof order), 3);
+  EXPECT_STREQ(order, "121");
+  close(pipe[0]), close(pipe[1]);
 }
 
 TEST(SavedApart, GoesOnWhileTheSessionEnds) {
-  SavingAttempt attempt;
-  EXPECT_TRUE(saveApart(9, attempt, [] { return raise(SIGTERM) == 0 && raise(SIGHUP) == 0; }));
-  EXPECT_TRUE(attempt.isWhole());
+  SavedApart one{[](const SavingAttempt&) { return raise(SIGTERM) == 0 && raise(SIGHUP) == 0; }};
+  saveApart(9, {&one, 1});
+  EXPECT_TRUE(one.state == SavedApart::kDone && one.attempt.isWhole());
 }

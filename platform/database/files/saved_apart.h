@@ -2,7 +2,8 @@
 // does without that.
 #pragma once
 #include <functional>
-#include <map>
+#include <set>
+#include <span>
 
 #include "database/id.h"
 
@@ -11,19 +12,20 @@ class OdDbObject;
 
 // How the next process tries it.
 struct SavingAttempt {
-  enum Extent { kNone, kOne, kUnchanged, kFromFiles, kAll };  // as a file has them; changed since or copied, too; all
-  struct LeftOut {
-    Extent extent = kNone;
-    OdDbObjectId one{};
-  };
-  bool isPrepared = true;                         // false: nothing is put straight before
-  std::map<const OdRxClass*, LeftOut> leftOut{};  // by their kinds
+  enum Origin { kUnchanged, kFromFiles, kOwn };  // as a file has it; changed since, or a copy of such; the user's own
+  bool isPrepared = true;                        // false: nothing is put straight before
+  std::set<std::pair<Origin, const OdRxClass*>> leftOut{};  // of which origin, and those before it, and of which kind
   bool isWhole() const { return leftOut.empty(); }
 };
 
-// Saves by one process after the other, which end with this one and change nothing here, until one says that it is
-// done. Each has so many seconds, and as many again from the first object on. False: no attempt is left.
-bool saveApart(unsigned mostSeconds, SavingAttempt& attempt, const std::function<bool()>& save);
+struct SavedApart {
+  std::function<bool(const SavingAttempt& attempt)> save;  // in another process, which ends with this one
+  SavingAttempt attempt{};                                 // the last one
+  enum { kDue, kDone, kGivenUp } state = kDue;
+};
+// All are tried once before any is tried again. Each attempt has so many seconds, and as many again from the first
+// object on.
+void saveApart(unsigned mostSeconds, std::span<SavedApart> all);
 
 // For whoever writes a drawing: what comes next, and null behind the last object.
 void willWrite(const OdDbObject* object);
