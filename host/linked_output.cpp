@@ -22,8 +22,8 @@ static OdString placeBehindLinks(const OdString& path) {
 }
 
 OdString writeThroughLinks(const OdString& path, const std::function<OdString(const OdString& place)>& write) {
-  if (!isBehindLink(path)) return write(path);
   const OdString place = placeBehindLinks(path);
+  if (nativePath(place) == fs::path(nativePath(absolutePath(path))).lexically_normal()) return write(path);
   const ProfileKey written = fixedProfile() / L"WrittenThroughLinks";
   const OdString name = fromUtf8(sha256(utf8(place)));
   OdString kept;
