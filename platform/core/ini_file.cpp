@@ -24,7 +24,7 @@ OdString keyOf(const OdString& line) {
 
 IniFile::IniFile(std::wstring_view path) : path_(path) {
   OdString text;
-  if (fileExists(path)) readTextFile(path, text, &encoding_);
+  if (fileExists(path)) isRead_ = readTextFile(path, text, &encoding_);
   Section* section = &sections_.front();
   for (const OdString& line : linesOf(text)) {
     if (const OdString name = headingOf(line); !name.empty()) {
@@ -40,7 +40,7 @@ bool IniFile::save() const {
   OdString text;
   for (const Section& section : sections_)
     for (const OdString& line : section.lines) text += asLine(line) + L"\n";
-  return writeTextFile(path_, text, encoding_);
+  return isRead_ && writeTextFile(path_, text, encoding_);
 }
 
 bool IniFile::has(std::wstring_view section) const {

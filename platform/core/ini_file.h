@@ -33,4 +33,5 @@ class IniFile {
   std::list<Section> sections_{1};  // lines may come before the first name
   std::map<OdString, std::list<Section>::iterator, LessNoCase> byName_;
   TextEncoding encoding_ = TextEncoding::kUtf8;
+  bool isRead_ = true;  // what is there and can't be read isn't written anew
 };

@@ -185,7 +185,8 @@ bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
 }
 
 OdString asLine(std::wstring_view text) {
-  OdString line(text);
+  constexpr size_t longest = 1 << 16;  // else the file could soon not be read any more
+  OdString line(text.substr(0, longest));
   for (wchar_t& c : line)
     if (c == L'\n' || c == L'\r') c = L' ';
   return line;

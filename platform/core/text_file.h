@@ -22,7 +22,7 @@ bool readSupportBytes(std::wstring_view path, std::string& bytes);  // of one th
 bool writeSupportFile(std::wstring_view path, std::wstring_view text);
 OdString fromUtf16(std::string_view bytes, bool bigEndian = false);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
-OdString asLine(std::wstring_view text);                // a text of somebody else brings no lines of its own
+OdString asLine(std::wstring_view text);                // a text of somebody else brings neither lines nor megabytes
 
 // The code page of texts that name none: that of the user's language, "ANSI_1252" for most.
 OdString systemCodePage();

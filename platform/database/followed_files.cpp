@@ -246,21 +246,19 @@ static OdString broughtFont(const OdString& name, const OdDbDatabase& drawing) {
   return {};
 }
 
-static constexpr wchar_t drawnByProgram[] = L"txt.";  // the usual font, which needs no file
-
 // Fonts and plot style tables that came with the drawing; or what its fonts are, wherever they lie.
 static std::vector<OdString> filesBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
+  std::set<OdString> fonts{L"gdt.shx"};  // signs of tolerances name it themselves
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator())
+    if (const auto style = open<OdDbTextStyleTableRecord>(id); !style->isDependent())
+      fonts.insert(style->fileName()), fonts.insert(style->bigFontFileName());
   std::vector<OdString> files;
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {
-    const auto style = open<OdDbTextStyleTableRecord>(id);
-    if (style->isDependent()) continue;
-    for (const OdString& font : {style->fileName(), style->bigFontFileName()}) {
-      const OdString name(uprightFont(font));
-      if (name.empty() || name != fileName(name)) continue;
-      const OdString file = isAnywhere ? OdFontTable::fileOf(name, &drawing) : broughtFont(name, drawing);
-      if (isFontOrPlotStyles(file)) files.push_back(file);
-      if (isAnywhere && file.empty() && isBuiltInFont(name)) files.push_back(drawnByProgram);
-    }
+  for (const OdString& font : fonts) {
+    const OdString name(uprightFont(font));
+    if (name.empty() || name != fileName(name)) continue;
+    const OdString file = isAnywhere ? OdFontTable::fileOf(name, &drawing) : broughtFont(name, drawing);
+    if (isFontOrPlotStyles(file)) files.push_back(file);
+    if (isAnywhere && file.empty()) files.push_back(withoutExtension(name) + L".");  // the program draws its letters
   }
   const auto layouts = drawing.getLayoutDictionary();
   if (!layouts) return files;
@@ -278,8 +276,11 @@ static OdString nameNoted(const OdString& file) {  // "|name*": the signs in nam
 }
 static std::map<OdString, OdString> contentsBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
   std::map<OdString, OdString> all;  // as "|name*contents|"
-  for (const OdString& file : filesBehindNames(drawing, isAnywhere))
-    if (!file.empty() && !all.contains(file)) all[file] = nameNoted(file) + fromUtf8(SeenFile(file).contents) + L"|";
+  for (const OdString& file : filesBehindNames(drawing, isAnywhere)) {
+    if (file.empty() || all.contains(file)) continue;
+    const bool isFile = file != fileName(file);
+    all[file] = nameNoted(file) + (isFile ? fromUtf8(SeenFile(file).contents) : OdString()) + L"|";
+  }
   return all;
 }
 void noteBroughtFiles(OdDbDatabase& drawing) {

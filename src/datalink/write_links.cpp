@@ -7,10 +7,12 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "database/database.h"
 #include "database/followed_files.h"
 #include "datalink/linked_table.h"
 #include "datalink/update_links.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "tables/cell_text.h"
@@ -91,7 +93,8 @@ struct Writing {
 };
 
 void tell(const Text& what, const std::map<OdString, std::vector<OdString>>& textsOfFiles) {
-  for (const auto& [file, texts] : textsOfFiles) kvutPrintf(what, fileName(file), shortList(texts));
+  const OdString folder = folderOf(curDatabase()->getFilename());
+  for (const auto& [file, texts] : textsOfFiles) kvutPrintf(what, shownSourceFrom(folder, file), shortList(texts));
 }
 
 struct Differences {

@@ -13,6 +13,7 @@
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
@@ -191,9 +192,12 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     const bool isOfDrawing = data.forDataLink;  // which may name any file
     const NamedFile choices{.work = data.writer, .file = data.dxeFilePath, .isText = true};
     const bool keepsChoices = data.keepsChoices && (!isOfDrawing || askToWrite(choices));
-    if (keepsChoices && !data.saved.write(data.dxeFilePath)) {
+    const OdString kept = keepsChoices && isOfDrawing ? backupOf(data.dxeFilePath) : OdString();
+    if (keepsChoices && ((!kept.empty() && !copyFile(data.dxeFilePath, kept)) || !data.saved.write(data.dxeFilePath)))
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
-    }
+    else if (!kept.empty())
+      kvutPrintf(Text{0, L"\nThe choices were saved in %s. As it was it lies in %s."}, shownPath(data.dxeFilePath),
+                 shownPath(kept));
     data.written.reset();
     writeOutputFile(data);
     const Extraction& found = data.extraction;

@@ -1,6 +1,7 @@
 #include "hatch/pattern_list.h"
 
 #include "annotation/hatch.h"
+#include "core/moved_file.h"
 #include "core/path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
@@ -97,15 +98,16 @@ HostStatus CKvPatternEnum::listPatterns(const wchar_t* filter) const {
   return RTERROR;
 }
 
-void keepPattern(const OdDbHatch& hatch) {
-  const OdString& name = hatch.patternName();
+OdString keptPattern(const OdDbHatch& hatch) {
+  const OdString &name = hatch.patternName(), folder = folderOfToolPatterns();
   CKvPatternEnum all;
   all.loadAllPatterns();
-  const bool isKnown =
-      CKvPatternEnum::hasPattern(all.standard(), name) || CKvPatternEnum::hasPattern(all.additional(), name);
-  if (isKnown || hatch.patternType() == OdDbHatch::kUserDefined || fileName(name) != name) return;
+  CKvPatternEnum::Patterns others = all.additional();
+  std::erase_if(others, [&](const SiglePattern& pattern) { return isBelow(pattern.file, folder); });
+  const bool isKnown = CKvPatternEnum::hasPattern(all.standard(), name) || CKvPatternEnum::hasPattern(others, name);
+  if (isKnown || fileName(name) != name || !createFolder(folder)) return name;
   const auto scaled = [&](double value) { return value / hatch.patternScale(); };
-  OdString text = formatText(L"*%s\n", name);
+  OdString lines;
   for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
     double angle;
     OdGePoint2d base;
@@ -114,13 +116,18 @@ void keepPattern(const OdDbHatch& hatch) {
     hatch.getPatternDefinitionAt(i, angle, base.x, base.y, offset.x, offset.y, dashes);
     const OdGeVector2d fromOrigin = (base - hatch.originPoint()).rotateBy(-hatch.patternAngle());
     offset.rotateBy(-angle);  // along and across the line
-    text += formatText(L"%.12g,%.12g,%.12g,%.12g,%.12g", (angle - hatch.patternAngle()) * 180 / OdaPI,
-                       scaled(fromOrigin.x), scaled(fromOrigin.y), scaled(offset.x), scaled(offset.y));
-    for (double dash : dashes) text += formatText(L",%.12g", scaled(dash));
-    text += L"\n";
+    lines += formatText(L"%.9g,%.9g,%.9g,%.9g,%.9g", (angle - hatch.patternAngle()) * 180 / OdaPI, scaled(fromOrigin.x),
+                        scaled(fromOrigin.y), scaled(offset.x), scaled(offset.y));
+    for (double dash : dashes) lines += formatText(L",%.9g", scaled(dash));
+    lines += L"\n";
   }
-  const OdString folder = folderOfToolPatterns();
-  if (createFolder(folder)) writeFile(joinPath(folder, name + L".pat"), utf8(text));
+  for (int i = 1;; ++i) {  // another drawing may have called its own one so
+    const OdString own = i > 1 ? formatText(L"%s_%d", name, i) : name, file = joinPath(folder, own + L".pat");
+    const std::string text = utf8(L"*" + own + L"\n" + lines);
+    std::string there;
+    if (!pathExists(file) && !writeFile(file, text)) return name;
+    if (readFile(file, there) && there == text) return own;
+  }
 }
 
 bool getSupportFolders(std::vector<OdString>& folders) {

@@ -40,8 +40,8 @@ class CKvPatternEnum {
   std::set<OdString, LessNoCase> known_[2];  // the first of a name counts
 };
 
-// For tools, which only name it. Where there is another one of that name they mean that.
-void keepPattern(const OdDbHatch& hatch);
+// The name by which a tool finds it: kept for all drawings, unless another file of the user's has it.
+OdString keptPattern(const OdDbHatch& hatch);
 
 // The user's list of folders, up to the first empty entry. False when the profile has none.
 bool getSupportFolders(std::vector<OdString>& folders);

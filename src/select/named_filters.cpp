@@ -140,11 +140,14 @@ class FilterReader {
 
 }  // namespace
 
+static bool isAllKnown = false;  // what can't be read mustn't be written anew
+
 NamedFilters readNamedFilters() {
   NamedFilters filters;
   FilterReader(filters, unnamedFilter).read(linesOf(unnamedContents.get()));
   OdString text;
-  if (readSupportFile(filePath(), text)) FilterReader(filters).read(linesOf(text));
+  isAllKnown = !pathExists(filePath()) || readTextFile(filePath(), text);  // however long a value has made it
+  FilterReader(filters).read(linesOf(text));
   return filters;
 }
 
@@ -161,7 +164,7 @@ bool writeNamedFilters(const NamedFilters& filters) {
   }
   const OdString path = filePath();
   createFolder(folderOf(path));
-  if (writeTextFile(path, text, TextEncoding::kUtf16, LineEnds::kLf)) return true;
+  if (isAllKnown && writeTextFile(path, text, TextEncoding::kUtf16, LineEnds::kLf)) return true;
   kvedAlert(writingFailed(path));
   return false;
 }

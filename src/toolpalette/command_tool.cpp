@@ -219,7 +219,7 @@ static OdString hatchAnswers(const OdDbHatch& hatch) {
     return formatText(L";_P;_U;%.10gd;%.10g;%s;", degrees, hatch.patternSpace() / modelPerPaper(hatch),
                       hatch.patternDouble() ? L"_Y" : L"_N");
   if (!isOneAnswer(hatch.patternName(), L" ;^\\\"()")) return {};
-  return formatText(L";_P;%s;%.10g;%.10gd;", hatch.patternName(), hatch.patternScale() / modelPerPaper(hatch), degrees);
+  return formatText(L";_P;%s;%.10g;%.10gd;", keptPattern(hatch), hatch.patternScale() / modelPerPaper(hatch), degrees);
 }
 
 // Attaches the same file again, wherever and however large the user wants it.
@@ -291,7 +291,6 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
     const OdString answers = hatchAnswers(*hatch);
     if (answers.empty()) return false;
     const bool isGradient = hatch->hatchObjectType() == OdDbHatch::kGradientObject;
-    if (!isGradient && !hatch->isSolidFill()) keepPattern(*hatch);
     if (const OdString pattern = isGradient ? hatch->gradientName() : hatch->patternName(); !pattern.empty())
       name = pattern;
     macro_ += answers;

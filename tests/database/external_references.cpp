@@ -360,7 +360,7 @@ TEST(ExternalReferences, LeaveNoSumsOfWhatIsNoFont) {
   const auto noted = [&](const wchar_t* font) {
     storePath(style, font), noteBroughtFiles(drawing);
     OdResBuf sums;
-    return drawing.headerVar(L"BROUGHTWHENSAVED", sums) && !sums.text().empty();
+    return drawing.headerVar(L"BROUGHTWHENSAVED", sums) && sums.text().find(font) != OdString::npos;
   };
   EXPECT_FALSE(noted(L"pin.txt"));
   EXPECT_TRUE(noted(L"signs.shx"));
