@@ -480,8 +480,11 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
     own.work = work, ofOthers.work = workOfOthers(work);
     return fileExists(one.file) && mayUse(own) && !mayUse(ofOthers) && !mayUse(one);
   };
-  std::erase_if(asked, [&](const NamedFile& one) { return !isOpen(one); });
+  asked.clear();
+  for (const auto& [place, named] : files)  // texts would show the path of their file
+    if (isOpen(named) || place.id.objectClass() == RText::desc()) asked.push_back(named);
   ::askToUse(asked);
+  letUseToo(work, asked);
   for (const auto& [place, named] : files) {
     setNamer(place, std::max(namerFor(named), namerOf(*open<OdDbObject>(place.id), place.index)));
     drawing_.state().sources[place.id] = named.work;

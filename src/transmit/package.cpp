@@ -9,6 +9,7 @@
 #include "core/failures.h"
 #include "core/file_version.h"
 #include "core/missing_files.h"
+#include "core/moved_file.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -126,6 +127,7 @@ class Packer {
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;   // by the key of the source
   std::set<OdString> kept_;               // files that the user didn't want replaced
+  std::vector<OdString> otherFonts_;      // than lay there before
   std::set<OdString> showingWhatStays_;   // keys of drawings
   std::set<OdString> unsaved_;            // keys of drawings that couldn't be rewritten
   std::map<OdString, OdString> renewed_;  // what drawings held before and since they were rewritten
@@ -168,6 +170,7 @@ PackageResult Packer::copy() {
       }
       asksAgain_ = last != ReplaceAnswer::kAll;
     }
+    const bool isOther = files[i]->isFont() && pathExists(place) && !isSameFile(place, source);
     if (realPath(source) != files[i]->real || !createFolderWithin(folder_, folderOf(place)) ||
         !copyFile(source, place, false, goesOn))
       return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
@@ -175,6 +178,7 @@ PackageResult Packer::copy() {
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);
     copies_[files[i]->key] = place;
+    if (isOther) std::ranges::replace(otherFonts_.emplace_back(files[i]->nameInPackage), L'\\', L'/');
     if (files[i]->isText()) letProjectUse(placeOf(folder_), placeOf(place), false);  // other programs get its words
   }
   return PackageResult::kMade;
@@ -350,6 +354,8 @@ void Packer::bind(PackageFile& file) {
 }
 
 void Packer::rewrite() {
+  tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
+            otherFonts_);
   findShowingWhatStays();
   for (PackageFile* file : request_.files.all()) {
     file->flaw.clear();
