@@ -8,7 +8,10 @@ static const std::vector<OdString> firstLine{L"Data extraction", L"1"};
 
 bool SavedChoices::read(const OdString& path) {
   CommaText file;
-  if (!fileExists(path) || !file.read(path)) return false;
+  OdString text;
+  std::string bytes;
+  if (!fileExists(path) || !readSupportBytes(path, bytes)) return false;  // choices are no table of data
+  decodeText(bytes, text), file.take(text);
   if (!file.rows.empty() && file.rows[0] != firstLine) return false;
   pages.clear(), unseen.clear();
   for (size_t i = 1; i < file.rows.size(); ++i) {
