@@ -297,7 +297,15 @@ OdString UnsavedWork::lackingIn(const OdString& path) {
   return all;
 }
 
-OdString UnsavedWork::takeFolderToOffer() { return std::exchange(isOffered_, false) ? folder_ : OdString(); }
+OdString UnsavedWork::folderToOffer() const {
+  const auto isOpen = [](const OdString& file) {
+    return std::ranges::any_of(kvDocManagerPtr()->documents(),
+                               [&](const auto& document) { return isSamePath(document->fileName(), file); });
+  };
+  return isOffered_ && !std::ranges::all_of(findFiles(joinPath(folder_, L"*.dwg")), isOpen) ? folder_ : OdString();
+}
+
+void UnsavedWork::chosen(const OdString& path) { isOffered_ &= has(path); }
 
 UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   Copy& copy = copies_[document->database()];

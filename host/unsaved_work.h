@@ -28,8 +28,10 @@ class UnsavedWork {
   static OdString originOf(const OdString& path, std::string* contents = nullptr);
   static OdString lackingIn(const OdString& path);   // the kinds of objects that it is without, since these failed
   static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
-  OdString takeFolderToOffer();                      // where such files lie that the user has just been told of
-  static UnsavedWork* current();                     // null while nobody works at the program
+  // Where such files lie that the user has been told of and hasn't opened yet; empty once he wants another.
+  OdString folderToOffer() const;
+  void chosen(const OdString& path);
+  static UnsavedWork* current();  // null while nobody works at the program
 
  private:
   struct Copy {
