@@ -56,7 +56,9 @@ OdArray<OdDb3dPolylineVertex*> OdDb3dPolyline::ownVertices() const {
 
 OdGePoint3dArray OdDb3dPolyline::drawnPoints() const {
   OdGePoint3dArray frame, curve;
-  for (const OdDb3dPolylineVertex* vertex : vertices())
+  const OdArray<OdDb3dPolylineVertex*> all = vertices();
+  frame.reserve(all.size());
+  for (const OdDb3dPolylineVertex* vertex : all)
     (type_ && vertex->vertexType() == OdDb::k3dSplineVertex ? curve : frame).append(vertex->position());
   return curve.isEmpty() ? frame : curve;  // some files call it fitted and hold the frame alone
 }
