@@ -118,7 +118,7 @@ void recognize(OdDbDatabase* drawing) {
   }
 }
 
-void storeOutlines(OdDbDatabase& drawing) {
+void storeOutlines(OdDbDatabase& drawing, OdDb::DwgVersion) {
   OdDbObjectIdArray filters = objectsOfClass(drawing, OdDbSpatialFilter::desc());
   std::ranges::sort(filters, {}, &OdDbObjectId::handle);  // the records that are made get theirs in this order
   for (OdDbObjectId id : filters) {

@@ -81,7 +81,8 @@ void putInOrder(OdDbDatabase& drawing) {
   }
 }
 
-void prepare(OdDbDatabase& drawing) {
+void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  if (version == OdDb::kShared) return;  // these have no place for it, and it takes thousands of bytes for each cell
   eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::makeOtherForms);
   forEach(drawing, &OdDbTable::makeOtherForms);

@@ -1225,7 +1225,7 @@ TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
 
 TEST_F(DrawingFiles, AreSavedAlsoWhereWhatOtherProgramsNeedFails) {
   auto drawing = sampleDrawing();
-  preparationsForOthers().push_back([](OdDbDatabase&) { throw std::out_of_range("a damaged table"); });
+  preparationsForOthers().push_back([](OdDbDatabase&, OdDb::DwgVersion) { throw std::out_of_range("a damaged table"); });
   for (const std::string name : {"a.dxf", "a.dwg"}) {
     int leftOut;
     EXPECT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk) << name;
