@@ -63,14 +63,12 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   letUseIn(*drawing, path);
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
   const std::vector<OdDbObjectId> known = referencesOf(*drawing);
-  const std::vector<NamedFile> texts = filesOfTexts(*drawing);
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellOtherFonts(*drawing, *reference->xrefDatabase());
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
   brought.askToUse();
-  askForNewTexts(*drawing, texts);
   return result;
 }
 

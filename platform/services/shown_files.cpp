@@ -483,7 +483,11 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   asked.clear();
   for (const auto& [place, named] : files)  // texts would show the path of their file
     if (isOpen(named) || place.id.objectClass() == RText::desc()) asked.push_back(named);
-  ::askToUse(asked);
+  std::vector<NamedFile> withReferences = asked;  // that came along, too
+  for (const ShownFile& text : textsIn(drawing_))
+    if (isStoredElsewhere(*open<OdDbObject>(text.id)) && !fromReferences_.contains(text.id))
+      withReferences.push_back(text.named);
+  ::askToUse(withReferences);
   letUseToo(work, asked);
   for (const auto& [place, named] : files) {
     setNamer(place, std::max(namerFor(named), namerOf(*open<OdDbObject>(place.id), place.index)));
