@@ -188,34 +188,48 @@ std::pair<size_t, size_t> Covers::Cover::edgesAround(const OdGePoint2d& p) const
   return found;
 }
 
+bool Covers::Cover::splitAlong(size_t edge, const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const {
+  const auto& [from, to] = edges[edge];
+  const OdGeVector2d way = to - from;
+  const double least = hair * std::sqrt(way.lengthSqrd());
+  double left = 0, right = 0;  // how far it reaches there
+  for (const OdGePoint2d& p : part) {
+    const double side = way.crossProduct(p - from);
+    left = std::max(left, side), right = std::max(right, -side);
+  }
+  if (left <= least || right <= least || partsInside({&part, 1}, from, to).empty()) return false;
+  OdGePoint2dArray one, other;
+  for (size_t k = 0; k < part.size(); ++k) {
+    const OdGePoint2d &p = part[k], &q = part[(k + 1) % part.size()];
+    const double a = way.crossProduct(p - from), b = way.crossProduct(q - from);
+    if (a >= 0) one.push_back(p);
+    if (a <= 0) other.push_back(p);
+    if (a * b < 0) one.push_back(lerp(p, q, a / (a - b))), other.push_back(one.back());
+  }
+  if (isThin(one) || isThin(other)) return false;  // too long an edge to tell its sides apart
+  pieces.push_back(std::move(one)), pieces.push_back(std::move(other));
+  return true;
+}
+
 // Along an edge that goes through it. Where there is none, all of it lies inside or outside.
 bool Covers::Cover::split(const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const {
   OdGeExtents2d box = around(part, 0);
   const auto [first, end] = edgesAround(within(part));
   visit(box, [&](int i) {
     if (size_t(i) < ownEdges && (size_t(i) < first || size_t(i) >= end)) return;
-    const auto& [from, to] = edges[size_t(i)];
-    const OdGeVector2d way = to - from;
-    const double least = hair * std::sqrt(way.lengthSqrd());
-    double left = 0, right = 0;  // how far it reaches there
-    for (const OdGePoint2d& p : part) {
-      const double side = way.crossProduct(p - from);
-      left = std::max(left, side), right = std::max(right, -side);
-    }
-    if (!box.isValid() || left <= least || right <= least || partsInside({&part, 1}, from, to).empty()) return;
-    OdGePoint2dArray one, other;
-    for (size_t k = 0; k < part.size(); ++k) {
-      const OdGePoint2d &p = part[k], &q = part[(k + 1) % part.size()];
-      const double a = way.crossProduct(p - from), b = way.crossProduct(q - from);
-      if (a >= 0) one.push_back(p);
-      if (a <= 0) other.push_back(p);
-      if (a * b < 0) one.push_back(lerp(p, q, a / (a - b))), other.push_back(one.back());
-    }
-    if (isThin(one) || isThin(other)) return;  // too long an edge to tell its sides apart
-    pieces.push_back(std::move(one)), pieces.push_back(std::move(other));
-    box = {};  // which ends the search
+    if (box.isValid() && splitAlong(size_t(i), part, pieces)) box = {};  // which ends the search
   });
   return !box.isValid();
+}
+
+// Whether that can be done. Of a great many long edges most pass a place by: one in a thousand soon finds some that go
+// through it.
+bool Covers::Cover::isSplit(const OdGePoint2dArray& part) const {
+  std::vector<OdGePoint2dArray> pieces;
+  constexpr size_t step = 1000;
+  for (size_t i = step / 2; ends.size() < 2 && i < ownEdges; i += step)
+    if (splitAlong(i, part, pieces)) return true;
+  return split(part, pieces);
 }
 
 void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops, bool nonZero) {
@@ -234,8 +248,7 @@ void Covers::begin() {
       const OdGePoint2dArray corners = cornersOf({low, high});
       const OdGePoint2d middle = lerp(low, high, 0.5);
       const double width = high.x - low.x, height = high.y - low.y;
-      std::vector<OdGePoint2dArray> pieces;
-      const bool isCut = cover.split(corners, pieces);
+      const bool isCut = cover.isSplit(corners);
       if (isCut && width > std::max(height, small))
         boxes.push_back({low, {middle.x, high.y}}), boxes.push_back({{middle.x, low.y}, high});
       else if (isCut && height > small)

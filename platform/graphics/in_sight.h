@@ -54,7 +54,9 @@ class Covers {
     void visit(const OdGeExtents2d& box, const Found& found) const;
     bool holds(const OdGePoint2d& point) const;
     std::pair<size_t, size_t> edgesAround(const OdGePoint2d& point) const;
+    bool splitAlong(size_t edge, const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const;
     bool split(const OdGePoint2dArray& part, std::vector<OdGePoint2dArray>& pieces) const;
+    bool isSplit(const OdGePoint2dArray& part) const;
   };
   const Cover* above(const OdGePoint2d& point) const;
 
