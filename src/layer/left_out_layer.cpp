@@ -63,7 +63,7 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
   static void tell() {
     OdDbDatabase* drawing = curDatabase();
     if (!drawing) return;
-    const OdCmEntityColor own = drawing->cecolor().entityColor(), turns = OdCmEntityColor::fromIndex(7);
+    const OdCmEntityColor own = drawing->cecolor().entityColor();
     IdSet layers = filledInCommand(*drawing);
     tellNames(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
               std::exchange(shownNow, {}));
@@ -81,7 +81,7 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
           names.push_back(layer->getName());
       };
       noteOnce(told().byPages, !layer->isOnPages(), notPlotted);
-      noteOnce(told().byPaper, color != turns && color.rgb() == turns.rgb(), white);
+      noteOnce(told().byPaper, isAsPaper(color), white);
       if (lmutads::isModelSpace()) noteOnce(told().byNewViewports, layer->VPDFLT(), frozen);
     }
     tellNames(Text{0, L"\nPages leave out what lies on layers that don't plot: %s"}, notPlotted);
@@ -96,3 +96,8 @@ ANNOUNCE_PART(LeftOutLayer);
 }  // namespace
 
 void noteShownNow(const OdString& layer) { shownNow.insert(layer); }
+
+bool isAsPaper(const OdCmEntityColor& color) {
+  const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);
+  return color != turns && color.rgb() == turns.rgb();
+}
