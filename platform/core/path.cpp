@@ -336,6 +336,7 @@ OdString findFileBelow(std::wstring_view folder, std::wstring_view path) {
 }
 
 OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {
+  if (to.size() > PATH_MAX) return {};  // nor here: others name such files, which are looked for from each folder
   const OdString a = absolutePath(fromFolder), b = absolutePath(to);
   if (driveOf(a) != driveOf(b)) return {};
   std::vector<OdString> from = segments(a.mid(2), true), names = segments(b.mid(2), true);

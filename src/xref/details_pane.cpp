@@ -2,6 +2,7 @@
 
 #include "controls/command_file_dialog.h"
 #include "controls/message_dialog.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -13,6 +14,7 @@
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "services/folders.h"
+#include "windows/choice_box.h"
 #include "windows/controls.h"
 #include "windows/main_window.h"
 #include "windows/message_box.h"
@@ -268,23 +270,27 @@ void CXrefInfoPanelDlg::changePath(const OdString& path, bool isRelative) {
 
 void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   if (isSamePath(folder, folderOf(curDatabase()->getFilename()))) return;
+  const auto fileFor = [&](const XrefTreeNode* node) { return joinPath(folder, fileName(node->savedPath)); };
   const auto missing = [&] {
     std::vector<XrefTreeNode*> nodes = allReferences(palette_.root());
-    std::erase_if(nodes, [](const XrefTreeNode* node) { return node->status != kNotFound || node->isNested; });
+    std::erase_if(nodes, [&](const XrefTreeNode* node) {
+      return node->status != kNotFound || node->isNested || !fileExists(fileFor(node));
+    });
     return nodes;
   };
-  if (missing().empty()) return;
+  std::set<OdString> files;  // others may have put theirs there, under the same names
+  for (const XrefTreeNode* node : missing()) files.insert(inOneLine(shownPath(fileFor(node))));
+  if (files.empty()) return;
   CKvMessageDlg question;
   question.setTitle(OdString(applyTitle));
   question.addParagraph(OdString(applyToOthers));
-  question.addParagraph(shownPath(folder));
+  question.addParagraph(wholeList(files));
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {
     const OdString& drawing = nameOfWork(*curDatabase());
     for (const XrefTreeNode* node : missing()) {
-      const OdString path = joinPath(folder, fileName(node->savedPath));
-      if (!fileExists(path)) continue;
+      const OdString path = fileFor(node);
       // What he hasn't chosen before is no choice of his now: he is asked before it is sent.
       letUseMoved(workOf(*curDatabase()), joinPath(folderOf(drawing), node->savedPath), path);
       setReferencePath(*node, path);
