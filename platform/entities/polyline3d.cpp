@@ -56,9 +56,7 @@ OdArray<OdDb3dPolylineVertex*> OdDb3dPolyline::ownVertices() const {
 
 OdGePoint3dArray OdDb3dPolyline::drawnPoints() const {
   OdGePoint3dArray frame, curve;
-  const OdArray<OdDb3dPolylineVertex*> all = vertices();
-  frame.reserve(all.size());
-  for (const OdDb3dPolylineVertex* vertex : all)
+  for (const OdDb3dPolylineVertex* vertex : vertices())
     (type_ && vertex->vertexType() == OdDb::k3dSplineVertex ? curve : frame).append(vertex->position());
   return curve.isEmpty() ? frame : curve;  // some files call it fitted and hold the frame alone
 }

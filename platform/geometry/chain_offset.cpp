@@ -526,26 +526,13 @@ class ChainOffset {
     }
   }
 
-  // Whether it has to be known if a lengthened corner meets what doesn't begin or end there.
-  bool mayReachAcross(size_t a, size_t b) const {
+  // Whether a lengthened corner meets what doesn't begin or end there.
+  void noteReach(size_t a, size_t b) {
     const auto &one = owners_[a], &other = owners_[b];
     const bool isLengthened = one.first != one.second || other.first != other.second;
     const bool isNeighbor = one.first == other.first || one.first == other.second || one.second == other.first ||
                             one.second == other.second;
-    return !reachesAcross_ && corner_ == OdGeOffsetCorner::extend && isLengthened && !isNeighbor;
-  }
-
-  // Whether a stretch of a curve lies too near to the chain all along, and not just by a little.
-  template <class Counts>
-  bool isGone(const SourceIndex& sources, const OdGeCurve3d& curve, double from, double to, Counts counts,
-              int depth = 6) const {
-    const double middle = (from + to) / 2, half = curve.length(from, to) / 2;
-    const double least = 0.999 * (std::abs(distance_) - slack_) - 100 * tol_;
-    const OdGePoint3d point = curve.evalPoint(middle);
-    if (half < least && sources.hasNearer(point, least - half, counts)) return true;
-    return depth > 0 && half > tol_ && sources.hasNearer(point, least, counts) &&
-           isGone(sources, curve, from, middle, counts, depth - 1) &&
-           isGone(sources, curve, middle, to, counts, depth - 1);
+    reachesAcross_ |= corner_ == OdGeOffsetCorner::extend && isLengthened && !isNeighbor;
   }
 
   // The raw pieces cut where they meet anything, without those parts that come too near to the chain.
@@ -560,19 +547,6 @@ class ChainOffset {
     for (const auto& limit : limits_) boxes.push_back({limit.get(), limit->extents(), -1});
     std::sort(boxes.begin(), boxes.end(),
               [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
-    const SourceIndex sources(sources_);
-    const auto countsFor = [this](int i) {
-      return [this, owners = owners_[size_t(i)]](size_t source) {
-        return !crossings_.count({owners.first, source}) && !crossings_.count({owners.second, source});
-      };
-    };
-    // Where nothing will be left, it doesn't matter what crosses it: of a long line that is nearly all.
-    std::vector<char> areGone(raw_.size());
-    for (int i = 0; i < raw_.length() && !work_.isEnded(); ++i) {
-      const OdGeInterval range = raw_[i]->getInterval();
-      areGone[size_t(i)] =
-          isLineOrArc(*raw_[i]) && isGone(sources, *raw_[i], range.lowerBound(), range.upperBound(), countsFor(i));
-    }
     std::vector<OdGeDoubleArray> cuts(raw_.size());
     for (int i = 0; i < raw_.length(); ++i) {
       if (isLineOrArc(*raw_[i])) continue;
@@ -591,11 +565,8 @@ class ChainOffset {
             b.box.minPoint.z > a.box.maxPoint.z + tol_) {
           continue;
         }
-        const auto isLeftOut = [&](int rank) { return rank >= 0 && areGone[size_t(rank)]; };
-        const bool mayReach = a.rank >= 0 && b.rank >= 0 && mayReachAcross(size_t(a.rank), size_t(b.rank));
-        if (!mayReach && (isLeftOut(a.rank) || isLeftOut(b.rank))) continue;
         const OdGeCurveCurveInt3d meetings(*a.curve, *b.curve, normal_);
-        reachesAcross_ |= mayReach && meetings.numIntPoints();
+        if (meetings.numIntPoints() && a.rank >= 0 && b.rank >= 0) noteReach(size_t(a.rank), size_t(b.rank));
         for (int m = 0; m < meetings.numIntPoints(); ++m) {
           double onA, onB;
           meetings.getIntParams(m, onA, onB);
@@ -604,10 +575,10 @@ class ChainOffset {
         }
       }
     }
+    const SourceIndex sources(sources_);
     const double least = std::abs(distance_) - slack_;
     Pieces left;
     for (int i = 0; i < raw_.length(); ++i) {
-      if (areGone[size_t(i)]) continue;
       OdGeDoubleArray& at = cuts[i];
       const OdGeInterval range = raw_[i]->getInterval();
       at.append({range.lowerBound(), range.upperBound()});
@@ -617,7 +588,11 @@ class ChainOffset {
         const bool isLong = raw_[i]->evalPoint(at[k - 1]).distanceTo(raw_[i]->evalPoint(at[k])) > tol_;
         if (!isLong && raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);
-        if (sources.hasNearer(middle, least, countsFor(i))) continue;
+        const auto counts = [&](size_t source) {
+          const auto [before, behind] = owners_[size_t(i)];
+          return !crossings_.count({before, source}) && !crossings_.count({behind, source});
+        };
+        if (sources.hasNearer(middle, least, counts)) continue;
         if (auto part = raw_[i]->trimmed(at[k - 1], at[k])) left.append(std::move(part));
       }
     }
