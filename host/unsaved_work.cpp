@@ -68,6 +68,10 @@ bool makeOwnFolder(const OdString& path) {
 OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
 
 void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
+void moveCopy(const OdString& from, const OdString& to) {
+  moveFile(from, to);
+  if (fileExists(noteOfOrigin(from))) moveFile(noteOfOrigin(from), noteOfOrigin(to));
+}
 
 // With a zero before each kind, as no path has one, and the origin of those that are left out.
 std::string lackedBefore(const OdString& file) {
@@ -239,8 +243,7 @@ void UnsavedWork::takeOver() {
     for (const OdString& copy : findFiles(joinPath(left, L"*.dwg"))) {
       const OdString name = nameOfDrawing(copy), own = paths.try_emplace(name, freePath(folder_, name)).first->second,
                      path = isAutomatic(copy) ? OdString(withoutExtension(own) + automatic) : own;
-      moveFile(copy, path);
-      if (fileExists(noteOfOrigin(copy))) moveFile(noteOfOrigin(copy), noteOfOrigin(path));
+      moveCopy(copy, path);
     }
     giveBack(left, lock);
   }
@@ -463,16 +466,18 @@ OdString UnsavedWork::keep() {
     if (!isChanged(document.get())) continue;
     changed.push_back(document.get());
     due.push_back({[this, document = document.get(), name = copyOf(document.get()).name](const SavingAttempt& attempt) {
-      return write(document, freePath(folder_, nameAfter(attempt, name)), attempt);
+      return write(document, joinPath(own_, nameAfter(attempt, name) + L".dwg"), attempt);
     }});
   }
-  if (makeOwnFolder(folder_)) saveApart(secondsToWait, due);
+  if (makeOwnFolder(folder_) && makeOwnFolder(own_)) saveApart(secondsToWait, due);
   OdString lost;
   for (size_t i = 0; i < due.size(); ++i) {
-    if (due[i].state != SavedApart::kDone)
+    const OdString name = copyOf(changed[i]).name, kept = nameAfter(due[i].attempt, name);
+    if (due[i].state == SavedApart::kDone)
+      moveCopy(joinPath(own_, kept + L".dwg"), freePath(folder_, kept));
+    else
       lost += (lost.empty() ? L"" : L", ") + changed[i]->title();
-    else if (due[i].attempt.isWhole())
-      removeAutomaticCopies(copyOf(changed[i]).name);
+    if (due[i].state == SavedApart::kDone && due[i].attempt.isWhole()) removeAutomaticCopies(name);
     copies_.erase(changed[i]->database());
   }
   if (lost.empty()) return {};
@@ -499,7 +504,11 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
   for (const auto& document : kvDocManagerPtr()->documents())
     if (document.get() != current && isChanged(document.get())) keep(document.get());
   if (isChanged(current)) keep(current);
-  if (TextEditor::hasUnsavedText()) keep(current, true);
+  saveApart(mostSeconds, due);
+  if (!TextEditor::hasUnsavedText()) _exit(0);
+  const SavingAttempt last = isChanged(current) ? due.back().attempt : SavingAttempt();
+  due.clear(), keep(current, true);
+  due.back().attempt = last;
   saveApart(mostSeconds, due);
   _exit(0);
 }

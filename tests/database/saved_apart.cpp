@@ -103,17 +103,15 @@ TEST(SavedApart, KeepsTheUsersOwnWithoutAllElse) {
   removeFile(path);
 }
 
-// The user's own drawing doesn't wait until all has been tried with another one.
-TEST(SavedApart, TriesAllBeforeAnyAgain) {
+// The user's own drawing doesn't wait for another one.
+TEST(SavedApart, SavesAllAtOnce) {
   int pipe[2];
   ASSERT_EQ(::pipe(pipe), 0);
-  const auto note = [&](char which) { return write(pipe[1], &which, 1) == 1; };
-  SavedApart all[]{{[&](const SavingAttempt& attempt) { return note('1') && !attempt.isPrepared; }},
-                   {[&](const SavingAttempt&) { return note('2'); }}};
+  char given;
+  SavedApart all[]{{[&](const SavingAttempt&) { return read(pipe[0], &given, 1) == 1; }},
+                   {[&](const SavingAttempt&) { return write(pipe[1], "", 1) == 1; }}};
   saveApart(9, all);
-  char order[4] = {};
-  EXPECT_EQ(read(pipe[0], order, sizeof order), 3);
-  EXPECT_STREQ(order, "121");
+  for (const SavedApart& one : all) EXPECT_TRUE(one.state == SavedApart::kDone && one.attempt.isPrepared);
   close(pipe[0]), close(pipe[1]);
 }
 

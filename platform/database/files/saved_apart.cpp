@@ -52,22 +52,21 @@ bool isSaved(const SavedApart& one) {
   }
 }
 
-// Answers as waitpid does.
-int statusOfSaving(unsigned mostSeconds, const SavedApart& one) {
+// Negative when there can be no other process.
+pid_t startSaving(unsigned mostSeconds, const SavedApart& one) {
   const pid_t parent = getpid(), process = isAside() ? _Fork() : fork();  // fork() would wait for locks of a crash
-  if (process < 0) return !isSaved(one);
-  if (process == 0) {
-    prctl(PR_SET_PDEATHSIG, SIGKILL);
-    if (getppid() != parent) _exit(1);
-    workAside(mostSeconds, true), secondsForObjects = mostSeconds;
-    keepToMemoryLeft();
-    _exit(isSaved(one) ? 0 : 1);
-  }
-  const unsigned left = alarm(0);  // the time of this one stands still meanwhile
+  if (process != 0) return process;
+  prctl(PR_SET_PDEATHSIG, SIGKILL);
+  if (getppid() != parent) _exit(1);
+  workAside(mostSeconds, true), secondsForObjects = mostSeconds;
+  keepToMemoryLeft();
+  _exit(isSaved(one) ? 0 : 1);
+}
+
+int statusOf(pid_t process) {
   int status = 1;
   while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
   }
-  alarm(left);
   return status;
 }
 
@@ -85,23 +84,32 @@ bool isNeeded(const OdDbStub& slot, const DrawingState& drawing) {
 }  // namespace
 
 void saveApart(unsigned mostSeconds, std::span<SavedApart> all) {
-  void* const shared = mmap(nullptr, sizeof(Underway), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-  const bool isTold = shared != MAP_FAILED;
+  const size_t size = std::max<size_t>(1, all.size()) * sizeof(Underway);
+  void* const shared = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  Underway* const places = shared == MAP_FAILED ? nullptr : static_cast<Underway*>(shared);
+  const unsigned left = alarm(0);  // the time of this process stands still meanwhile
   for (bool isAnyDue = true; isAnyDue;) {
     isAnyDue = false;
-    for (SavedApart& one : all) {
-      if (one.state != SavedApart::kDue) continue;
-      if (isTold) underway = new (shared) Underway;
-      attemptUnderway = &one.attempt;
-      const int status = statusOfSaving(mostSeconds, one);
+    std::vector<pid_t> processes(all.size());
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (all[i].state != SavedApart::kDue) continue;
+      if (places) underway = new (places + i) Underway;
+      attemptUnderway = &all[i].attempt;
+      processes[i] = startSaving(mostSeconds, all[i]);
+      if (processes[i] < 0) all[i].state = isSaved(all[i]) ? SavedApart::kDone : SavedApart::kGivenUp;
+    }
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (processes[i] <= 0) continue;
+      const int status = statusOf(processes[i]);
       const bool isCrash = WIFSIGNALED(status) && WTERMSIG(status) != SIGALRM;
-      const bool isDue = status && isTold && doWithout(*underway, isCrash, one.attempt);
-      one.state = !status ? SavedApart::kDone : isDue ? SavedApart::kDue : SavedApart::kGivenUp;
+      const bool isDue = status && places && doWithout(places[i], isCrash, all[i].attempt);
+      all[i].state = !status ? SavedApart::kDone : isDue ? SavedApart::kDue : SavedApart::kGivenUp;
       isAnyDue |= isDue;
     }
   }
+  alarm(left);
   underway = nullptr, attemptUnderway = nullptr;
-  if (isTold) munmap(shared, sizeof(Underway));
+  if (places) munmap(shared, size);
 }
 
 void willWrite(const OdDbObject* object) {

@@ -23,8 +23,8 @@ struct SavedApart {
   SavingAttempt attempt{};                                 // the last one
   enum { kDue, kDone, kGivenUp } state = kDue;
 };
-// All are tried once before any is tried again. Each attempt has so many seconds, and as many again from the first
-// object on.
+// All at once, so that none waits for another; those that failed are tried again when all have ended. Each attempt has
+// so many seconds, and as many again from the first object on.
 void saveApart(unsigned mostSeconds, std::span<SavedApart> all);
 
 // For whoever writes a drawing: what comes next, and null behind the last object.
