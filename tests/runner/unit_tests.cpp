@@ -14,7 +14,8 @@ int main(int count, char** arguments) {
     for (int t = 0; t < suite.total_test_count(); ++t) {
       const testing::TestInfo& test = *suite.GetTestInfo(t);
       const std::string name = std::string(suite.name()) + "." + test.name();
-      tests.push_back({name, test.file(), [name] {
+      const std::string file = test.file();  // perhaps as another checkout has compiled it: its name tells nothing
+      tests.push_back({name, file.substr(file.rfind("/tests/") + 1), [name] {
                          testing::GTEST_FLAG(filter) = name;
                          const bool passed = RUN_ALL_TESTS() == 0;
                          for (const OdString& fault : missingControls()) printf("  %s.\n", utf8(fault).c_str());
