@@ -90,6 +90,7 @@ std::string namesOf(const SavingAttempt& attempt) {
 bool write(KvApDocument* document, const OdString& path, const SavingAttempt& attempt) {
   const ForUserAlone mode;
   OdDbDatabase& drawing = *document->database();
+  leaveOutWhatFailed(drawing);
   const WithoutAsking whole;
   showWhatCommandHides(drawing);
   const OdString origin = UnsavedWork::originOf(document->fileName());

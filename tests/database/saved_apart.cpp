@@ -57,6 +57,7 @@ std::vector<double> placesAfter(Fault how, double lastOdd, bool isAllChanged = f
     if (isAllChanged) open<OdDbEntity>(id, OdDb::kForWrite)->setColorIndex(1);
   fault = how, first = 2, last = lastOdd;
   SavedApart saved{[&](const SavingAttempt&) {
+    leaveOutWhatFailed(drawing);
     const LittleMemory memory(64 << 20);
     return drawing.saveAs(path, false, OdDb::k2018) == eOk;
   }};
@@ -93,13 +94,16 @@ TEST(SavedApart, KeepsTheUsersOwnWithoutAllElse) {
   add<OdDbPoint>(drawing, 2);
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
     open<OdDbEntity>(id, OdDb::kForWrite)->setLayer(L"HIS");
-  SavedApart saved{[&](const SavingAttempt&) { return drawing.saveAs(path, false, OdDb::k2018) == eOk; }};
+  SavedApart saved{[&](const SavingAttempt&) {
+    leaveOutWhatFailed(drawing);
+    return drawing.saveAs(path, false, OdDb::k2018) == eOk;
+  }};
   saved.attempt.leftOut.emplace(SavingAttempt::kFromFiles, OdDbObject::desc());
   saveApart(9, {&saved, 1});
   EXPECT_TRUE(saved.state == SavedApart::kDone && readDrawingFile(copy, path) == eOk);
   EXPECT_EQ(placesIn(copy), std::vector<double>({2}));
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(copy.getModelSpaceId())->newIterator())
-    EXPECT_EQ(open<OdDbEntity>(id)->layer(), L"0");
+    EXPECT_EQ(open<OdDbEntity>(id)->layer(), L"HIS");
   removeFile(path);
 }
 

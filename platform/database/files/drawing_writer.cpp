@@ -585,6 +585,7 @@ HeldForm formForAll(const OdDbObject& entity) {
 
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
   std::deque<FlagSet> leftOut;
-  for (OdDbObjectId id : leftOutOfSaving(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
+  if (isPutStraight())
+    for (OdDbObjectId id : blocksOfErased(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   return DrawingWriter(database, out, form).write(withThumbnail);
 }

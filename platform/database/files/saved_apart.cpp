@@ -40,8 +40,9 @@ bool doWithout(const Underway& failed, bool isCrash, SavingAttempt& attempt) {
   const SavingAttempt::Origin origin = failed.kind ? originOf(*failed.object.stub()) : kUnchanged;
   // Time and memory may have run out by what came before: nothing of the user's own goes for that.
   const bool isItself = isCrash || origin != kOwn;
-  return leaveOut(kUnchanged, entity) || (isItself && leaveOut(origin, failed.kind)) || leaveOut(kFromFiles, entity) ||
-         leaveOut(origin, failed.kind) || leaveOut(kFromFiles, OdDbObject::desc());
+  return leaveOut(kUnchanged, entity) || (isItself && leaveOut(origin, failed.kind)) ||
+         leaveOut(kUnchanged, OdDbObject::desc()) || leaveOut(kFromFiles, entity) || leaveOut(origin, failed.kind) ||
+         leaveOut(kFromFiles, OdDbObject::desc());
 }
 
 bool isSaved(const SavedApart& one) {
@@ -119,17 +120,19 @@ void willWrite(const OdDbObject* object) {
   if (object) underway->object = object->objectId();
 }
 
-std::vector<OdDbObjectId> leftOutOfSaving(const OdDbDatabase& drawing) {
-  std::vector<OdDbObjectId> ids;
-  if (!attemptUnderway || attemptUnderway->isPrepared) ids = blocksOfErased(drawing);
-  if (!attemptUnderway || attemptUnderway->isWhole()) return ids;
-  const DrawingState& state = drawing.state();
-  state.slots.forEach([&](OdDbStub& slot) {
-    if (slot.isErased()) return;
+bool isPutStraight() { return !attemptUnderway || attemptUnderway->isPrepared; }
+
+void leaveOutWhatFailed(const OdDbDatabase& drawing) {
+  if (!attemptUnderway || attemptUnderway->isWhole()) return;
+  std::vector<OdDbStub*> leftOut;  // each may be the owner of others
+  drawing.state().slots.forEach([&](OdDbStub& slot) {
     const auto isOut = [&](const auto& group) {
-      return originOf(slot) <= group.first && slot.object->isKindOf(group.second);
+      const bool isAny = group.second == OdDbObject::desc();  // others may need layers, styles and blocks
+      return originOf(slot) <= group.first && slot.object->isKindOf(group.second) &&
+             !(isAny && castTo<OdDbSymbolTableRecord>(static_cast<const OdRxObject*>(slot.object)));
     };
-    if (std::ranges::any_of(attemptUnderway->leftOut, isOut) && !isNeeded(slot, state)) ids.emplace_back(&slot);
+    if (!slot.isErased() && std::ranges::any_of(attemptUnderway->leftOut, isOut) && !isNeeded(slot, drawing.state()))
+      leftOut.push_back(&slot);
   });
-  return ids;
+  for (OdDbStub* slot : leftOut) slot->set(OdDbStub::kErased);
 }

@@ -27,6 +27,9 @@ struct SavedApart {
 // so many seconds, and as many again from the first object on.
 void saveApart(unsigned mostSeconds, std::span<SavedApart> all);
 
-// For whoever writes a drawing: what comes next, and null behind the last object.
+// For whoever saves a drawing so, before anything looks at it. What is left out is gone in that process.
+void leaveOutWhatFailed(const OdDbDatabase& drawing);
+bool isPutStraight();  // before the drawing is written
+
+// For whoever writes it: what comes next, and null behind the last object.
 void willWrite(const OdDbObject* object);
-std::vector<OdDbObjectId> leftOutOfSaving(const OdDbDatabase& drawing);
