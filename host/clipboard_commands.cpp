@@ -118,7 +118,8 @@ void takeFromOthers() {
   const OdString path = makeTemporaryFile(L"pasted");
   heard.drawing = std::make_unique<OdDbDatabase>(false);
   const bool isWritten = writeFile(path, told.view().substr(size_t(told.tellg())));
-  if (isWritten && readDrawingFile(*heard.drawing, path) == eOk) copied() = std::move(heard);
+  if (isWritten && readDrawingFile(*heard.drawing, path) == eOk)
+    heard.drawing->noteAsOwn(), copied() = std::move(heard);
   removeFile(path);
 }
 

@@ -278,8 +278,9 @@ int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }
 void OdDbDatabase::clearUndo() {
   state_->log.clear();
-  state_->noteAsInFile();
+  state_->noteAsInFile(true);
 }
+void OdDbDatabase::noteAsOwn() { state_->noteAsInFile(false); }
 
 // ---- Files ----
 

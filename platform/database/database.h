@@ -200,6 +200,7 @@ class OdDbDatabase : public OdRxObject {
   void undo();                              // back to the last boundary, also inside an open group
   int undoMarks() const;                    // boundaries since the step began
   void clearUndo();                         // after a file was read
+  void noteAsOwn();                         // what was read is the user's work, which no file of his holds
   void disableUndoRecording(bool disable);  // while one is read
 
   // ---- Reactors ----

@@ -65,7 +65,7 @@ class DrawingState {
   OdDbObjectIdArray insertionsOf(OdDbObjectId block);
   bool isPictureOfTable(OdDbObjectId block);
   void noteChange(OdDbStub* slot);
-  void noteAsInFile();  // all objects
+  void noteAsInFile(bool isSo);  // all objects
 
   // What the block of a reference notes of its file.
   struct FileNotes {

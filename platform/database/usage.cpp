@@ -19,8 +19,8 @@ void DrawingState::noteChange(OdDbStub* slot) {
   if (changed_->size() > slots.count()) changed_.reset();  // to look through all is quicker
 }
 
-void DrawingState::noteAsInFile() {
-  slots.forEach([](OdDbStub& slot) { slot.set(OdDbStub::kFromFile | OdDbStub::kAsInFile); });
+void DrawingState::noteAsInFile(bool isSo) {
+  slots.forEach([=](OdDbStub& slot) { slot.set(OdDbStub::kFromFile | OdDbStub::kAsInFile, isSo); });
 }
 
 const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {

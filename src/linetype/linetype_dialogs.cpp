@@ -74,10 +74,20 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   }
 
   void OnOK() override {
-    OdString faults;
+    OdString faults, there;
+    const auto isThere = [](const OdString& name) {
+      return curDatabase()->getSymbolTable(curDatabase()->getLinetypeTableId())->has(name);
+    };
+    for (int row : item<CListCtrl>(12).GetSelectedItems())
+      if (const OdString& name = definitions_[size_t(row)].name; isThere(name))
+        there += (there.empty() ? L"" : L", ") + name;
+    const Text replace{0, L"The drawing has these linetypes already: %s. Replace them by those of the file?"};
+    const bool replaces = there.empty() || KvUiMessageBox(nullptr, formatText(replace, there).c_str(),
+                                                          MB_ICONQUESTION | MB_YESNO, {L"Replace", L"Keep"}) == IDYES;
     for (int row : item<CListCtrl>(12).GetSelectedItems()) {
       const LinetypeDefinition& definition = definitions_[size_t(row)];
-      if (const OdString fault = loadLinetype(definition); !fault.empty()) faults += fault + L"\n";
+      const OdString fault = replaces || !isThere(definition.name) ? loadLinetype(definition) : OdString();
+      if (!fault.empty()) faults += fault + L"\n";
       if (loaded.isNull()) loaded = loadedLinetype(definition.name);
     }
     if (!faults.empty()) KvUiMessageBox(nullptr, faults.c_str(), MB_ICONEXCLAMATION);

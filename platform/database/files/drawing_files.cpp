@@ -111,7 +111,7 @@ OdResult readAny(OdDbDatabase& drawing, const OdString& path, std::string_view d
   if (isBehindLink(path)) noteRead(realPath(path));  // it names the file
   try {
     const OdResult result = readKnown(drawing, path, data, problem);
-    drawing.state().noteAsInFile();
+    drawing.state().noteAsInFile(true);
     return result;
   } catch (...) {
     if (problem) *problem = reasonOfFailure();
