@@ -423,7 +423,9 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
       std::ranges::replace(name, L'\\', L'/');
       archive.addFile(name, path);
     });
-    return archive.close(goesOn);
+    const bool isDone = archive.close(goesOn);
+    if (!isDone && goesOn() && !archive.error().empty()) kvutPrintf(L"\n%s", archive.error());
+    return isDone;
   }
   SelfExtractor package;
   if (!package.setPassword(request.password)) return false;
