@@ -11,6 +11,7 @@
 #include "editor/output.h"
 #include "layer/layers.h"
 #include "layerstate/autolayer_rules.h"
+#include "layerstate/saved_states.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
 
@@ -140,6 +141,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
     if (different.empty()) return;
     const bool adapts =
         KvUiMessageBox(nullptr, askAdapt, MB_YESNO | MB_ICONEXCLAMATION, {L"Change", L"Don't change"}) == IDYES;
+    const ShownLayers before;
     for (const auto& [id, wanted] : different) {
       auto layer = open<OdDbLayerTableRecord>(id, adapts ? OdDb::kForWrite : OdDb::kForRead);
       if (!layer) continue;
@@ -151,6 +153,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
         wanted->lineWeight = layer->lineWeight();
       }
     }
+    before.tellChanges();
   }
 
   void documentToBeDestroyed(KvApDocument* document) override { drawings_.erase(document->database()); }
