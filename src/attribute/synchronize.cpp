@@ -152,9 +152,9 @@ void AffectedValues::noteErased(const OdDbAttribute& attribute) {
 
 void AffectedValues::noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before) {
   const std::vector<bool> now = whereShown(attribute);
-  bool isNew = false;
-  for (size_t i = 0; i < now.size(); ++i) isNew |= now[i] && !before[i];
-  if (isNew && !contentsOf(attribute).empty()) shown_.insert(attribute.tag());
+  if (contentsOf(attribute).empty()) return;
+  for (size_t i = 0; i < now.size(); ++i)
+    if (now[i] != before[i]) (now[i] ? shown_ : hidden_).insert(attribute.tag());
 }
 
 void AffectedValues::tell() const {
@@ -163,6 +163,7 @@ void AffectedValues::tell() const {
   };
   list(Text{0, L"\nThe block no longer has these attributes. Their values are gone: %s"}, lost_);
   list(Text{0, L"\nAttributes that show now: %s"}, shown_);
+  list(Text{0, L"\nAttributes that no longer show: %s"}, hidden_);
 }
 
 void synchronizeReferences(OdDbObjectId block, bool inOrder) {

@@ -29,8 +29,8 @@ class AffectedValues {
     OdDbObjectId space;  // null: any
     OdDbObjectIdArray frozen;
   };
-  std::vector<Place> places_{{}};    // sheets themselves, and the model through each viewport
-  std::set<OdString> lost_, shown_;  // tags
+  std::vector<Place> places_{{}};             // sheets themselves, and the model through each viewport
+  std::set<OdString> lost_, shown_, hidden_;  // tags
 };
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
 // definitions do.
