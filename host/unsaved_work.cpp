@@ -69,7 +69,8 @@ OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
 
 void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
 void moveCopy(const OdString& from, const OdString& to) {
-  moveFile(from, to);
+  if (!moveFile(from, to)) return;
+  removeFile(noteOfOrigin(to));  // of a copy that the user has thrown away
   if (fileExists(noteOfOrigin(from))) moveFile(noteOfOrigin(from), noteOfOrigin(to));
 }
 
