@@ -19,6 +19,7 @@
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -297,9 +298,7 @@ OdString UnsavedWork::lackingIn(const OdString& path) {
                  : origin == SavingAttempt::kFromFiles ? formatText(Text{0, L"%s (from files)"}, what)
                                                        : what);
   }
-  OdString all;
-  for (const OdString& kind : kinds) all += (all.empty() ? L"" : L", ") + kind;
-  return all;
+  return wholeList(kinds);
 }
 
 OdString UnsavedWork::folderToOffer() const {

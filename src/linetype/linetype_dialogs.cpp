@@ -5,6 +5,7 @@
 #include "controls/command_file_dialog.h"
 #include "controls/delete_key.h"
 #include "controls/lineweight_list.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -74,15 +75,15 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   }
 
   void OnOK() override {
-    OdString faults, there;
+    OdString faults;
+    std::set<OdString> there;
     const auto isThere = [](const OdString& name) {
       return curDatabase()->getSymbolTable(curDatabase()->getLinetypeTableId())->has(name);
     };
     for (int row : item<CListCtrl>(12).GetSelectedItems())
-      if (const OdString& name = definitions_[size_t(row)].name; isThere(name))
-        there += (there.empty() ? L"" : L", ") + name;
+      if (const OdString& name = definitions_[size_t(row)].name; isThere(name)) there.insert(name);
     const Text replace{0, L"The drawing has these linetypes already: %s. Replace them by those of the file?"};
-    const bool replaces = there.empty() || KvUiMessageBox(nullptr, formatText(replace, there).c_str(),
+    const bool replaces = there.empty() || KvUiMessageBox(nullptr, formatText(replace, wholeList(there)).c_str(),
                                                           MB_ICONQUESTION | MB_YESNO, {L"Replace", L"Keep"}) == IDYES;
     for (int row : item<CListCtrl>(12).GetSelectedItems()) {
       const LinetypeDefinition& definition = definitions_[size_t(row)];
