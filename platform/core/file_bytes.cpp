@@ -40,9 +40,7 @@ bool FileBytes::map(const OdString& path) {
   if (fcntl(file_, F_SETSIG, SIGURG) != 0 || fcntl(file_, F_SETLEASE, F_RDLCK) != 0) return false;
   if (fstat(file_, &status) != 0 || status.st_size < worthwhile) return false;
   const auto size = size_t(std::max<off_t>(endOfData(file_, status.st_size), 1));
-  // An archive makes any size of holes, and all of it would be summed. To ask takes longer than to map a small one.
-  constexpr size_t large = 16 << 20;
-  if (size > large && double(size) > memoryLeft()) return false;
+  if (double(size) > memoryLeft()) return false;  // an archive makes any size of holes, and all of it would be summed
   void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
   if (mapped == MAP_FAILED) return false;
   mapped_ = static_cast<const char*>(mapped), size_ = size;
