@@ -9,7 +9,6 @@
 
 class OdDbBlockTableRecord;
 class OdDbEntity;
-class OdCmEntityColor;
 
 OdString currentLayerName();
 OdDbObjectId layerOf(OdDbObjectId entity);  // null when it can't be opened
@@ -41,7 +40,6 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
 // What lay on this layer shows or plots now, and didn't before: told at the end of the command. Who only moves objects
 // to other layers needn't say so.
 void noteShownNow(const OdString& layer);
-bool isAsPaper(const OdCmEntityColor& color);  // white on pages, too: 7 turns black there
 // Layers that hide or don't plot what lies on them, before they change themselves or others take the place of their
 // objects: these may show.
 class HiddenObjects {

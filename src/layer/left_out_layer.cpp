@@ -1,6 +1,8 @@
 // Whatever makes a layer the current one, draws on it or brings something onto it, a command, a restored state, or the
 // file that was opened: it is said once, as long as that is so, that pages, or viewports made from now on, leave out
-// what lies there, or show it in the colour of the paper. What was hidden elsewhere and shows now is told each time.
+// what lies there, or show it in the colour of the paper. So it is when a layer, or what lies on it, turns white. What
+// was hidden elsewhere and shows now is told each time.
+#include "annotation/hatch.h"
 #include "app/module_part.h"
 #include "app/variable_store.h"
 #include "blocks/seen_layers.h"
@@ -8,6 +10,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/follow_up.h"
 #include "database/id_set.h"
 #include "database/reactors.h"
@@ -28,15 +31,36 @@ LeftOut& told() {
 
 std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or didn't plot
 
-// Where objects of the model and the sheets have come to lie.
-IdSet filledInCommand(const OdDbDatabase& drawing) {
-  IdSet filled;
+// White on pages, too: 7 turns black there.
+bool isAsPaper(const OdCmEntityColor& color) {
+  const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);
+  return color != turns && color.rgb() == turns.rgb();
+}
+
+struct ChangedLayers {
+  IdSet filled;    // objects of the model and the sheets have come to lie there
+  IdSet whitened;  // these, or lines and texts on them, are as white as paper now: white areas are there to cover
+};
+
+ChangedLayers changedLayers(const OdDbDatabase& drawing) {
+  ChangedLayers changed;
   OdDbObjectId owner;
   bool isShown = false;
+  const auto isWhitened = [](const auto* before, const auto& now) {
+    return before && isAsPaper(now.color()) && !isAsPaper(before->color());
+  };
   for (OdDbObjectId id : changedInCommand(drawing)) {
+    const OdDbObject* was = objectBeforeCommand(id);
+    if (const auto layer = open<OdDbLayerTableRecord>(id);
+        layer && isWhitened(castTo<OdDbLayerTableRecord>(was), *layer)) {
+      told().byPaper.remove(id);  // it had another color again
+      changed.whitened.add(id);
+    }
     const auto entity = open<OdDbEntity>(id);
-    const auto* before = entity ? castTo<OdDbEntity>(objectBeforeCommand(id)) : nullptr;
-    if (!entity || (before && before->layerId() == entity->layerId())) continue;
+    if (!entity) continue;
+    const auto* before = castTo<OdDbEntity>(was);
+    if (!entity->isKindOf(OdDbHatch::desc()) && isWhitened(before, *entity)) changed.whitened.add(entity->layerId());
+    if (before && before->layerId() == entity->layerId()) continue;
     if (before) {
       const auto from = open<OdDbLayerTableRecord>(before->layerId(), OdDb::kForRead, kOpenErased);
       const auto to = open<OdDbLayerTableRecord>(entity->layerId());
@@ -46,9 +70,9 @@ IdSet filledInCommand(const OdDbDatabase& drawing) {
       const auto block = open<OdDbBlockTableRecord>(owner);
       isShown = block && block->isLayout();
     }
-    if (isShown) filled.add(entity->layerId());
+    if (isShown) changed.filled.add(entity->layerId());
   }
-  return filled;
+  return changed;
 }
 
 class LeftOutLayer final : public ModulePart, public OdEditorReactor {
@@ -64,26 +88,27 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     OdDbDatabase* drawing = curDatabase();
     if (!drawing) return;
     const OdCmEntityColor own = drawing->cecolor().entityColor();
-    IdSet layers = filledInCommand(*drawing);
+    auto [layers, whitened] = changedLayers(*drawing);
     tellNames(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
               std::exchange(shownNow, {}));
     layers.add(drawing->clayer());
     std::vector<OdString> notPlotted, white, frozen;
+    const auto noteOnce = [](IdSet& known, OdDbObjectId layer, bool isLeftOut, std::vector<OdString>& names) {
+      if (!isLeftOut)
+        known.remove(layer);
+      else if (known.add(layer))
+        names.push_back(nameOfObject(layer));
+    };
     for (OdDbObjectId id : layers.all()) {
       const auto layer = open<OdDbLayerTableRecord>(id);
       if (!layer) continue;
       const bool hasOwnColor = id == drawing->clayer() && !own.isByLayer();
       const OdCmEntityColor color = hasOwnColor ? own : layer->color().entityColor();
-      const auto noteOnce = [&](IdSet& known, bool isLeftOut, std::vector<OdString>& names) {
-        if (!isLeftOut)
-          known.remove(id);
-        else if (known.add(id))
-          names.push_back(layer->getName());
-      };
-      noteOnce(told().byPages, !layer->isOnPages(), notPlotted);
-      noteOnce(told().byPaper, isAsPaper(color), white);
-      if (lmutads::isModelSpace()) noteOnce(told().byNewViewports, layer->VPDFLT(), frozen);
+      noteOnce(told().byPages, id, !layer->isOnPages(), notPlotted);
+      noteOnce(told().byPaper, id, whitened.remove(id) || isAsPaper(color), white);
+      if (lmutads::isModelSpace()) noteOnce(told().byNewViewports, id, layer->VPDFLT(), frozen);
     }
+    for (OdDbObjectId id : whitened.all()) noteOnce(told().byPaper, id, true, white);
     tellNames(Text{0, L"\nPages leave out what lies on layers that don't plot: %s"}, notPlotted);
     tellNames(Text{0,
                    L"\nWhat is drawn now on these layers is as white as paper, and pages show it only where a plot "
@@ -96,8 +121,3 @@ ANNOUNCE_PART(LeftOutLayer);
 }  // namespace
 
 void noteShownNow(const OdString& layer) { shownNow.insert(layer); }
-
-bool isAsPaper(const OdCmEntityColor& color) {
-  const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);
-  return color != turns && color.rgb() == turns.rgb();
-}

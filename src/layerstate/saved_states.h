@@ -35,7 +35,7 @@ class ShownLayers {
   void tellChanges() const;
 
  private:
-  enum How { kSeen, kSeenInViewport, kPlotted, kUnlikePaper, kSeenInNewViewports };
+  enum How { kSeen, kSeenInViewport, kPlotted, kSeenInNewViewports };
   OdDbObjectId viewport_;
   std::set<std::pair<OdDbObjectId, How>> all_;
   using Look = std::tuple<OdCmEntityColor, OdDbObjectId, OdDb::LineWeight, OdCmTransparency, OdDbObjectId>;
