@@ -22,6 +22,7 @@
 #include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/thread_lock.h"
+#include "core/work_folders.h"
 
 #include <glib.h>  // last: it defines TRUE
 
@@ -235,9 +236,10 @@ OdString shownPath(std::wstring_view path) {
   return isHere ? textOfNative(nativePath(path), L'/') : OdString(path);
 }
 OdString shownSource(const OdString& path) { return shownPath(realPath(path)); }
-OdString shownSourceFrom(const OdString& folder, const OdString& path) {
+OdString shownSourceFrom(const OdString& work, const OdString& path) {
   const OdString whole = shownSource(path);
-  OdString way = folder.empty() ? OdString() : relativePath(realPath(folder), realPath(path));
+  if (work.empty() || isBehindLink(work)) return whole;
+  OdString way = relativePath(realPath(folderOf(work)), realPath(path));
   std::ranges::replace(way, L'\\', L'/');
   if (way.empty() || way.ends_with(L".." + whole)) return whole;  // only the root holds both
   return way.starts_with(L"./") ? OdString(way.substr(2)) : way;

@@ -11,7 +11,8 @@ OdString shownPlace(std::wstring_view path);
 // The file that is read by this path: what lines show when its contents go somewhere. Links that came along with a
 // drawing may lead to it.
 OdString shownSource(const OdString& path);
-// The same, seen from a folder: "notes.txt", "../Details/door.dxf"; the whole path where only the root holds both.
-OdString shownSourceFrom(const OdString& folder, const OdString& path);
+// The same, seen from a drawing or the like: "notes.txt", "../Details/door.dxf". The whole path where only the root
+// holds both, and behind links: the user takes them for its place.
+OdString shownSourceFrom(const OdString& work, const OdString& path);
 // The same as the first for a path that a drawing holds: one that belongs to another machine stays as it is.
 OdString shownSavedPath(std::wstring_view path);

@@ -91,15 +91,13 @@ void tellLinkedPlace(const OdString& written) {
 bool tellReadFiles(const std::set<OdString>& justNamed) {
   OdDbDatabase* const drawing = workingDatabase();
   const Work current = drawing ? workOf(*drawing) : Work();
-  const OdString folder =
-      isBehindLink(current.path) ? OdString() : folderOf(current.path);  // else he takes that for its place
   std::set<OdString> files;
   for (const auto& [by, file] : takeRead()) {
     const Work& work = by.path.empty() ? current : by;
     const bool isCurrent = drawing && work.path == current.path;
     if (isCurrent && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
     if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
-    files.insert(inOneLine(shownSourceFrom(folder, file)));
+    files.insert(inOneLine(shownSourceFrom(drawing ? drawing->getFilename() : OdString(), file)));
   }
   if (!files.empty()) kvutPrintf(Text{0, L"\nRead from other files: %s"}, wholeList(files));
   return !files.empty();

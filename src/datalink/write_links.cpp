@@ -93,8 +93,8 @@ struct Writing {
 };
 
 void tell(const Text& what, const std::map<OdString, std::vector<OdString>>& textsOfFiles) {
-  const OdString folder = folderOf(curDatabase()->getFilename());
-  for (const auto& [file, texts] : textsOfFiles) kvutPrintf(what, shownSourceFrom(folder, file), shortList(texts));
+  for (const auto& [file, texts] : textsOfFiles)
+    kvutPrintf(what, shownSourceFrom(curDatabase()->getFilename(), file), shortList(texts));
 }
 
 struct Differences {

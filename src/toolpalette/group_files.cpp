@@ -88,11 +88,11 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
     if (!before.contains(file)) scheme.exported += contents(file);
   if (!scheme.writeScheme(file)) return file;
   std::vector<OdString> others;
-  for (const OdString& file : before)
-    if (exported.find(contents(file)) == exported.npos)
-      others.push_back(shownSourceFrom(target, file));
+  for (const OdString& there : before)
+    if (exported.find(contents(there)) == exported.npos)
+      others.push_back(shownSourceFrom(file, there));
     else
-      removeFile(file), removeFolder(folderOf(file));
+      removeFile(there), removeFolder(folderOf(there));
   tellNames(Text{0, L"\nNot part of the palette, but in its folder: %s"}, others);
   for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
     if (const OdString file = tool->attachedFile(); !file.empty()) shown.insert(file);

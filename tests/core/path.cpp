@@ -210,8 +210,8 @@ TEST(Path, TextParts) {
   EXPECT_EQ(relativePath(L"C:\\a\\b", L"c:\\A\\x\\y.dxf"), L"..\\x\\y.dxf");
   EXPECT_EQ(relativePath(L"C:\\a", L"C:\\a\\y.dxf"), L".\\y.dxf");
   EXPECT_EQ(relativePath(L"C:\\a", L"D:\\a\\y.dxf"), L"");
-  EXPECT_EQ(shownSourceFrom(L"C:\\a\\b", L"C:\\a\\x\\y.dxf"), L"../x/y.dxf");
-  EXPECT_EQ(shownSourceFrom(L"C:\\a\\b", L"C:\\x\\y.dxf"), L"/x/y.dxf");  // only the root holds both
+  EXPECT_EQ(shownSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\a\\x\\y.dxf"), L"../x/y.dxf");
+  EXPECT_EQ(shownSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\x\\y.dxf"), L"/x/y.dxf");  // only the root holds both
 }
 
 TEST_F(Files, SettingsSurviveARestart) {
