@@ -83,7 +83,11 @@ std::string lackedBefore(const OdString& file) {
 }
 std::string namesOf(const SavingAttempt& attempt) {
   std::string names;
-  for (const auto& [origin, kind] : attempt.leftOut) names += '\0' + std::to_string(origin) + utf8(kind->name());
+  const auto add = [&](int origin, const OdRxClass* kind) {
+    names += '\0' + std::to_string(origin) + utf8(kind->name());
+  };
+  if (attempt.least()) add(attempt.least() - 1, OdDbObject::desc());
+  for (const auto& [origin, kind] : attempt.leftOut) add(origin, kind);
   return names;
 }
 

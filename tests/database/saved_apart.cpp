@@ -4,14 +4,20 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
+#include "database/draw_order.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/material.h"
 #include "entities/point.h"
 #include "runner/little_memory.h"
+#include "services/audit.h"
 
 namespace {
 
@@ -98,12 +104,51 @@ TEST(SavedApart, KeepsTheUsersOwnWithoutAllElse) {
     leaveOutWhatFailed(drawing);
     return drawing.saveAs(path, false, OdDb::k2018) == eOk;
   }};
-  saved.attempt.leftOut.emplace(SavingAttempt::kFromFiles, OdDbObject::desc());
+  saved.attempt.kept = SavingAttempt::kOwnAlone;
   saveApart(9, {&saved, 1});
   EXPECT_TRUE(saved.state == SavedApart::kDone && readDrawingFile(copy, path) == eOk);
   EXPECT_EQ(placesIn(copy), std::vector<double>({2}));
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(copy.getModelSpaceId())->newIterator())
     EXPECT_EQ(open<OdDbEntity>(id)->layer(), L"HIS");
+  removeFile(path);
+}
+
+// Nobody could work on with a copy without it.
+TEST(SavedApart, KeepsWhatTheUsersWorkNeeds) {
+  const OdString path = joinPath(temporaryFolder(), formatText(L"apart%d.dwg", int(getpid())));
+  OdDbDatabase made, drawing(false), copy(false);
+  const auto makeMaterial = [&](const wchar_t* name) {
+    open<OdDbDictionary>(made.getMaterialDictionaryId(), OdDb::kForWrite)
+        ->setAt(name, std::make_unique<OdDbMaterial>());
+  };
+  makeMaterial(L"Oak"), makeMaterial(L"Steel");
+  const OdDbObjectId door = findOrMakeBlock(
+      L"Door", &made, [](OdDbBlockTableRecord& block) { block.appendOdDbEntity(std::make_unique<OdDbPoint>()); });
+  auto insertion = std::make_unique<OdDbBlockReference>(OdGePoint3d(), door);
+  auto value = std::make_unique<OdDbAttribute>(OdGePoint3d(), L"7", L"NUMBER");
+  value->setHeight(1);
+  insertion->appendAttribute(std::move(value));
+  open<OdDbBlockTableRecord>(made.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(insertion));
+  add<OdDbPoint>(made, 1);
+  ASSERT_TRUE(made.saveAs(path, false, OdDb::k2018) == eOk && readDrawingFile(drawing, path) == eOk);
+  const auto entities = [](const OdDbDatabase& in) { return entitiesInDrawOrder(in.getModelSpaceId()); };
+  add<OdDbPoint>(drawing, 2);
+  EXPECT_EQ(open<OdDbEntity>(entities(drawing)[2], OdDb::kForWrite)->setMaterial(L"Oak"), eOk);
+  const OdDbObjectId number = open<OdDbBlockReference>(entities(drawing)[0])->attributes().at(0)->objectId();
+  open<OdDbAttribute>(number, OdDb::kForWrite)->setTextString(L"8");
+  SavedApart saved{[&](const SavingAttempt&) {
+    leaveOutWhatFailed(drawing);
+    return drawing.saveAs(path, false, OdDb::k2018) == eOk;
+  }};
+  saved.attempt.kept = SavingAttempt::kChanged;
+  saveApart(9, {&saved, 1});
+  ASSERT_TRUE(saved.state == SavedApart::kDone && readDrawingFile(copy, path) == eOk);
+  ASSERT_EQ(entities(copy).size(), 2u);
+  EXPECT_EQ(open<OdDbBlockReference>(entities(copy)[0])->attributes().at(0)->textString(), L"8");
+  EXPECT_EQ(open<OdDbBlockTableRecord>(copy.getBlockTable()->getAt(L"Door"))->entityCount(), 1);
+  EXPECT_EQ(open<OdDbEntity>(entities(copy)[1])->material(), L"Oak");
+  EXPECT_FALSE(open<OdDbDictionary>(copy.getMaterialDictionaryId())->has(L"Steel"));
+  EXPECT_EQ(audit(copy, false, [](const OdString&) {}).errors, 0);
   removeFile(path);
 }
 

@@ -11,6 +11,8 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/filer.h"
+#include "database/header_variables.h"
 #include "database/layout.h"
 
 namespace {
@@ -18,7 +20,7 @@ namespace {
 // What the process that saves is at, for the one that waits.
 struct Underway {
   const OdRxClass* kind = nullptr;  // null before the first object and behind the last
-  OdDbObjectId object{};
+  OdDbObjectId object{};            // null before the first
 };
 Underway* underway = nullptr;
 const SavingAttempt* attemptUnderway = nullptr;
@@ -31,18 +33,17 @@ SavingAttempt::Origin originOf(const OdDbStub& slot) {
 
 // False: there is nothing left to do without.
 bool doWithout(const Underway& failed, bool isCrash, SavingAttempt& attempt) {
-  using enum SavingAttempt::Origin;
-  static const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
-  if (!failed.kind && std::exchange(attempt.isPrepared, false)) return true;
-  const auto leaveOut = [&](SavingAttempt::Origin origin, const OdRxClass* kind) {
-    return kind && attempt.leftOut.emplace(origin, kind).second;
+  if (!failed.object && std::exchange(attempt.isPrepared, false)) return true;
+  const auto origin = failed.kind ? originOf(*failed.object.stub()) : SavingAttempt::kUnchanged;
+  const auto leaveOut = [&] { return failed.kind && attempt.leftOut.emplace(origin, failed.kind).second; };
+  const auto keepLess = [&] {
+    const auto before = attempt.kept;
+    attempt.kept = std::min(SavingAttempt::Kept(before + 1), SavingAttempt::kOwnAlone);
+    return attempt.kept != before;
   };
-  const SavingAttempt::Origin origin = failed.kind ? originOf(*failed.object.stub()) : kUnchanged;
   // Time and memory may have run out by what came before: nothing of the user's own goes for that.
-  const bool isItself = isCrash || origin != kOwn;
-  return leaveOut(kUnchanged, entity) || (isItself && leaveOut(origin, failed.kind)) ||
-         leaveOut(kUnchanged, OdDbObject::desc()) || leaveOut(kFromFiles, entity) || leaveOut(origin, failed.kind) ||
-         leaveOut(kFromFiles, OdDbObject::desc());
+  const bool isItself = isCrash || origin != SavingAttempt::kOwn;
+  return (attempt.kept == SavingAttempt::kAll && keepLess()) || (isItself && leaveOut()) || keepLess() || leaveOut();
 }
 
 bool isSaved(const SavedApart& one) {
@@ -72,7 +73,7 @@ int statusOf(pid_t process) {
 }
 
 // A drawing is none without its tables, sheets and what these begin with.
-bool isNeeded(const OdDbStub& slot, const DrawingState& drawing) {
+bool isAlwaysThere(const OdDbStub& slot, const DrawingState& drawing) {
   const OdRxObject* object = slot.object;
   const auto* block = castTo<OdDbBlockTableRecord>(object);
   const OdDbObjectId id(const_cast<OdDbStub*>(&slot));
@@ -81,6 +82,53 @@ bool isNeeded(const OdDbStub& slot, const DrawingState& drawing) {
          castTo<OdDbLayout>(object) || id == drawing.layerZero || id == drawing.byLayer || id == drawing.byBlock ||
          id == drawing.continuous;
 }
+
+bool isSymbol(const OdDbStub& slot) { return slot.object->isKindOf(OdDbSymbolTableRecord::desc()); }
+
+// What stays needs what it refers to, what it consists of and where it lies: all that counts as the user's own then.
+class Needed final : public OdDbDwgFiler {
+ public:
+  Needed(const DrawingState& drawing, SavingAttempt::Origin least) : drawing_(drawing), least_(least) {
+    for (const HeaderValue& value : drawing.header)
+      if (const auto* id = std::get_if<OdDbObjectId>(&value)) take(*id);
+    for (const DimensionValue& value : drawing.dimensionValues)
+      if (const auto* id = std::get_if<OdDbObjectId>(&value)) take(*id);
+    drawing.slots.forEach([&](const OdDbStub& slot) {
+      if (!slot.isErased() && (originOf(slot) >= least || isSymbol(slot) || isAlwaysThere(slot, drawing))) look(slot);
+    });
+    while (!taken_.empty()) {
+      const OdDbStub& slot = *taken_.back();
+      taken_.pop_back(), look(slot);
+    }
+  }
+
+ private:
+  void look(const OdDbStub& slot) {
+    willWrite(slot.object);
+    isWhole_ =
+        originOf(slot) >= least_ && !isAlwaysThere(slot, drawing_);  // others are there with whatever stays in them
+    slot.object->dxfOutFields(*this);
+    take(OdDbObjectId(slot.owner()));
+    const auto* block = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(slot.object));
+    if (!isWhole_ || !block || block->isFromExternalReference()) return;
+    for (OdDbObjectId id : block->newIterator()) take(id);
+  }
+  void take(OdDbObjectId id) {
+    if (!id.isResident() || originOf(*id.stub()) == SavingAttempt::kOwn) return;
+    id.stub()->set(OdDbStub::kFromFile | OdDbStub::kAsInFile, false);
+    taken_.push_back(id.stub());
+  }
+  void wrHardPointerId(OdDbObjectId id) override { take(id); }
+  void wrSoftOwnershipId(OdDbObjectId id) override {
+    if (isWhole_) take(id);
+  }
+  void wrHardOwnershipId(OdDbObjectId id) override { wrSoftOwnershipId(id); }
+
+  const DrawingState& drawing_;
+  const SavingAttempt::Origin least_;
+  std::vector<const OdDbStub*> taken_;  // and not looked at yet
+  bool isWhole_ = false;
+};
 
 }  // namespace
 
@@ -124,15 +172,21 @@ bool isPutStraight() { return !attemptUnderway || attemptUnderway->isPrepared; }
 
 void leaveOutWhatFailed(const OdDbDatabase& drawing) {
   if (!attemptUnderway || attemptUnderway->isWhole()) return;
-  std::vector<OdDbStub*> leftOut;  // each may be the owner of others
-  drawing.state().slots.forEach([&](OdDbStub& slot) {
-    const auto isOut = [&](const auto& group) {
-      const bool isAny = group.second == OdDbObject::desc();  // others may need layers, styles and blocks
-      return originOf(slot) <= group.first && slot.object->isKindOf(group.second) &&
-             !(isAny && castTo<OdDbSymbolTableRecord>(static_cast<const OdRxObject*>(slot.object)));
-    };
-    if (!slot.isErased() && std::ranges::any_of(attemptUnderway->leftOut, isOut) && !isNeeded(slot, drawing.state()))
-      leftOut.push_back(&slot);
+  const SavingAttempt& attempt = *attemptUnderway;
+  const DrawingState& state = drawing.state();
+  const auto leaveOut = [&](auto&& isOut) {
+    std::vector<OdDbStub*> leftOut;  // each may be the owner of others
+    state.slots.forEach([&](OdDbStub& slot) {
+      if (!slot.isErased() && isOut(slot) && !isAlwaysThere(slot, state)) leftOut.push_back(&slot);
+    });
+    for (OdDbStub* slot : leftOut) slot->set(OdDbStub::kErased);
+  };
+  leaveOut([&](const OdDbStub& slot) {
+    return std::ranges::any_of(attempt.leftOut, [&](const auto& group) {
+      return originOf(slot) <= group.first && slot.object->isKindOf(group.second);
+    });
   });
-  for (OdDbStub* slot : leftOut) slot->set(OdDbStub::kErased);
+  if (attempt.kept != SavingAttempt::kOwnAlone) Needed(state, attempt.least());
+  leaveOut([&](const OdDbStub& slot) { return originOf(slot) < attempt.least() && !isSymbol(slot); });
+  if (underway) *underway = {};
 }

@@ -13,9 +13,12 @@ class OdDbObject;
 // How the next process tries it.
 struct SavingAttempt {
   enum Origin { kUnchanged, kFromFiles, kOwn };  // as a file has it; changed since, or a copy of such; the user's own
-  bool isPrepared = true;                        // false: nothing is put straight before
-  std::set<std::pair<Origin, const OdRxClass*>> leftOut{};  // of which origin, and those before it, and of which kind
-  bool isWhole() const { return leftOut.empty(); }
+  enum Kept { kAll, kChanged, kOwnWork, kOwnAlone };  // of those before the last what they need is there as well
+  Kept kept = kAll;
+  bool isPrepared = true;                                   // false: nothing is put straight before
+  std::set<std::pair<Origin, const OdRxClass*>> leftOut{};  // besides: of which origin, and those before it, and kind
+  Origin least() const { return Origin(std::min<int>(kept, kOwn)); }  // what is of it is there
+  bool isWhole() const { return kept == kAll && leftOut.empty(); }
 };
 
 struct SavedApart {
