@@ -293,9 +293,13 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
   // What others have called their file is no definition of the user's. The next name may have come with it before.
+  const auto isOther = [this](const OdDbBlockTableRecord& block) {
+    return block.isFromExternalReference() || block.objectId() == filled_ ||
+           (filled_ && usesBlock(block.objectId(), nameOfObject(filled_)));
+  };
   const auto *there = objectAs<OdDbBlockTableRecord>(equal), *coming = objectAs<OdDbBlockTableRecord>(id);
-  if (there && there->isFromExternalReference() && coming && !coming->isFromExternalReference())
-    for (int i = 1; there && (there->isFromExternalReference() || !holdSame(*there, *coming)); ++i) {
+  if (there && coming && !coming->isFromExternalReference() && isOther(*there))
+    for (int i = 1; there && (isOther(*there) || !holdSame(*there, *coming)); ++i) {
       job.name = formatText(L"%s%d", coming->getName(), i), equal = existing(owner, job.home, job.name);
       there = objectAs<OdDbBlockTableRecord>(equal);
     }

@@ -27,6 +27,8 @@ class Cloner {
   // Of the references of the other drawing only these come along. Where others aren't here either, what they have
   // called "plan|Walls" becomes the drawing's own: "plan$0$Walls".
   void setComing(IdSet references) { coming_ = std::move(references); }
+  // The copies become what this block shows. What shows it is nothing that they may show: that comes by another name.
+  void setFilled(OdDbObjectId block) { filled_ = block; }
   using Names = std::unordered_map<OdDbObjectId, OdString>;
   void nameReferences(Names names);               // as those of the other drawing are called here
   OdString nameHere(const OdString& name) const;  // of "wall|Doors" where "wall" is called "deck": "deck|Doors"
@@ -86,7 +88,7 @@ class Cloner {
   OdDb::DuplicateRecordCloning duplicates_;
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
-  OdDbObjectId reference_;
+  OdDbObjectId reference_, filled_;
   std::optional<IdSet> coming_;
   mutable WantedMemory wanted_{1};  // as much for undo, what follows a command and the screen
   mutable Names references_;

@@ -330,7 +330,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
     OdDbIdMapping mapping;
     Cloner cloner(host, mapping, OdDb::kDrcIgnore);
-    cloner.nameReferences(names);
+    cloner.nameReferences(names), cloner.setFilled(id);
     for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
     if (OdResult result = cloner.run()) return result;
     leadToPlainNames(host, came);  // before there are dimensions that would follow their styles
