@@ -13,6 +13,7 @@
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/file_definition.h"
+#include "database/filer.h"
 #include "database/files/support_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
@@ -246,9 +247,28 @@ static OdString broughtFont(const OdString& name, const OdDbDatabase& drawing) {
   return {};
 }
 
+// Those that a text names within itself: "{\Fromans|c0;380}".
+class FontsWithin final : public OdDbDxfFiler {
+ public:
+  explicit FontsWithin(const OdDbObject& text) { text.dxfOutFields(*this); }
+  void addTo(std::set<OdString>& fonts) const {
+    for (size_t at = 0; (at = contents_.find(L'\\', at)) != contents_.npos; at += 2) {
+      const size_t length = contents_.find_first_of(L"|;", at) - at - 2;
+      if (contents_[at + 1] == L'F' && length <= longestFontName) fonts.insert(contents_.substr(at + 2, length));
+    }
+  }
+
+ private:
+  void writeString(int, std::wstring_view value) override { contents_ += value; }  // long ones come in pieces
+  OdString contents_;
+};
+
 // Fonts and plot style tables that came with the drawing; or what its fonts are, wherever they lie.
 static std::vector<OdString> filesBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
   std::set<OdString> fonts{L"gdt.shx"};  // signs of tolerances name it themselves
+  for (const wchar_t* type : {L"AcDbMText", L"AcDbMLeader"})  // dimensions and tables show texts
+    for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
+      FontsWithin(*open<OdDbObject>(id)).addTo(fonts);
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator())
     if (const auto style = open<OdDbTextStyleTableRecord>(id); !style->isDependent())
       fonts.insert(style->fileName()), fonts.insert(style->bigFontFileName());
@@ -262,9 +282,12 @@ static std::vector<OdString> filesBehindNames(const OdDbDatabase& drawing, bool 
   }
   const auto layouts = drawing.getLayoutDictionary();
   if (!layouts) return files;
-  for (const auto& [name, id] : layouts->entries())
-    if (const OdString table = storedPath(id); table == fileName(table))
-      files.push_back(findBroughtFile(table, drawing));
+  for (const auto& [name, id] : layouts->entries()) {
+    const OdString table = storedPath(id), file = findBroughtFile(table, drawing);
+    if (table.empty() || table != fileName(table)) continue;
+    const bool isMissing = file.empty() && (!searchSettingsFolders || searchSettingsFolders(table).empty());
+    files.push_back(isAnywhere && isMissing ? OdString(withoutExtension(table) + L".") : file);
+  }
   return files;
 }
 

@@ -112,7 +112,10 @@ const bool filesAreSearched = [] {
     std::ranges::move(SplitPahtUseSemicolon(ofPlotStyles), std::back_inserter(folders));
     return folders;
   };
-  searchSettingsFolders = [](const OdString& name) { return findSettingsFile(name); };
+  searchSettingsFolders = [](const OdString& name) {
+    const OdString found = findSettingsFile(name);
+    return found.empty() ? findIn(foldersForAll(), name) : found;
+  };
   searchSupportFolders = [](const OdString& name, const OdDbDatabase* drawing) {
     return findIn(foldersFor(drawing ? drawing : workingDatabase()), name);
   };

@@ -8,6 +8,7 @@
 #include "annotation/multileader.h"
 #include "annotation/multileader_style.h"
 #include "blocks/block_reference.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
@@ -364,6 +365,19 @@ TEST(ExternalReferences, LeaveNoSumsOfWhatIsNoFont) {
   };
   EXPECT_FALSE(noted(L"pin.txt"));
   EXPECT_TRUE(noted(L"signs.shx"));
+}
+
+// Until a delivery brings one, pages have the colours of the objects.
+TEST(ExternalReferences, TellPlotStylesInPlaceOfMissingOnes) {
+  const PassingFolder folder(L"plans");
+  OdDbDatabase drawing;
+  drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
+  for (const auto& [name, layout] : drawing.getLayoutDictionary()->entries()) storePath(layout, L"office.ctb");
+  noteBroughtFiles(drawing);
+  EXPECT_TRUE(changedBroughtFiles(drawing).empty());
+  ASSERT_TRUE(writeFile(joinPath(folder.path(), L"office.ctb"), "white"));
+  beginSearchRound();
+  EXPECT_EQ(changedBroughtFiles(drawing).size(), 1u);
 }
 
 TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
