@@ -45,3 +45,4 @@ class SeenLayers {
 };
 
 int howItShows(const OdDbLayerTableRecord& layer);  // 0 off or frozen, 1 not on pages, 2 everywhere
+bool isAsPaper(const OdCmEntityColor& color);       // white on pages, too: 7 turns black there

@@ -494,6 +494,11 @@ bool isSame(const OdDbObject& style, const OdDbObject& here, double size) {
   return isSameByItself(*copy, here);
 }
 
+// On the screen, on pages, in viewports made from now on.
+std::tuple<int, bool, bool> howFarItShows(const OdDbLayerTableRecord& layer) {
+  return {howItShows(layer), !isAsPaper(layer.color()), !layer.VPDFLT()};
+}
+
 // Of two definitions with one name that of this drawing counts. Where they differ it is told. The answer: styles that
 // it hasn't.
 std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDatabase& source,
@@ -528,8 +533,10 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const auto here = open<OdDbLayerTableRecord>(drawing.getLayerTable()->getAt(name));
     const OdDbObjectId inReference = drawing.getLayerTable()->getAt(reference + L"|" + name);  // as users have set it
     const auto layer = open<OdDbLayerTableRecord>(inReference ? inReference : id);
-    if (here && brought.contains(id) && howItShows(*here) > howItShows(*layer))
-      add(Text{0, L"layer \"%s\", which shows or plots"}, name);
+    if (!here || !brought.contains(id)) continue;
+    if (howFarItShows(*here) > howFarItShows(*layer)) add(Text{0, L"layer \"%s\", which shows or plots"}, name);
+    if (howFarItShows(*here) < howFarItShows(*layer))
+      add(Text{0, L"layer \"%s\", which pages or new viewports leave out"}, name);
   }
   BlockPairs compared;
   forEachMet(drawing, brought, [&](OdDbBlockTableRecord& block, const OdDbBlockTableRecord& here) {

@@ -31,12 +31,6 @@ LeftOut& told() {
 
 std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or didn't plot
 
-// White on pages, too: 7 turns black there.
-bool isAsPaper(const OdCmEntityColor& color) {
-  const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);
-  return color != turns && color.rgb() == turns.rgb();
-}
-
 struct ChangedLayers {
   IdSet filled;    // objects of the model and the sheets have come to lie there
   IdSet whitened;  // these, or lines and texts on them, are as white as paper now: white areas are there to cover
