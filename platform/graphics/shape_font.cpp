@@ -6,6 +6,8 @@
 #include <deque>
 #include <tuple>
 
+#include "core/missing_files.h"
+
 ODRX_DEFINE_ABSTRACT(OdFont, OdRxObject)
 ODRX_DEFINE_ABSTRACT(OdShxFont, OdFont)
 
@@ -420,16 +422,21 @@ class ShapeFont final : public OdShxFont {
     }
   }
 
+  void tellLack() const {
+    for (const OdString& name : getFontNames()) noteDrawnWithout(name);
+  }
+
   const Glyph* drawn(int number, bool vertical, double scale) const {
     auto [at, isNew] = glyphs_.try_emplace({number, vertical, scale});
     if (isNew) {
       auto source = file_.shapes.find(number);
       if (source == file_.shapes.end()) return nullptr;
       constexpr int most = 1 << 14;  // of a letter
-      const int steps = std::min(most, stepsLeft_);
-      Pen pen(file_, vertical, steps);
+      static int left = 1 << 25;     // for the letters of all fonts: any number of them may come with a drawing
+      if (left <= 0) return tellLack(), glyphs_.erase(at), nullptr;  // plain strokes stand in
+      Pen pen(file_, vertical, most);
       pen.run(source->second.movements);
-      stepsLeft_ -= steps - pen.stepsLeft();
+      left -= most - pen.stepsLeft();
       Glyph glyph;
       glyph.advance = pen.position().asVector() * scale;
       glyph.strokes = pen.lines();
@@ -444,7 +451,6 @@ class ShapeFont final : public OdShxFont {
   ShapeFile file_;
   double above_ = 0, below_ = 0;
   bool vertical_ = false;
-  mutable int stepsLeft_ = 1 << 24;  // for all letters
   mutable std::map<std::tuple<int, bool, double>, std::optional<Glyph>> glyphs_;
   mutable std::map<OdString, int> found_;  // by name: a drawing asks for the same ones again and again
 };
