@@ -100,9 +100,13 @@ TEST_F(Hyperlinks, WhatProgramsGetIsNeitherOptionNorCommand) {
   const std::string inside = nativePath(folder) + "/a:";
   std::filesystem::create_directory(inside);
   std::filesystem::copy(nativePath(joinPath(folder, L"README")), inside);
-  EXPECT_TRUE(openAddress(L"file://" + fromUtf8(inside) + L"//README"));  // a path for all that
-  EXPECT_TRUE(readFile(log, given));
-  EXPECT_EQ(given, "<" + inside + ">");
+  for (const wchar_t* scheme : {L"", L"file://"}) {
+    EXPECT_TRUE(openAddress(scheme + fromUtf8(inside) + L"//README"));  // a path for all that
+    EXPECT_TRUE(readFile(log, given));
+    EXPECT_EQ(given, "<" + inside + ">");
+  }
+  for (const wchar_t* other : {L"file:\\\\\\", L"smb://", L"file:/"})
+    EXPECT_FALSE(openAddress(other + fromUtf8(inside) + L"//README"));
   const std::string offer = nativePath(folder) + "/offer.jar\\c.pdf";  // a shell would end the path at "\c"
   ASSERT_TRUE(writeFile(visiblePath(offer), "offer"));
   EXPECT_TRUE(openAddress(visiblePath(offer)));
