@@ -202,6 +202,16 @@ OdString errorText(int code) {
 
 OdString decimal(double value) { return formatText(L"%.17g", value); }
 
+std::string escaped(const OdString& text) {
+  std::string out;
+  for (const char c : utf8(text))
+    if (uint8_t(c) < ' ' || c == '<' || c == '&' || c == '"')
+      out += "&#" + std::to_string(c) + ';';
+    else
+      out += c;
+  return out;
+}
+
 // ---- The sheets and what they share ----
 
 class OldWorkbook {
@@ -212,19 +222,33 @@ class OldWorkbook {
  private:
   void readLooks(const Record& record);
   void setColor(XmlElement& element, int index) const;
-  XmlElement takeSheet(size_t& at) const;
+  std::string takeSheet(size_t& at);
+  std::string text(const XmlElement& element, const std::string& inside = {});
 
   std::string_view stream_;
   std::vector<uint32_t> palette_;
   std::vector<Record> fonts_, looks_;
-  XmlElement formats_{L"numFmts"};
+  std::string formats_;
+  size_t marks_ = 0;
 };
+
+// Each element becomes text at once: as a tree those of a few bytes would take hundreds.
+std::string OldWorkbook::text(const XmlElement& element, const std::string& inside) {
+  if ((marks_ += 1 + element.attributes.size()) > mostMarks) throw std::bad_alloc();
+  const std::string name = utf8(element.name);
+  std::string out = '<' + name;
+  for (const auto& [attribute, value] : element.attributes) out += ' ' + utf8(attribute) + "=\"" + escaped(value) + '"';
+  out += '>' + escaped(element.text);
+  for (const XmlElement& child : element.children) out += text(child);
+  return out + inside + "</" + name + '>';
+}
 
 void OldWorkbook::readLooks(const Record& record) {
   if (record.type == kFont) fonts_.push_back(record);
   if (record.type == kLook) looks_.push_back(record);
   if (record.type == kNumberFormat) {
-    formats_.add(L"numFmt").set(L"numFmtId", formatText(L"%d", record.at(0))).set(L"formatCode", textIn(record, 2));
+    XmlElement format{L"numFmt"};
+    formats_ += text(format.set(L"numFmtId", formatText(L"%d", record.at(0))).set(L"formatCode", textIn(record, 2)));
   }
   if (record.type == kPalette) {
     for (size_t i = 0; i < record.at(0) && record.data.size() >= 6 + 4 * i; ++i)
@@ -250,29 +274,31 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   if (!takeRecord(stream_, at, record) || record.type != kBegin || record.at(0) != version) {
     return error = Text{0, L"Workbooks of before 1997 cannot be read."}, false;
   }
-  XmlElement book{L"workbook"}, relations{L"Relationships"}, texts{L"sst"};
-  book.add(L"workbookPr");
-  book.add(L"sheets");
+  XmlElement properties{L"workbookPr"};
+  std::string sheets, relations, texts;
   const auto relate = [&](const OdString& id, const OdString& type, const OdString& target) {
-    relations.add(L"Relationship").set(L"Id", id).set(L"Type", L"/" + type).set(L"Target", target);
+    XmlElement relation{L"Relationship"};
+    relations += text(relation.set(L"Id", id).set(L"Type", L"/" + type).set(L"Target", target));
   };
   relate(L"styles", L"styles", L"styles.xml");
   relate(L"texts", L"sharedStrings", L"sharedStrings.xml");
+  int count = 0;
   size_t left = stream_.size();  // for the sheets: no record belongs to two of them
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
     if (record.type == kFilePass) return error = Text{0, L"The workbook is protected with a password."}, false;
-    if (record.type == kDateMode && record.at(0)) book.children[0].set(L"date1904", L"1");
+    if (record.type == kDateMode && record.at(0)) properties.set(L"date1904", L"1");
     if (record.type == kSheet && record.at<uint8_t>(5) == 0) {
       const size_t begin = record.at<uint32_t>(0);
       size_t end = begin;
-      const XmlElement sheet = takeSheet(end);
+      const std::string contents = takeSheet(end);
       if (end - begin > left) return error = Text{0, L"The workbook is damaged."}, false;
       left -= end - begin;
-      const OdString id = formatText(L"sheet%d", book.children[1].children.size() + 1);
-      book.children[1].add(L"sheet").set(L"name", textIn(record, 6, 1)).set(L"r:id", id);
+      const OdString id = formatText(L"sheet%d", ++count);
+      XmlElement sheet{L"sheet"};
+      sheets += text(sheet.set(L"name", textIn(record, 6, 1)).set(L"r:id", id));
       relate(id, L"worksheet", L"worksheets/" + id + L".xml");
-      parts["xl/worksheets/" + utf8(id) + ".xml"] = xmlText(sheet);
+      parts["xl/worksheets/" + utf8(id) + ".xml"] = contents;
     }
     if (record.type == kSharedTexts) {
       std::vector<std::string_view> pieces{record.data.substr(std::min<size_t>(8, record.data.size()))};
@@ -280,15 +306,13 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
         pieces.push_back(record.data);
       }
       TextReader reader(std::move(pieces));
-      while (!reader.atEnd()) texts.add(L"si").add(L"t").text = reader.text();
+      while (!reader.atEnd()) texts += text({L"si"}, text({L"t", reader.text()}));
     }
   }
-  XmlElement styles{L"styleSheet"};
-  styles.children.push_back(formats_);
-  XmlElement fonts{L"fonts"}, fills{L"fills"}, looks{L"cellXfs"};
+  std::string fonts, fills, looks;
   for (const Record& one : fonts_) {
     enum { kItalic = 2, kStruckOut = 8, kBoldWeight = 600 };
-    XmlElement& font = fonts.add(L"font");
+    XmlElement font{L"font"};
     font.add(L"name").set(L"val", textIn(one, 14, 1));
     font.add(L"sz").set(L"val", decimal(one.at(0) / 20.0));
     if (one.at(6) >= kBoldWeight) font.add(L"b");
@@ -296,46 +320,55 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
     if (one.at(2) & kStruckOut) font.add(L"strike");
     if (one.at<uint8_t>(10)) font.add(L"u");
     setColor(font.add(L"color"), one.at(4));
+    fonts += text(font);
   }
-  for (const Record& one : looks_) {
+  for (size_t i = 0; i < looks_.size(); ++i) {
     static constexpr const wchar_t *across[] = {L"general", L"left",    L"center",           L"right",
                                                 L"fill",    L"justify", L"centerContinuous", L"distributed"},
                                    *down[] = {L"top", L"center", L"bottom", L"justify", L"distributed"};
     constexpr int missingFont = 4;  // no font has this number
+    const Record& one = looks_[i];
     const int font = one.at(0), place = one.at<uint8_t>(6), vertical = place >> 4 & 7;
-    XmlElement& look = looks.add(L"xf");
+    XmlElement look{L"xf"}, fill{L"fill"};
     look.set(L"fontId", formatText(L"%d", font > missingFont ? font - 1 : font));
-    look.set(L"numFmtId", formatText(L"%d", one.at(2)));
-    look.set(L"fillId", formatText(L"%d", fills.children.size()));
+    look.set(L"numFmtId", formatText(L"%d", one.at(2))).set(L"fillId", formatText(L"%d", i));
     look.add(L"alignment").set(L"horizontal", across[place & 7]).set(L"vertical", down[std::min(vertical, 4)]);
-    XmlElement& fill = fills.add(L"fill").add(L"patternFill");
+    XmlElement& pattern = fill.add(L"patternFill");
     if (one.at<uint32_t>(14) >> 26) {
-      fill.set(L"patternType", L"solid");
-      setColor(fill.add(L"fgColor"), one.at(18) & 0x7F);
+      pattern.set(L"patternType", L"solid");
+      setColor(pattern.add(L"fgColor"), one.at(18) & 0x7F);
     }
+    looks += text(look), fills += text(fill);
   }
-  for (XmlElement* shared : {&fonts, &fills, &looks}) styles.children.push_back(std::move(*shared));
-  parts["xl/workbook.xml"] = xmlText(book);
-  parts["xl/_rels/workbook.xml.rels"] = xmlText(relations);
-  parts["xl/sharedStrings.xml"] = xmlText(texts);
-  parts["xl/styles.xml"] = xmlText(styles);
+  parts["xl/workbook.xml"] = text({L"workbook"}, text(properties) + text({L"sheets"}, sheets));
+  parts["xl/_rels/workbook.xml.rels"] = text({L"Relationships"}, relations);
+  parts["xl/sharedStrings.xml"] = text({L"sst"}, texts);
+  parts["xl/styles.xml"] = text({L"styleSheet"}, text({L"numFmts"}, formats_) + text({L"fonts"}, fonts) +
+                                                     text({L"fills"}, fills) + text({L"cellXfs"}, looks));
   return true;
 }
 
-XmlElement OldWorkbook::takeSheet(size_t& at) const {
-  XmlElement format{L"sheetFormatPr"}, columns{L"cols"}, merged{L"mergeCells"}, protection{L"sheetProtection"};
+std::string OldWorkbook::takeSheet(size_t& at) {
+  XmlElement format{L"sheetFormatPr"}, protection{L"sheetProtection"}, last;
+  std::string columns, merged;
   std::map<int, XmlElement> rows;
-  std::map<std::pair<int, int>, XmlElement> cells;
+  std::map<std::pair<int, int>, std::string> cells;
+  std::pair<int, int> placeOfLast;
+  bool awaitsText = false;
+  const auto finishLast = [&] {
+    if (!last.name.empty()) cells[placeOfLast] = text(last);
+  };
   const auto rowAt = [&](int row) -> XmlElement& {
     XmlElement& line = rows[row];
     line.name = L"row";
     return line.set(L"r", formatText(L"%d", row + 1));
   };
   const auto cellAt = [&](int row, int column, int look) -> XmlElement& {
-    rowAt(row);
-    XmlElement& cell = cells[{row, column}] = XmlElement{L"c"};
-    cell.set(L"r", formatText(L"%s%d", columnName(column + 1), row + 1));
-    return cell.set(L"s", formatText(L"%d", look));
+    rowAt(row), finishLast();
+    placeOfLast = {row, column}, awaitsText = false;
+    last = XmlElement{L"c"};
+    last.set(L"r", formatText(L"%s%d", columnName(column + 1), row + 1));
+    return last.set(L"s", formatText(L"%d", look));
   };
   const auto give = [](XmlElement& cell, const wchar_t* type, const OdString& value) {
     if (*type) cell.set(L"t", type);
@@ -344,7 +377,6 @@ XmlElement OldWorkbook::takeSheet(size_t& at) const {
   const auto giveTruth = [&](XmlElement& cell, int value, bool isError) {
     give(cell, isError ? L"e" : L"b", isError ? errorText(value) : OdString(value ? L"1" : L"0"));
   };
-  XmlElement* awaitsText = nullptr;
   Record record;
   for (int depth = 0; takeRecord(stream_, at, record);) {
     depth += record.type == kBegin ? 1 : record.type == kEnd ? -1 : 0;
@@ -365,10 +397,11 @@ XmlElement OldWorkbook::takeSheet(size_t& at) const {
         if (record.at(0)) protection.set(L"sheet", L"1");
         break;
       case kColumns: {
-        XmlElement& column = columns.add(L"col");
+        XmlElement column{L"col"};
         column.set(L"min", formatText(L"%d", record.at(0) + 1)).set(L"max", formatText(L"%d", record.at(2) + 1));
         column.set(L"width", decimal(record.at(4) / 256.0)).set(L"style", formatText(L"%d", record.at(6)));
         if (record.at(8) & 1) column.set(L"hidden", L"1");
+        columns += text(column);
         break;
       }
       case kRow: {
@@ -384,7 +417,8 @@ XmlElement OldWorkbook::takeSheet(size_t& at) const {
         for (size_t i = 0; i < record.at(0) && record.data.size() >= 10 + 8 * i; ++i) {
           const CellArea area{record.at(2 + 8 * i) + 1, record.at(6 + 8 * i) + 1, record.at(4 + 8 * i) + 1,
                               record.at(8 + 8 * i) + 1};
-          merged.add(L"mergeCell").set(L"ref", areaToText(area));
+          XmlElement cell{L"mergeCell"};
+          merged += text(cell.set(L"ref", areaToText(area)));
         }
         break;
       case kBlank:
@@ -421,29 +455,32 @@ XmlElement OldWorkbook::takeSheet(size_t& at) const {
         enum { kText, kTruthValue, kError };
         XmlElement& result = cell();
         const int kind = record.at<uint8_t>(6);
-        awaitsText = nullptr;
         if (record.at(12) != 0xFFFF) {
           give(result, L"", decimal(record.at<double>(6)));
         } else if (kind == kText) {
-          awaitsText = &result;
+          awaitsText = true;
         } else if (kind == kTruthValue || kind == kError) {
           giveTruth(result, record.at<uint8_t>(8), kind == kError);
         }
         break;
       }
       case kFormulaText:
-        if (awaitsText) give(*awaitsText, L"str", textIn(record, 0));
-        awaitsText = nullptr;
+        if (std::exchange(awaitsText, false)) give(last, L"str", textIn(record, 0));
         break;
       default:
         break;
     }
   }
-  XmlElement sheet{L"worksheet"}, data{L"sheetData"};
-  for (auto& [place, one] : cells) rows[place.first].children.push_back(std::move(one));
-  for (auto& [number, row] : rows) data.children.push_back(std::move(row));
-  sheet.children = {std::move(format), std::move(columns), std::move(data), std::move(protection), std::move(merged)};
-  return sheet;
+  finishLast();
+  std::string data;
+  auto cell = cells.begin();
+  for (const auto& [number, row] : rows) {
+    std::string inside;
+    for (; cell != cells.end() && cell->first.first == number; ++cell) inside += cell->second;
+    data += text(row, inside);
+  }
+  return text({L"worksheet"}, text(format) + text({L"cols"}, columns) + text({L"sheetData"}, data) + text(protection) +
+                                  text({L"mergeCells"}, merged));
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "packages/formula.h"
 #include "packages/number_format.h"
 #include "packages/old_workbook.h"
+#include "packages/xml.h"
 
 using pugi::xml_node;
 
@@ -575,13 +576,9 @@ bool Workbook::failed(std::wstring_view why) {
   return false;
 }
 
-// In memory a workbook takes many times the room that its file has.
-static constexpr uint64_t longestText = 100 << 20;
-static constexpr size_t mostMarks = 10'000'000;  // cells of a text; elements and attributes
 static constexpr Text tooLarge{0, L"The workbook has too many cells."};
 
 bool Workbook::openText(std::wstring_view path, std::wstring_view title) {
-  if (FileStatus file; fileStatus(path, file) && file.size > longestText) return failed(tooLarge);
   if (!text_.read(path)) return failed(Text{0, L"The file cannot be read."});
   size_t cells = 0;
   for (const auto& row : text_.rows) cells += row.size();
@@ -615,12 +612,14 @@ bool Workbook::saveText(std::wstring_view path) {
 
 static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(path), L".csv"); }
 
-bool Workbook::open(std::wstring_view path, std::wstring_view name) {
+bool Workbook::open(std::wstring_view path, std::wstring_view name) try {
   files_.clear();
-  isOld_ = false;
+  isOld_ = !isOfText(name) && isCompoundFile(path);
+  constexpr uint64_t largest = 100 << 20;  // unless it is packed
+  FileStatus file;
+  if ((isOld_ || isOfText(name)) && fileStatus(path, file) && file.size > largest) return failed(tooLarge);
   if (isOfText(name)) return openText(path, name);
-  if (isCompoundFile(path)) {
-    isOld_ = true;
+  if (isOld_) {
     return readOldWorkbook(path, files_, error_) &&
            (load() || failed(Text{0, L"This is no workbook that can be read."}));
   }
@@ -633,11 +632,12 @@ bool Workbook::open(std::wstring_view path, std::wstring_view name) {
     std::string bytes;
     if (!archive.read(name, bytes, room)) return failed(archive.error());
     room -= bytes.size();
-    for (size_t i = 0; i < bytes.size(); ++i) marks += bytes[i] == '=' || (bytes[i] == '<' && bytes[i + 1] != '/');
-    if (marks > mostMarks) return failed(tooLarge);
+    if ((marks += marksIn(bytes)) > mostMarks) return failed(tooLarge);
     files_[utf8(name)] = std::move(bytes);
   }
   return load() || failed(Text{0, L"This is no workbook that can be read."});
+} catch (const std::bad_alloc&) {
+  return failed(tooLarge);
 }
 
 // Where a relation leads, from the folder "xl/".

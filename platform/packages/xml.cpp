@@ -55,8 +55,15 @@ static bool isNestedTooDeeply(pugi::xml_document& document) {
   return !document.traverse(walker);
 }
 
+size_t marksIn(std::string_view text) {
+  size_t count = 0;
+  for (size_t i = 0; i + 1 < text.size(); ++i) count += text[i] == '=' || (text[i] == '<' && text[i + 1] != '/');
+  return count;
+}
+
 std::optional<XmlElement> xmlFromText(std::string_view bytes) {
   pugi::xml_document document;
+  if (marksIn(bytes) > mostMarks) return std::nullopt;
   if (!document.load_buffer(bytes.data(), bytes.size()) || isNestedTooDeeply(document)) return std::nullopt;
   const pugi::xml_node root = document.document_element();
   return root ? std::optional(elementOf(root)) : std::nullopt;

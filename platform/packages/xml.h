@@ -22,7 +22,11 @@ struct XmlElement {
   const XmlElement* child(std::wstring_view name) const;  // the first one, case ignored
 };
 
-// The root element; nothing when the file is missing or no XML.
+// In memory a tree takes many times the room of its text: those of others may hold so many elements and attributes.
+constexpr size_t mostMarks = 10'000'000;
+size_t marksIn(std::string_view text);
+
+// The root element; nothing when the file is missing, no XML or too large.
 std::optional<XmlElement> readXml(const OdString& path);
 std::optional<XmlElement> xmlFromText(std::string_view bytes);
 std::string xmlText(const XmlElement& root);

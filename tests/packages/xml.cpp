@@ -11,3 +11,9 @@ TEST(Xml, EndlessNestingIsRefused) {
   EXPECT_TRUE(xmlFromText(nested(400)));
   EXPECT_FALSE(xmlFromText(nested(200000)));
 }
+
+TEST(Xml, TreesOfMoreThanMemoryHoldsAreRefused) {
+  std::string text = "<a>";
+  for (size_t i = 0; i < mostMarks; ++i) text += "<b/>";
+  EXPECT_FALSE(xmlFromText(text + "</a>"));
+}
