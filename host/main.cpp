@@ -44,7 +44,6 @@
 #include "options.h"
 #include "picture.h"
 #include "services/command_aliases.h"
-#include "text_editor.h"
 #include "unsaved_work.h"
 #include "window_session.h"
 #include "windows/choice_box.h"
@@ -224,7 +223,6 @@ static OdString talk(const std::string& historyFile, const OdString& unsavedWork
 static OdString workInWindow(const OdString& unsavedWork, const OdString& warning) {
   whenScreenIsLost = [] {
     waitsForDisk = waitBriefly;
-    if (TextEditor::hasUnsavedText()) TextEditor::current()->putIntoDrawing();
     if (UnsavedWork* work = UnsavedWork::current()) tellLost(work->keep());
     saveProfile();
   };

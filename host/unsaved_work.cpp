@@ -402,6 +402,15 @@ static bool isWrittenIn(const KvApDocument* document) {
   return TextEditor::hasUnsavedText() && document == kvDocManagerPtr()->curDocument();
 }
 
+// As it was when the program last waited for its user, whatever a command has begun since.
+SavedApart UnsavedWork::copied(KvApDocument* document, const OdString& ending, bool withText) {
+  return {[=, this, own = copyOf(document).name](const SavingAttempt& attempt) {
+    if (attempt.isPrepared) backToWhole(*document->database());
+    if (withText) TextEditor::current()->putIntoDrawing();
+    return write(document, joinPath(own_, nameAfter(attempt, own) + ending), attempt);
+  }};
+}
+
 // Their names are there before the program can be stuck.
 void UnsavedWork::prepareCopies() {
   claimFolder();  // its disk may have been full
@@ -417,12 +426,10 @@ void UnsavedWork::copyChanged() {
     if (!isChanged(document.get()) && !isWritten) continue;
     Copy& copy = copyOf(document.get());
     const bool isThere = fileExists(automaticCopy(copy.name));
-    if (std::exchange(copy.changes, changeCount(document.get())) == copy.changes && !isWritten && isThere) continue;
+    const uint64_t changes = changeCount(document.get());
+    if (std::exchange(copy.changes, changes) == changes && !isWritten && isThere) continue;
     names.push_back(copy.name);
-    due.push_back({[=, this, document = document.get(), name = copy.name](const SavingAttempt& attempt) {
-      if (isWritten) TextEditor::current()->putIntoDrawing();
-      return write(document, automaticCopy(nameAfter(attempt, name)), attempt);
-    }});
+    due.push_back(copied(document.get(), automatic, isWritten));
   }
   if (due.empty()) return;
   if (lock_ < 0) return tellOfFailure(copiesOfWork, own_);
@@ -468,11 +475,10 @@ OdString UnsavedWork::keep() {
   std::vector<KvApDocument*> changed;
   std::vector<SavedApart> due;
   for (const auto& document : kvDocManagerPtr()->documents()) {
-    if (!isChanged(document.get())) continue;
+    const bool isWritten = isWrittenIn(document.get());
+    if (!isChanged(document.get()) && !isWritten) continue;
     changed.push_back(document.get());
-    due.push_back({[this, document = document.get(), name = copyOf(document.get()).name](const SavingAttempt& attempt) {
-      return write(document, joinPath(own_, nameAfter(attempt, name) + L".dwg"), attempt);
-    }});
+    due.push_back(copied(document.get(), L".dwg", isWritten));
   }
   if (makeOwnFolder(folder_) && makeOwnFolder(own_)) saveApart(secondsToWait, due);
   OdString lost;
@@ -490,31 +496,23 @@ OdString UnsavedWork::keep() {
                     fromUtf8(nativePath(folder_)), lost);
 }
 
-// The drawing that is worked on comes last, and its text after that: they may be what has crashed or never ends.
+// The text that is being written comes last: it may be what has crashed or never ends.
 void UnsavedWork::writeAsItIs(bool hasCrashed) {
   const unsigned mostSeconds = hasCrashed ? secondsToWait : 600;
   workAside(mostSeconds, true);
   if (hasCrashed) useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
+  const OdString ending = hasCrashed ? OdString(L".dwg") : automatic;
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
   std::vector<SavedApart> due;
-  const auto keep = [&](KvApDocument* document, bool withText = false) {
-    due.push_back({[=, this, own = copyOf(document).name](const SavingAttempt& attempt) {
-      const OdString name = nameAfter(attempt, own);
-      if (attempt.isPrepared) backToWhole(*document->database());
-      if (withText) TextEditor::current()->putIntoDrawing();
-      return write(document, hasCrashed ? joinPath(own_, name + L".dwg") : automaticCopy(name), attempt);
-    }});
-  };
   for (const auto& document : kvDocManagerPtr()->documents())
-    if (document.get() != current && isChanged(document.get())) keep(document.get());
-  if (isChanged(current)) keep(current);
+    if (document.get() != current && isChanged(document.get())) due.push_back(copied(document.get(), ending, false));
+  if (isChanged(current) || isWrittenIn(current)) due.push_back(copied(current, ending, false));
   saveApart(mostSeconds, due);
-  if (!TextEditor::hasUnsavedText()) _exit(0);
-  const SavingAttempt last = isChanged(current) ? due.back().attempt : SavingAttempt();
-  due.clear(), keep(current, true);
-  due.back().attempt = last;
-  saveApart(mostSeconds, due);
+  if (!isWrittenIn(current)) _exit(0);
+  SavedApart withText = copied(current, ending, true);
+  withText.attempt = due.back().attempt;
+  saveApart(mostSeconds, {&withText, 1});
   _exit(0);
 }
 

@@ -10,6 +10,7 @@
 
 class KvApDocument;
 class OdDbDatabase;
+struct SavedApart;
 
 // Commands hide objects while they ask: in a file that is written meanwhile these would stay hidden for good.
 void showWhatCommandHides(const OdDbDatabase& drawing);
@@ -39,6 +40,7 @@ class UnsavedWork {
     uint64_t changes = 0;  // how many the drawing had
   };
   Copy& copyOf(const KvApDocument* document);
+  SavedApart copied(KvApDocument* document, const OdString& ending, bool withText);
   OdString automaticCopy(const OdString& name) const;
   void removeAutomaticCopies(const OdString& name) const;
   void takeOver();

@@ -30,7 +30,7 @@ class Odd : public OdDbPoint {
   using OdDbPoint::OdDbPoint;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override {
     if (position().x < first || position().x > last) return OdDbPoint::dxfOutFields(filer);
-    if (fault == Fault::kCrash) raise(SIGKILL);
+    if (fault == Fault::kCrash) raise(SIGABRT);
     while (fault == Fault::kNeverEnds) pause();
     while (fault == Fault::kGrows) filer.wrBytes(310, std::vector<uint8_t>(8 << 20));
     return OdDbPoint::dxfOutFields(filer);

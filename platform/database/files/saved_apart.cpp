@@ -150,7 +150,8 @@ void saveApart(unsigned mostSeconds, std::span<SavedApart> all) {
     for (size_t i = 0; i < all.size(); ++i) {
       if (processes[i] <= 0) continue;
       const int status = statusOf(processes[i]);
-      const bool isCrash = WIFSIGNALED(status) && WTERMSIG(status) != SIGALRM;
+      const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+      const bool isCrash = signal && signal != SIGALRM && signal != SIGKILL;  // time is over; the system lacks memory
       const bool isDue = status && places && doWithout(places[i], isCrash, all[i].attempt);
       all[i].state = !status ? SavedApart::kDone : isDue ? SavedApart::kDue : SavedApart::kGivenUp;
       isAnyDue |= isDue;
