@@ -522,22 +522,29 @@ OdString lostInVersion(const KvApDocument* document, const OdString& name, const
                : OdString();
 }
 
+bool isReadInPart(const KvApDocument* document) {
+  const auto known = files().find(document->database());
+  return known != files().end() && known->second.isDamaged;
+}
+
 static OdString conflictOfSaving(const KvApDocument* document, const OdString& typed) {
   const OdString path = absolutePath(withUsualExtension(document, typed)), name = inOneLine(typed);
   const auto known = files().find(document->database());
   const bool isKnown = known != files().end(), isOwn = isKnown && isSamePath(path, document->fileName());
-  const OdString place = shownPlace(name), lacking = UnsavedWork::lackingIn(document->fileName());
-  if (!lacking.empty() && isSamePath(path, UnsavedWork::originOf(document->fileName())))
+  const bool isItsPlace = isKnown && isSamePath(path, UnsavedWork::originOf(document->fileName()));
+  const OdString place = shownPlace(name);
+  OdString lacking = UnsavedWork::lackingIn(document->fileName());
+  if (lacking.empty() && !isOwn && isReadInPart(document)) lacking = Text{0, L"what could not be read"};
+  if (isItsPlace && !lacking.empty())
     return formatText(Text{0, L"%s may hold what this copy lacks: %s."}, place, lacking);
-  if (isOwn && known->second.isDamaged) {
+  if (isOwn && isReadInPart(document)) {
     return formatText(isForeignDrawingFile(path) ? Text{7120120, L"Not all of %s could be read."}
                                                  : Text{7120121, L"%s was damaged, and not all of it could be read."},
                       place);
   }
   if (isOwn && known->second.file->isDiskGone())
     return formatText(Text{7120122, L"The disk or network folder that %s comes from is no longer there."}, place);
-  const bool isReplaced =
-      isKnown && isSamePath(path, UnsavedWork::originOf(document->fileName())) && known->second.seen.isReplaced(path);
+  const bool isReplaced = isItsPlace && known->second.seen.isReplaced(path);
   // Once PLAN.DXF is gone its name leads to plan.dxf, and a link in the path may lead elsewhere by now.
   const bool isOther = isReplaced && realPath(path) != document->database()->state().originalFile;
   if (isOwn && fileExists(path) && (isOther || known->second.file->isGone()))

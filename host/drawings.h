@@ -39,6 +39,7 @@ OdString problemWithDrawingName(const OdString& path);  // what can be told befo
 // else.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
 bool isChanged(KvApDocument* document);                    // since it was read or saved
+bool isReadInPart(const KvApDocument* document);           // its file may hold more
 std::string contentsBefore(const KvApDocument* document);  // of its file then, as core/file_version.h has it
 uint64_t changeCount(KvApDocument* document);              // grows with each change
 void closeDrawings();                                      // without saving

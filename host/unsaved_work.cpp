@@ -81,6 +81,7 @@ std::string lackedBefore(const OdString& file) {
   const size_t end = isLeftUnsaved(file) && readFile(noteOfOrigin(file), note) ? note.find('\0') : note.npos;
   return end == note.npos ? std::string() : note.substr(end);
 }
+const std::string unread = "?";  // in place of a kind
 std::string namesOf(const SavingAttempt& attempt) {
   std::string names;
   const auto add = [&](int origin, const OdRxClass* kind) {
@@ -100,7 +101,8 @@ bool write(KvApDocument* document, const OdString& path, const SavingAttempt& at
   const WithoutAsking whole;
   showWhatCommandHides(drawing);
   const OdString origin = UnsavedWork::originOf(document->fileName());
-  const std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
+  std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
+  if (isReadInPart(document)) lacking += '\0' + unread;
   std::optional<MovedDrawing> moved;  // from here on the drawing has the name of that file
   if (attempt.isPrepared) moved.emplace(drawing, origin);
   const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);
@@ -207,7 +209,7 @@ UnsavedWork::UnsavedWork(const OdString& folder)
   useStackOfItsOwn();
   struct sigaction action = {};
   action.sa_handler = writeAfterCrash;
-  action.sa_flags = SA_ONSTACK | SA_NODEFER | SA_RESETHAND;
+  action.sa_flags = SA_ONSTACK | SA_NODEFER;
   for (int signal : crashes) sigaction(signal, &action, nullptr);
   constexpr timespec some{fewSeconds, 0};
   const itimerspec often{some, some};
@@ -293,6 +295,7 @@ OdString UnsavedWork::lackingIn(const OdString& path) {
   std::set<OdString> kinds;
   std::istringstream names(lackedBefore(path));
   for (std::string name; std::getline(names, name, '\0');) {
+    if (name == unread) kinds.insert(Text{0, L"what could not be read"});
     const OdRxClass* kind = name.empty() ? nullptr : OdRxClass::find(fromUtf8(name.substr(1)));
     if (!kind) continue;
     const OdString known = kind == OdDbEntity::desc() ? OdString() : translatedCaption(kindNameOf(kind)),
@@ -544,12 +547,19 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
 // The program itself can't be trusted any more. Another process with the same memory tries to write what is there; the
 // automatic copies stay beside it.
 void UnsavedWork::writeAfterCrash(int signal) {
-  // A crash in here, or in the other process, is the end: each would start one more.
-  for (int crash : crashes) ::signal(crash, SIG_DFL);
+  // Another thread may crash while the copies are made. What crashes in here, or in the other process, is the end.
+  static std::atomic<pid_t> first = 0;
+  pid_t before = 0;
+  if (!first.compare_exchange_strong(before, gettid()) && before != gettid())
+    for (;;) pause();
   UnsavedWork* const work = keeper.exchange(nullptr);
   const pid_t writer = work ? _Fork() : -1;  // fork() would wait for locks that the crash holds
-  if (writer == 0) work->writeAsItIs(true);
+  if (writer == 0) {
+    for (int crash : crashes) ::signal(crash, SIG_DFL);
+    work->writeAsItIs(true);
+  }
   while (writer > 0 && waitpid(writer, nullptr, 0) < 0 && errno == EINTR) {
   }
+  ::signal(signal, SIG_DFL);
   raise(signal);
 }

@@ -1,5 +1,6 @@
 #include "database/open.h"
 
+#include "core/child_process.h"
 #include "core/result_text.h"
 #include "core/translation.h"
 #include "database/drawing_state.h"
@@ -21,7 +22,7 @@ static bool isLocked(const OdDbStub& slot) {
 OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {
   OdDbStub* slot = id.stub();
   if (!slot || !slot->object || slot->is(OdDbStub::kUnappended)) return;
-  if (isLoneThread) throw OdError(eNotApplicable);
+  if (isLoneThread && !isAside()) throw OdError(eNotApplicable);
   if (!(options & kOpenErased) && slot->isErased()) {
     status_ = eInvalidInput;
   } else if (type && !slot->object->isKindOf(type)) {

@@ -499,6 +499,23 @@ TEST(Program, KeepsUnsavedWorkBesideADrawingThatCannotBeWritten) {
   EXPECT_TRUE(next.hear("may hold what this copy lacks")) << next.said;
 }
 
+// Blocks that lie in one another, say: some of their insertions are left out, and are nowhere else.
+TEST(Program, KeepsUnsavedWorkThatCannotBeReadWhole) {
+  const Folder folder;
+  const std::string plan = folder.path + "/plan.dwg", copy = folder.path + "/unsaved/plan.dwg";
+  ASSERT_EQ(run(folder, "--save plan.dwg").errors, "");
+  fs::create_directories(folder.path + "/unsaved");
+  std::ofstream(copy)
+      << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nA\n0\nINSERT\n2\nB\n0\nENDBLK\n0\nBLOCK\n2\nB\n0\nINSERT\n"
+         "2\nA\n0\nENDBLK\n0\nENDSEC\n0\nEOF\n";
+  std::ofstream(copy + ".from") << "\n" << plan;
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "OPEN " + copy + "\r"}, {"Left out", "SAVEAS " + plan + "\r"}});
+  EXPECT_TRUE(terminal.hear("may hold what this copy lacks: what could not be read")) << terminal.said;
+  terminal.type("Replace\r");
+  EXPECT_TRUE(terminal.hear("Saved as") && terminal.hear("Command:") && fs::exists(copy)) << terminal.said;
+}
+
 TEST(Program, KeepsBothCopiesOfADrawingUnderOneName) {
   const Folder folder;
   const fs::path unsaved = folder.path + "/unsaved", left = unsaved / "program 1";
