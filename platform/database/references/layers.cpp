@@ -67,15 +67,15 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
   shown.add(reference.objectId());
   for (const auto& [name, nested] : notedNested(reference)) shown.add(nested);
   std::vector<OdDbObjectId> layers, followed;
-  for (OdDbObjectId id : host.getLayerTable()->newIterator())
-    if (shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
+  for (const auto& [id, handle] : origins)
+    if (open<OdDbLayerTableRecord>(id) && shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
+  std::ranges::sort(layers, {}, [](OdDbObjectId id) { return id.handle(); });
   const auto rename = [](OdDbObjectId id, const OdString& name) {
     if (id) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setName(name);
   };
   for (OdDbObjectId id : layers) {
     const OdString before = nameOfObject(id);
-    const auto origin = origins.find(id);
-    const auto now = namesNow.find(origin == origins.end() ? OdDbObjectId() : file.getOdDbObjectId(origin->second));
+    const auto now = namesNow.find(file.getOdDbObjectId(origins.at(id)));
     if (now == namesNow.end()) continue;
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
     if (there.contains(before) || origins.contains(inPlace)) continue;

@@ -32,10 +32,11 @@ static const OdDbObjectId* tablesOf(const OdDbDatabase& drawing) { return drawin
 // The records that came with a reference.
 std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference) {
   std::vector<OdDbObjectId> ids;
-  const OdString prefix = reference.upper() + L"|";
+  const OdString start = reference + L"|";
   for (int table = 0; table < DrawingState::kTables; ++table) {
     for (OdDbObjectId id : open<OdDbSymbolTable>(tablesOf(drawing)[table])->newIterator()) {
-      if (open<OdDbSymbolTableRecord>(id)->getName().upper().starts_with(prefix)) ids.push_back(id);
+      const auto record = open<OdDbSymbolTableRecord>(id);
+      if (equalNoCase(std::wstring_view(record->getName()).substr(0, start.size()), start)) ids.push_back(id);
     }
   }
   return ids;
