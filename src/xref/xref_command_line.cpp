@@ -271,6 +271,8 @@ void CKvSubXRefCmd::editPaths() {
       kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {
       toReload.push_back(reference->id);
+      if (isShownByDrawing(reference->id))  // others go on showing the file from before, as one of their own
+        for (OdDbObjectId outer : referencesAround(reference->id)) toReload.push_back(outer);
     }
   }
   kvdbReloadXrefs(nullptr, toReload);

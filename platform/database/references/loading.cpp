@@ -210,6 +210,12 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   return loading.files[nativePath(path)] = file;
 }
 
+// Those around others tell where these are.
+static std::vector<OdDbObjectId> aroundFirst(std::vector<OdDbObjectId> references) {
+  std::ranges::stable_sort(references, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
+  return references;
+}
+
 // Whether what is in this drawing is something else than the file that another one shows.
 static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   const auto there = open<OdDbBlockTableRecord>(id);
@@ -232,11 +238,24 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   return !path.empty() && !isSamePath(path, file);
 }
 
+// References in a file of another one, which the drawing shows beside it, are here with that.
+static OdString nameWithAnother(OdDbObjectId inner, const OdDbBlockTableRecord& around, const Cloner::Names& names) {
+  for (OdDbObjectId outer : showersOf(*inner.database(), inner)) {
+    const OdDbObjectId here =
+        names.contains(outer) ? around.database()->getBlockTable()->getAt(names.at(outer)) : OdDbObjectId();
+    if (!here || !isShownBeside(around.objectId(), here)) continue;
+    const Noted shown = notedNested(*open<OdDbBlockTableRecord>(here));
+    const auto known = shown.find(nameOfObject(nestedBehind(inner, outer)));
+    if (known != shown.end()) return nameOfObject(known->second);
+  }
+  return {};
+}
+
 // What the references in a file are called here: as before, however the user, or that file, calls them by now, else as
 // there. Two drawings may call different files the same: then the one that comes later gets another name.
 static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbDatabase& file) {
   const auto table = block.database()->getBlockTable();
-  std::vector<OdDbObjectId> left = insertedReferences(file);
+  std::vector<OdDbObjectId> left = aroundFirst(insertedReferences(file));
   Noted noted = notedNested(block);
   Cloner::Names before;
   const auto recall = [&](OdDbObjectId inner, Noted::iterator known) {
@@ -251,9 +270,13 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
   Cloner::Names names;
   std::set<OdString, LessNoCase> given;
   for (OdDbObjectId inner : left) {
-    const OdString name = nameOfObject(inner);
-    OdString free = before.contains(inner) ? before.at(inner) : name;
-    const auto isTaken = [&] { return given.contains(free) || isOther(table->getAt(free), block.objectId(), inner); };
+    const OdString name = nameOfObject(inner), known = nameWithAnother(inner, block, names);
+    OdString free = before.contains(inner) ? before.at(inner) : known.empty() ? name : known;
+    const auto isOfAnother = [&](const auto& one) { return one.first != inner && equalNoCase(one.second, free); };
+    const auto isTaken = [&] {
+      return given.contains(free) || std::ranges::any_of(before, isOfAnother) ||
+             isOther(table->getAt(free), block.objectId(), inner);
+    };
     for (int i = 0; isTaken(); ++i) free = i ? formatText(L"%s%d", name, i) : name;
     given.insert(free), names.emplace(inner, free);
   }
@@ -404,10 +427,9 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (!file) return readResult;
   noteRead(real);
 
+  const Noted shownBefore = notedNested(*block);
   const auto names = namesHere(*block, *file);
-  std::vector<OdDbObjectId> shown = insertedReferences(*file);
-  // Those around others tell where these are.
-  std::ranges::stable_sort(shown, {}, [](OdDbObjectId one) { return withThoseAround(one).size(); });
+  const std::vector<OdDbObjectId> shown = aroundFirst(insertedReferences(*file));
 
   const auto earlier = host.state().references.find(id);
   const DrawingState::FileNotes brought =
@@ -471,6 +493,12 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, mapping, last.change, way, loading);
+  for (const auto& [here, inner] : nested) {
+    const auto before = shownBefore.find(nameOfObject(inner));
+    const auto now = host.state().references.find(here);
+    if (before != shownBefore.end() && before->second != here && now != host.state().references.end())
+      now->second.last.isOther = true;
+  }
   followFonts(*file, nested);
   return eOk;
 }
