@@ -174,14 +174,20 @@ class ChainOffset {
     findCrossings();
     Pieces left = survivors();
     if (isEscTyped()) return false;
-    if (reachesAcross_ && runAcrossGaps(curves)) return true;
-    Pieces direct, round;
+    Pieces direct, round, sharp;
+    const auto hasRound = [&] { return !round.isEmpty() || runRound(round); };
+    // Where a narrow part of the chain is gone, lengthened corners reach past each other. Round ones meet: what is led
+    // on in place of them is the outline, unless there is no such place.
+    if (reachesAcross_ && hasRound() && sharpen(round, false, sharp)) {
+      for (auto& curve : sharp) curves.append(std::move(curve));
+      return true;
+    }
     const bool isFound = chainUp(std::move(left), direct);
     // Lengthened corners that reach past others leave it in pieces where round ones don't.
-    const bool isWhole = corner_ != OdGeOffsetCorner::extend || direct.size() == 1 || !runRound(round) ||
+    const bool isWhole = corner_ != OdGeOffsetCorner::extend || direct.size() == 1 || !hasRound() ||
                          (isFound && round.size() >= direct.size());
-    if (!isWhole) sharpen(round, true);
-    for (auto& curve : isWhole ? direct : round) curves.append(std::move(curve));
+    if (!isWhole) sharp.clear(), sharpen(round, true, sharp);
+    for (auto& curve : isWhole ? direct : sharp) curves.append(std::move(curve));
     return (isFound || !isWhole) && !isEscTyped();
   }
 
@@ -303,15 +309,6 @@ class ChainOffset {
     return true;
   }
 
-  // Where a narrow part of the chain is gone, lengthened corners reach past each other. Round ones meet: what is led on
-  // in place of them is the outline. False when there is no such place.
-  bool runAcrossGaps(OdArray<OdGeCurve3dPtr>& curves) const {
-    OdArray<OdGeCurve3dPtr> round;
-    if (!runRound(round) || !sharpen(round, false)) return false;
-    for (auto& curve : round) curves.append(std::move(curve));
-    return true;
-  }
-
   bool runRound(OdArray<OdGeCurve3dPtr>& curves) const {
     ChainOffset round(chain_, distance_, normal_, OdGeOffsetCorner::fillet, tol_);
     round.work_ = work_;
@@ -319,7 +316,7 @@ class ChainOffset {
   }
 
   // Corners that can't be led on stay round, or make it false. So does an outline that had no narrow part.
-  bool sharpen(OdArray<OdGeCurve3dPtr>& round, bool mayStayRound) const {
+  bool sharpen(const Pieces& round, bool mayStayRound, Pieces& sharp) const {
     bool isFound = false;
     AcrossIndex corners;
     std::vector<OdGePoint3d> starts;
@@ -335,15 +332,18 @@ class ChainOffset {
         return starts[i].isEqualTo(arc.center(), OdGeTol(tol_));
       });
     };
-    for (auto& curve : round) {
+    for (const auto& curve : round) {
       const auto& chain = static_cast<const OdGeCompositeCurve3d&>(*curve);
       const int count = chain.numPieces();
       const auto piece = [&](int i) -> const OdGeCurve3d& { return chain.piece((i % count + count) % count); };
       const bool isLoop = chain.isClosed();
       int first = 0;
       while (first < count && isCorner(piece(first))) ++first;
-      if (mayStayRound && (first == count || (first && !isLoop))) continue;
-      if (first == count || (first && !isLoop)) return false;
+      if (first == count || (first && !isLoop)) {
+        if (!mayStayRound) return false;
+        sharp.append(curve->copy());
+        continue;
+      }
       std::vector<EdgeTree::Entry> boxes;
       for (int i = 0; i < count; ++i) {
         const OdGeExtents3d box = piece(i).extents();
@@ -413,7 +413,7 @@ class ChainOffset {
         whole.first() = std::move(whole.last());
         whole.pop_back();
       }
-      curve = std::make_unique<OdGeCompositeCurve3d>(std::move(whole));
+      sharp.append(std::make_unique<OdGeCompositeCurve3d>(std::move(whole)));
     }
     return isFound;
   }
