@@ -21,6 +21,7 @@ class TextEditor {
   // In a copy of the program, which writes the drawing: with what has been written so far.
   static bool hasUnsavedText() { return current() && current()->edited_.isChanged(); }
   void putIntoDrawing();
+  OdString text() const { return edited_.contents(); }
 
   void take(const MSG& key);
   static bool keepForNext(const MSG& key);  // between two cells; false: no other text follows

@@ -6,6 +6,7 @@
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/timerfd.h>
 #include <sys/wait.h>
@@ -39,6 +40,7 @@
 #include "long_waits.h"
 #include "objects/object_property.h"
 #include "own_memory.h"
+#include "signals.h"
 #include "text_editor.h"
 #include "windows/message_loop.h"
 #include "workplace.h"
@@ -165,6 +167,7 @@ bool isGone(const OdString& folder) {
 }
 
 void noteWholeDrawings() {
+  if (signals().hungUp) return;  // that has ended the command halfway, and nobody looks at it
   for (const auto& document : kvDocManagerPtr()->documents()) noteWhole(*document->database());
 }
 
@@ -381,23 +384,33 @@ void UnsavedWork::everyFewSeconds() {
     takeOver();
     if (!awaitsCopies_) tell(), kvedPostCommandPrompt();
   }
-  seconds_ += fewSeconds * int(count);
+  const int every = 60 * shortVariable(L"SAVETIME"), passed = fewSeconds * int(count);
+  if (every > 0 && (seconds_ += passed) >= every) {
+    seconds_ = 0;
+    noteWorkplace();
+    if (!saveProfile())
+      tellOfFailure(Text{7134028, L"The settings"}, profileFolder());  // those of a day outlive a crash, too
+  }
+  rest_ -= passed;
   int status = 0;
-  if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
+  rusage used = {};
+  const pid_t ended = writer_ > 0 ? wait4(writer_, &status, WNOHANG, &used) : -1;
+  if (ended == 0) return;
   writer_ = 0;
   const bool wasStuck = wasStuck_.exchange(false);  // its copies may have failed by that
-  if (status || wasStuck) copyAllAgain();
-  if (WIFEXITED(status) && WEXITSTATUS(status) == kIncomplete)
+  const bool isIncomplete = WIFEXITED(status) && WEXITSTATUS(status) == kIncomplete,
+             hasFailed = status && !isIncomplete;
+  if (hasFailed || wasStuck) copyAllAgain();
+  if (isIncomplete)
     tellOnce(Text{0, L"\nCopies of unsaved work lack what can't be written. Saving may fail, too."});
-  else if (status && !wasStuck)
+  else if (hasFailed && !wasStuck)
     tellOfFailure(copiesOfWork, own_);
-  const int every = shortVariable(L"SAVETIME");
-  if (every <= 0 || seconds_ / 60 < every) return;
-  seconds_ = 0;
-  noteWorkplace();
-  if (!saveProfile())
-    tellOfFailure(Text{7134028, L"The settings"}, profileFolder());  // those of a day outlive a crash, too
-  copyChanged();
+  // Copies take a twentieth of one core at most, and a thousandth of the time that the program has for its user.
+  const auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
+  if (ended > 0) rest_ = std::max(20 * (seconds(used.ru_utime) + seconds(used.ru_stime)), 1000 * toBegin_);
+  if (rest_ > every || hasFailed) rest_ = every;
+  if (wasStuck) rest_ = 0;
+  if (every > 0 && rest_ <= 0) copyChanged();
 }
 
 // A text that is being written belongs to no drawing yet.
@@ -428,16 +441,18 @@ void UnsavedWork::copyChanged() {
     const bool isWritten = isWrittenIn(document.get());
     if (!isChanged(document.get()) && !isWritten) continue;
     Copy& copy = copyOf(document.get());
-    const bool isThere = fileExists(automaticCopy(copy.name));
-    const uint64_t changes = changeCount(document.get());
-    if (std::exchange(copy.changes, changes) == changes && !isWritten && isThere) continue;
+    const auto now = std::pair(changeCount(document.get()), isWritten ? TextEditor::current()->text() : OdString());
+    const bool isThere = fileExists(automaticCopy(copy.name)) || fileExists(automaticCopy(incomplete(copy.name)));
+    if (std::exchange(copy.holds, now) == now && isThere) continue;
     names.push_back(copy.name);
     due.push_back(copied(document.get(), automatic, isWritten));
   }
   if (due.empty()) return;
   if (lock_ < 0) return tellOfFailure(copiesOfWork, own_);
   constexpr unsigned mostSeconds = 600;
+  const auto start = std::chrono::steady_clock::now();
   writer_ = fork();
+  toBegin_ = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   if (writer_ != 0) return;
   workAside(mostSeconds, true);
   saveApart(mostSeconds, due);
@@ -454,7 +469,7 @@ void UnsavedWork::copyChanged() {
 
 // The writer didn't come to all.
 void UnsavedWork::copyAllAgain() {
-  for (auto& [drawing, copy] : copies_) copy.changes = 0;
+  for (auto& [drawing, copy] : copies_) copy.holds = {};
 }
 
 void UnsavedWork::endWriter() {
@@ -462,7 +477,7 @@ void UnsavedWork::endWriter() {
   if (writer <= 0) return;
   kill(writer, SIGKILL);
   onDisk(nativePath(own_), [writer](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
-  copyAllAgain(), seconds_ = INT32_MAX / 2;                                             // at once
+  copyAllAgain(), rest_ = 0;
 }
 
 void UnsavedWork::forget(const OdDbDatabase* saved) {

@@ -1,5 +1,6 @@
-// Work outlives whatever ends the program: each changed drawing is copied every SAVETIME minutes, and once more when
-// the program crashes, doesn't answer any more or its user is gone. The next start tells of what is left.
+// Work outlives whatever ends the program: each changed drawing is copied as often as nobody feels it, every SAVETIME
+// minutes at least, and once more when the program crashes, doesn't answer any more or its user is gone. The next start
+// tells of what is left.
 #pragma once
 #include <atomic>
 #include <map>
@@ -36,8 +37,8 @@ class UnsavedWork {
 
  private:
   struct Copy {
-    OdString name;         // no other drawing's copy has it
-    uint64_t changes = 0;  // how many the drawing had
+    OdString name;                        // no other drawing's copy has it
+    std::pair<uint64_t, OdString> holds;  // how many changes of the drawing, and which text that was being written
   };
   Copy& copyOf(const KvApDocument* document);
   SavedApart copied(KvApDocument* document, const OdString& ending, bool withText);
@@ -62,7 +63,8 @@ class UnsavedWork {
   std::atomic<int> writer_ = 0;  // a process that makes copies
   std::atomic<bool> wasStuck_ = false;
   std::atomic<unsigned> answers_ = 1;  // grows as long as the program isn't stuck
-  int seconds_ = 0;                    // since the last ones
+  int seconds_ = 0;                    // since the settings were saved
+  double rest_ = 0, toBegin_ = 0;      // seconds: until the next copies; how long the program stood still for the last
   bool awaitsCopies_ = false;          // of a program that was ended while it made them
   bool isOffered_ = false;
   std::set<OdString> problems_;  // that the user was told of

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
@@ -440,7 +441,7 @@ void ChangeLog::endStep() {
   dropOldSteps();
   if (!canRedo()) dropUndone();
   if (!isRecording() && !disabled_) clear();
-  noteWhole();
+  if (!userBreak) noteWhole();  // who has ended it halfway looks at it first
   tellStepEnded();
 }
 

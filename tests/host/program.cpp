@@ -619,6 +619,28 @@ TEST(Program, KeepsWhatLiesBehindLinksThatItWritesThrough) {
   EXPECT_EQ(std::distance(fs::directory_iterator(folder.path + "/private"), {}), 12);
 }
 
+static void waitForCopy(const Folder& folder) {
+  const auto isThere = [&] {
+    for (const auto& file : fs::recursive_directory_iterator(folder.path))
+      if (file.path().extension() == ".dwg") return true;
+    return false;
+  };
+  for (int tries = 0; !isThere() && tries < 600; ++tries) usleep(100000);
+}
+
+// Nothing can be done any more when the system ends it, or the power fails.
+TEST(SlowProgram, KeepsWorkOfTheLastMinuteWhateverEndsIt) {
+  const Folder folder;
+  Terminal killed(folder);
+  talk(killed, {{"Command:", "RECTANG 0,0 5,5\r"}});
+  ASSERT_TRUE(killed.hear("Command:")) << killed.said;
+  waitForCopy(folder);
+  killed.crash(SIGKILL);
+  EXPECT_EQ(killed.status(), 128 + SIGKILL);
+  Terminal next(folder);
+  EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
+}
+
 TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
   const Folder folder;
   {
@@ -627,12 +649,7 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
     stuck.type("RECTANG 0,0 5,5\r");
     ASSERT_TRUE(stuck.hear("Command:")) << stuck.said;
     ASSERT_TRUE(stuck.getStuck());
-    const auto isCopied = [&] {
-      for (const auto& file : fs::recursive_directory_iterator(folder.path))
-        if (file.path().extension() == ".dwg") return true;
-      return false;
-    };
-    for (int tries = 0; !isCopied() && tries < 600; ++tries) usleep(100000);
+    waitForCopy(folder);
     Terminal other(folder);  // the copy still belongs to the one that is stuck
     ASSERT_TRUE(other.hear("Command:")) << other.said;
     EXPECT_EQ(other.said.find("automatic copy"), other.said.npos) << other.said;
