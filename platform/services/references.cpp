@@ -36,12 +36,25 @@ static OdDbObjectId blockNamed(OdDbDatabase* drawing, const OdString& name) {
   return drawing ? drawing->getBlockTable()->getAt(name) : OdDbObjectId();
 }
 
+static void tellMissing(const OdDbBlockTableRecord& reference) {
+  kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, reference.getName(),
+             shownSavedPath(reference.pathName()));
+}
 void tellMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known) {
   for (OdDbObjectId id : referencesOf(drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (block->xrefStatus() == OdDb::kXrfFileNotFound && std::ranges::find(known, id) == known.end())
-      kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"},
-                 block->getName(), shownSavedPath(block->pathName()));
+      tellMissing(*block);
+  }
+}
+
+// What these show and isn't found, also where the drawing still has what was there before.
+static void tellMissingWithin(const OdDbObjectIdArray& loaded, const OdDbObjectIdArray& asked) {
+  for (OdDbObjectId id : referencesOf(*loaded.first().database())) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const auto isLoaded = [&](OdDbObjectId outer) { return loaded.contains(outer); };
+    const bool isWithin = !isLoaded(id) && std::ranges::any_of(referencesAround(id), isLoaded);
+    if (isWithin && !asked.contains(id) && !block->isUnloaded() && findReferenceFile(id).empty()) tellMissing(*block);
   }
 }
 
@@ -193,6 +206,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
   }
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;
+  tellMissingWithin(loaded, blocks);
   tellNewStandIns(*drawing, standInsIn(loaded));
   askForNewTexts(*drawing, texts);
   return first;

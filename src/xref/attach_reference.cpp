@@ -84,9 +84,19 @@ bool CKvXAttachJig::takeCorner(const OdString& typed) {
 
 OdString plainName(const OdString& path) { return withoutExtension(fileName(path)); }
 
+// Itself, or what it shows, but not their overlays.
 bool showsFileNamed(const OdDbDatabase& drawing, const OdString& name) {
-  return std::ranges::any_of(referencesOf(drawing),
-                             [&](OdDbObjectId id) { return equalNoCase(plainName(storedPath(id)), name); });
+  std::vector<const OdDbDatabase*> files{&drawing};
+  for (size_t i = 0; i < files.size(); ++i) {
+    for (OdDbObjectId id : referencesOf(*files[i])) {
+      const auto block = open<OdDbBlockTableRecord>(id);
+      if (i && block->isFromOverlayReference()) continue;
+      if (equalNoCase(plainName(block->pathName()), name)) return true;
+      const OdDbDatabase* file = block->xrefDatabase();
+      if (file && std::ranges::find(files, file) == files.end()) files.push_back(file);
+    }
+  }
+  return false;
 }
 
 void tellFailure(OdResult result) {

@@ -140,7 +140,8 @@ struct Loading {
 static OdResult load(OdDbObjectId id, Way way, Loading& loading);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
-// back ends here.
+// back ends here: so does a missing one that has the name of a drawing around it, as partners send what they drew on
+// somebody's plan without their copy of that.
 static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
   const auto leaveOut = [](OdDbObjectId id) {
     for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) eraseAnyway(insertion);
@@ -150,8 +151,20 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
   const std::vector<OdDbObjectId> inserted = insertedReferences(drawing);
   const MovedFolders around = std::exchange(loading.moved, movesToldBy(inserted));
   for (OdDbObjectId id : inserted) {
-    if (open<OdDbBlockTableRecord>(id)->isUnloaded() || load(id, way, loading) != eSelfReference) continue;
-    tellLeftOut(nameOfObject(id), drawing);
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const OdString file = fileName(block->pathName());
+    const OdResult result = block->isUnloaded() ? eOk : load(id, way, loading);
+    const bool isAround =
+        std::ranges::any_of(way, [&](const OdString& one) { return equalNoCase(fileName(one), file); });
+    if (result == eFileNotFound && isAround) {
+      kvutPrintf(
+          Text{0, L"\nThe reference \"%s\" in %s is missing and has the name of a drawing around it: it is left out."},
+          block->getName(), fileName(drawing.getFilename()));
+    } else if (result == eSelfReference) {
+      tellLeftOut(block->getName(), drawing);
+    } else {
+      continue;
+    }
     leaveOut(id);
   }
   loading.moved = around;
@@ -394,20 +407,49 @@ static std::vector<OdDbObjectId> formerlyIn(const OdDbBlockTableRecord& referenc
   return former;
 }
 
-// Nested ones that are there keep their records, but not what these show.
-static void loadInner(const Nested& nested, const OdDbIdMapping& mapping, FileChange around, const Way& way,
-                      Loading& loading) {
-  for (const auto& [inner, source] : nested) {
-    if (const OdDbIdPair* pair = mapping.findPair(source); pair && pair->isCloned) {  // with what it shows
+// What a file showed once goes with what only that showed. A reference whose layers the user has set stays for these
+// alone, without a file: the next version may show it again.
+static void leaveShown(OdDbBlockTableRecord& block);
+static void leaveFormer(const OdDbDatabase& host, const Noted& former) {
+  for (const auto& [name, id] : former) {
+    const auto isNoted = [id](OdDbObjectId outer) {  // that one may come later
+      const Noted shown = notedNested(*open<OdDbBlockTableRecord>(outer));
+      return std::ranges::any_of(shown, [id](const auto& one) { return one.second == id; });
+    };
+    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    const OdResBufList path = block->xData(pathGivenHere);
+    const bool isOwn = path.size() < 2 || path[1].integer();
+    if (isOwn || !block->getBlockReferenceIds().isEmpty() || std::ranges::any_of(referencesOf(host), isNoted)) continue;
+    eraseDefinitions(host, block->getName());
+    std::vector<OdDbObjectId> came = formerlyIn(*block, {});
+    leaveShown(*block), eraseUnused(host, came);
+    dependents(host, block->getName()).empty() ? void(block->erase()) : block->setPathName({});
+  }
+}
+static void leaveShown(OdDbBlockTableRecord& block) {
+  const Noted former = notedNested(block);
+  eraseContents(block), noteNested(block.objectId(), {});
+  leaveFormer(*block.database(), former);
+}
+
+// Nested ones that are there keep their records, but not what these show. One that isn't found keeps its contents, as
+// long as the same file is meant.
+static void loadInner(const Nested& nested, const DrawingState::Reference& before, const OdDbIdMapping& mapping,
+                      FileChange around, const Way& way, Loading& loading) {
+  for (const auto& [inner, there] : nested) {
+    if (const OdDbIdPair* pair = mapping.findPair(there); pair && pair->isCloned) {  // with what it shows
       notePathGiven(inner, false);
-      takeLoaded(inner, source, mapping);
+      takeLoaded(inner, there, mapping);
       continue;
     }
     const auto record = open<OdDbBlockTableRecord>(inner);
     if (loading.blocks.has(inner) || !record->isFromExternalReference()) continue;
     if (shownBy(*inner.database(), *record).byDrawing) continue;
-    if (isNamedByOthers(inner)) followPath(inner, source, around);
-    if (!record->isUnloaded()) load(inner, way, loading);
+    if (isNamedByOthers(inner)) followPath(inner, there, around);
+    if (record->isUnloaded() || load(inner, way, loading) != eFileNotFound) continue;
+    const auto source = before.nested.find(inner);
+    if (source != before.nested.end() && !isSamePath(placeNamed(source->second), placeNamed(there)))
+      leaveShown(*open<OdDbBlockTableRecord>(inner, OdDb::kForWrite));
   }
 }
 
@@ -465,7 +507,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   if (OdResult result = cloner.clone(ids, id)) return tellUnreadable(path, reasonOf(result)), result;
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
-  std::vector<OdDbObjectId> former = formerlyIn(*block, mapping);
+  std::vector<OdDbObjectId> unused = formerlyIn(*block, mapping);
   if (last.isOther && !isNoteOlder) last.newlyShown = shownByNew(host, mapping, known);
   noteOrigins(*block, layers);
   block.close();
@@ -476,15 +518,16 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
       nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
   noteNested(id, noted), noteMoves(id, *file);
   breakCircles(id, nested);
-  eraseUnused(host, former);
+  eraseUnused(host, unused);
+  leaveFormer(host, shownBefore);
   transaction.end();
   if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
   DrawingState::Reference& loaded = host.state().references[id];
-  const auto before = std::move(loaded.originals);  // its styles have stayed since
+  const DrawingState::Reference before = std::move(loaded);  // its styles have stayed since
   loaded = {file};
   loaded.nested.insert(nested.begin(), nested.end());
   for (const OdDbIdPair& pair : mapping) {
-    if (pair.isCloned || before.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
+    if (pair.isCloned || before.originals.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
     const auto inner = open<OdDbBlockTableRecord>(pair.isCloned ? pair.value : OdDbObjectId());
     if (inner && inner->isFromExternalReference()) host.state().cameAs[pair.value] = inner->getName();
   }
@@ -492,7 +535,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
-  loadInner(nested, mapping, last.change, way, loading);
+  loadInner(nested, before, mapping, last.change, way, loading);
   for (const auto& [here, inner] : nested) {
     const auto before = shownBefore.find(nameOfObject(inner));
     const auto now = host.state().references.find(here);
