@@ -38,8 +38,14 @@ OdString problemWithDrawingName(const OdString& path);  // what can be told befo
 // Tells what becomes simpler for other programs: of a drawing that came from them also later, when it is something
 // else.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
-bool isChanged(KvApDocument* document);                    // since it was read or saved
-bool isReadInPart(const KvApDocument* document);           // its file may hold more
-std::string contentsBefore(const KvApDocument* document);  // of its file then, as core/file_version.h has it
-uint64_t changeCount(KvApDocument* document);              // grows with each change
-void closeDrawings();                                      // without saving
+bool isChanged(KvApDocument* document);           // since it was read or saved
+bool isReadInPart(const KvApDocument* document);  // its file may hold more
+// The drawing that it is: its own file, or the one that an earlier run left a copy of, if that had a place.
+struct Origin {
+  OdString path;
+  std::string contents{};  // of that when it was read or saved, as core/file_version.h has it
+  std::string lacking{};   // what the copy is without
+};
+Origin originOf(const KvApDocument* document);
+uint64_t changeCount(KvApDocument* document);  // grows with each change
+void closeDrawings();                          // without saving

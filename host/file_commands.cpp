@@ -246,7 +246,7 @@ static bool chooseNameAndSave(KvApDocument* document, const OdString& proposal) 
 
 // Enter takes the name that the drawing has.
 static bool askNameAndSave(KvApDocument* document) {
-  const OdString proposal = UnsavedWork::originOf(document->fileName());
+  const OdString proposal = originOf(document).path;
   if (usesDialog()) return chooseNameAndSave(document, proposal.empty() ? document->title() : proposal);
   OdString path;
   FileForm form;

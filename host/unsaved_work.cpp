@@ -77,13 +77,8 @@ void moveCopy(const OdString& from, const OdString& to) {
   if (fileExists(noteOfOrigin(from))) moveFile(noteOfOrigin(from), noteOfOrigin(to));
 }
 
-// With a zero before each kind, as no path has one, and the origin of those that are left out.
-std::string lackedBefore(const OdString& file) {
-  std::string note;
-  const size_t end = isLeftUnsaved(file) && readFile(noteOfOrigin(file), note) ? note.find('\0') : note.npos;
-  return end == note.npos ? std::string() : note.substr(end);
-}
 const std::string unread = "?";  // in place of a kind
+// With a zero before each kind, as no path has one, and the origin of those that are left out.
 std::string namesOf(const SavingAttempt& attempt) {
   std::string names;
   const auto add = [&](int origin, const OdRxClass* kind) {
@@ -102,15 +97,15 @@ bool write(KvApDocument* document, const OdString& path, const SavingAttempt& at
   leaveOutWhatFailed(drawing);
   const WithoutAsking whole;
   showWhatCommandHides(drawing);
-  const OdString origin = UnsavedWork::originOf(document->fileName());
-  std::string lacking = lackedBefore(document->fileName()) + namesOf(attempt);
+  const Origin origin = originOf(document);
+  std::string lacking = origin.lacking + namesOf(attempt);
   if (isReadInPart(document)) lacking += '\0' + unread;
   std::optional<MovedDrawing> moved;  // from here on the drawing has the name of that file
-  if (attempt.isPrepared) moved.emplace(drawing, origin);
+  if (attempt.isPrepared) moved.emplace(drawing, origin.path);
   const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);
   if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
-  if (!origin.empty() || !lacking.empty())
-    writeFile(noteOfOrigin(path), contentsBefore(document) + '\n' + utf8(origin) + lacking);
+  if (!origin.path.empty() || !lacking.empty())
+    writeFile(noteOfOrigin(path), origin.contents + '\n' + utf8(origin.path) + lacking);
   return true;
 }
 
@@ -267,9 +262,9 @@ void UnsavedWork::tell() {
         0, L"\nWork that was not saved when the program ended is still being written. It is told when it is there."});
   OdString names;
   for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
-    const OdString origin = originOf(file);
-    const OdString lacking = lackingIn(file);
-    names += L"\n  " + fileName(file) + (origin.empty() ? L"" : L" (" + shownPath(origin) + L")") +
+    const Origin origin = originOf(file);
+    const OdString lacking = textOf(origin.lacking);
+    names += L"\n  " + fileName(file) + (origin.path.empty() ? L"" : L" (" + shownPath(origin.path) + L")") +
              (lacking.empty() ? L"" : formatText(Text{0, L", without: %s"}, lacking));
   }
   isOffered_ = !names.empty();
@@ -285,18 +280,18 @@ OdString UnsavedWork::find(const OdString& name) const {
   return fileName(name) == name && fileExists(path) ? path : OdString();
 }
 
-OdString UnsavedWork::originOf(const OdString& path, std::string* contents) {
+Origin UnsavedWork::originOf(const OdString& path) {
   std::string note;
-  if (!isLeftUnsaved(path)) return path;
+  if (!isLeftUnsaved(path)) return {path};
   if (!readFile(noteOfOrigin(path), note)) return {};
-  if (contents) *contents = note.substr(0, note.find('\n'));
-  note.erase(0, note.find('\n') + 1);  // earlier builds noted the path alone
-  return fromUtf8(note.substr(0, note.find('\0')));
+  const size_t line = note.find('\n'), zero = std::min(note.find('\0'), note.size());
+  // Earlier builds noted the path alone.
+  return {fromUtf8(note.substr(line + 1, zero - line - 1)), note.substr(0, line), note.substr(zero)};
 }
 
-OdString UnsavedWork::lackingIn(const OdString& path) {
+OdString UnsavedWork::textOf(const std::string& lacking) {
   std::set<OdString> kinds;
-  std::istringstream names(lackedBefore(path));
+  std::istringstream names(lacking);
   for (std::string name; std::getline(names, name, '\0');) {
     if (name == unread) kinds.insert(Text{0, L"what could not be read"});
     const OdRxClass* kind = name.empty() ? nullptr : OdRxClass::find(fromUtf8(name.substr(1)));

@@ -11,6 +11,7 @@
 
 class KvApDocument;
 class OdDbDatabase;
+struct Origin;
 struct SavedApart;
 
 // Commands hide objects while they ask: in a file that is written meanwhile these would stay hidden for good.
@@ -23,13 +24,12 @@ class UnsavedWork {
   UnsavedWork(const UnsavedWork&) = delete;
 
   OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
-  void forget(const OdDbDatabase* saved);     // its copy is of no use any more
-  bool has(const OdString& path) const;       // a file that an earlier run left
-  OdString find(const OdString& name) const;  // its path; empty when it left none of that name
-  // Of such a file: the drawing that it is of, if that had a place, and what that held.
-  static OdString originOf(const OdString& path, std::string* contents = nullptr);
-  static OdString lackingIn(const OdString& path);   // the kinds of objects that it is without, since these failed
-  static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
+  void forget(const OdDbDatabase* saved);              // its copy is of no use any more
+  bool has(const OdString& path) const;                // a file that an earlier run left
+  OdString find(const OdString& name) const;           // its path; empty when it left none of that name
+  static Origin originOf(const OdString& path);        // of such a file, or of any other
+  static OdString textOf(const std::string& lacking);  // the kinds of objects that it is without
+  static void removeLeftOver(const OdString& path);    // it lies in a place of its own now
   // Where such files lie that the user has been told of and hasn't opened yet; empty once he wants another.
   OdString folderToOffer() const;
   void chosen(const OdString& path);
