@@ -24,7 +24,7 @@ OdString keyOf(const OdString& line) {
 
 IniFile::IniFile(std::wstring_view path) : path_(path) {
   OdString text;
-  if (fileExists(path)) isRead_ = readTextFile(path, text, &encoding_);
+  if (fileExists(path)) isRead_ = readListFile(path, text, &encoding_);
   Section* section = &sections_.front();
   for (const OdString& line : linesOf(text)) {
     if (const OdString name = headingOf(line); !name.empty()) {

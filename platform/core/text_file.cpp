@@ -58,19 +58,26 @@ static TextEncoding decodeLines(const std::string& bytes, OdString& text) {
   return found;
 }
 
-bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding) {
+template <class Read>
+static bool readLines(Read read, std::wstring_view path, OdString& text, TextEncoding* encoding) {
   std::string bytes;
-  if (!readFile(path, bytes)) return false;
+  if (!read(path, bytes)) return false;
   const TextEncoding found = decodeLines(bytes, text);
   if (encoding) *encoding = found;
   return true;
+}
+bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding) {
+  return readLines(readFile, path, text, encoding);
+}
+bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding) {
+  return readLines(readSupportBytes, path, text, encoding);
 }
 
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding) {
   std::error_code error;
   if (std::filesystem::is_symlink(nativePath(path), error)) return errno = ELOOP, false;
   if (!wouldReplace(path)) return true;
-  if (!readTextFile(path, text, &encoding)) return false;
+  if (!readListFile(path, text, &encoding)) return false;
   if (text.find(L'\0') == text.npos) return true;
   text.clear();
   return errno = EILSEQ, false;

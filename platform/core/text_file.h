@@ -6,6 +6,8 @@ enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPa
 
 // Line ends become "\n". Without a mark at the start it is UTF-8, or else the system code page.
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
+// Of settings and definitions, which others may send. False for huge ones: their many lines take far more memory.
+bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
 // A file that grows: nothing while there is none. False for a link, which the longer file would take the place of, with
 // all that the link leads to in it, and for what is no text: geodata are called .shp as shapes are.
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);

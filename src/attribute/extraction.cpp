@@ -84,7 +84,7 @@ static ExtractField readField(const OdString& line) {
 ExtractTemplate parseExtractTemplate(const OdString& path) {
   ExtractTemplate fields;
   OdString text;
-  if (!readTextFile(path, text)) return fields;
+  if (!readListFile(path, text)) return fields;
   for (const OdString& line : linesOf(std::wstring_view(text))) fields.append(readField(line));
   return fields;
 }
