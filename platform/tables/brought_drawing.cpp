@@ -423,9 +423,10 @@ bool showsSame(const OdDbBlockReference& one, const OdDbBlockReference& other, B
   return !block || !otherBlock || !block->isAnonymous() || isSame(*block, *otherBlock, known);
 }
 
-// Also when a field says something else later, or a link leads elsewhere.
+// Wherever and whenever fields are looked at. Links lead to the same place.
 bool tellsTheSame(const OdDbEntity& one, const OdDbEntity& other) {
-  return one.isA() == other.isA() && looksTheSame(one, other) && textField(one).code == textField(other).code &&
+  const auto fields = withCodes(one), others = withCodes(other);
+  return one.isA() == other.isA() && looksTheSame(fields ? *fields : one, others ? *others : other) &&
          one.xData(L"PE_URL") == other.xData(L"PE_URL");
 }
 

@@ -71,6 +71,19 @@ FieldText textField(const OdDbEntity& text) {
   return field;
 }
 
+std::unique_ptr<OdDbEntity> withCodes(const OdDbEntity& entity) {
+  const FieldText field = textField(entity);
+  const auto* table = castTo<OdDbTable>(&entity);
+  if (field.isEmpty() && !table) return nullptr;
+  auto copy = cloneOf(entity);
+  if (!table) return setContents(*copy, field.code), std::move(copy);
+  for (int row = 0; row < table->numRows(); ++row)
+    for (int column = 0; column < table->numColumns(); ++column)
+      for (const TableContent& content : table->contents(row, column))
+        if (!content.field.isEmpty()) castTo<OdDbTable>(copy.get())->setTextString(row, column, content.field.code);
+  return copy;
+}
+
 // Whose sheet a field tells of: that on which its text lies, else the given one.
 static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
   const auto reference = open<OdDbBlockReference>(text.ownerId());  // of an attribute

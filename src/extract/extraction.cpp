@@ -112,7 +112,10 @@ class Extraction::Scan {
     double times = 0;
     for (const auto& scan : data_.scans_)
       if (scan->shownBy_.empty()) times += timesWithin(*scan);
+    const auto& hiddenElsewhere = data_.hiddenOfFiles_[realPath(path_)];
     for (const Found& one : found_) {
+      if (const auto hidden = hiddenElsewhere.find(layers_[one.layer]); hidden != hiddenElsewhere.end())
+        data_.types[one.type].hiddenLayers.insert(hidden->second);
       auto& occurrence = data_.types[one.type].occurrences[one.occurrence];
       const Around& around = aroundOf(one.block);
       occurrence.times = timesInAll(double(timesShown(one.block)) * times), occurrence.placing = around.placing;
@@ -241,7 +244,19 @@ class Extraction::Scan {
     return timesWithin_[&outermost] = timesInAll(times);
   }
 
+  // Users freeze "plan|Walls" where the plan is shown.
+  void noteHiddenLayers(const OdDbDatabase& drawing) {
+    for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
+      const auto layer = open<OdDbLayerTableRecord>(id);
+      const OdString& name = layer->getName();
+      const OdDbObjectId reference = layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
+      const OdString file = reference ? findReferenceFile(reference) : OdString();
+      if (!file.empty()) data_.hiddenOfFiles_[realPath(file)].emplace(name.substr(name.find(L'|') + 1), name);
+    }
+  }
+
   void external(OdDbObjectId reference) {
+    if (!std::exchange(showsOthers_, true)) noteHiddenLayers(*reference.database());
     const bool isNew = !shownIn_.contains(reference);
     ++shownIn_[reference][block_];
     const OdString file = isNew ? findReferenceFile(reference) : OdString();
@@ -266,7 +281,9 @@ class Extraction::Scan {
     // The first object of a kind in each drawing tells what all of them have.
     if (type.occurrences.empty() || type.occurrences.back().drawing != number_)
       addPropertyNames(object, type.properties);
-    found_.push_back({size_t(&type - data_.types.data()), type.occurrences.size(), block_});
+    found_.push_back({size_t(&type - data_.types.data()), type.occurrences.size(), block_, object.layerId()});
+    if (const auto [layer, isNew] = layers_.try_emplace(object.layerId()); isNew)
+      layer->second = nameOfObject(layer->first);
     type.occurrences.push_back({number_, object.handle()});
     type.present = true;
     return type;
@@ -278,8 +295,10 @@ class Extraction::Scan {
   const int number_;
   struct Found {
     size_t type, occurrence;
-    OdDbObjectId block;
+    OdDbObjectId block, layer;
   };
+  std::unordered_map<OdDbObjectId, OdString> layers_;  // of these, with their names
+  bool showsOthers_ = false;
   std::vector<Found> found_;
   OdDbObjectId block_;                                                     // whose contents are looked at
   std::unordered_map<OdDbObjectId, std::map<OdDbObjectId, int>> shownIn_;  // how often in which blocks
@@ -301,7 +320,7 @@ void Extraction::finish() {
     std::erase_if(type.occurrences, [](const auto& one) { return !one.times; });
     type.present = !type.occurrences.empty();
   }
-  scans_.clear(), references_.clear();
+  scans_.clear(), references_.clear(), hiddenOfFiles_.clear();
   const std::vector<PropertyName> ofDrawings = drawingPropertyNames();
   for (ObjectTypeRecord& type : types) {
     std::ranges::sort(type.occurrences);

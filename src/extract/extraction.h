@@ -112,6 +112,8 @@ class Extraction {
   std::vector<int> readTypes_;
   std::vector<std::shared_ptr<Scan>> scans_;  // until it is known how often each drawing is shown
   std::map<OdString, Scan*> references_;      // by file
+  // Layers of files that are off or frozen where these are shown, by their names there, with those that they have here.
+  std::map<OdString, std::map<OdString, OdString, LessNoCase>> hiddenOfFiles_;
   std::vector<NamedFile> elsewhere_;          // references that the user wasn't asked about yet
   struct Chosen {
     OdString displayName;
