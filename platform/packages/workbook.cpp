@@ -547,7 +547,18 @@ void Sheet::setText(int row, int column, const OdString& text) {
   parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", number)).c_str();
 }
 
-void Sheet::setPlainText(int row, int column, const OdString& text) {
+constexpr int longestText = 32767;  // that a cell holds
+
+// Signs that XML doesn't know, and nobody sees, would make the whole sheet unreadable for other programs.
+static OdString textOfCell(OdString text) {
+  std::erase_if(text, [](wchar_t c) {
+    return (c < L' ' && c != L'\t' && c != L'\n' && c != L'\r') || (c >= 0xD800 && c < 0xE000) || (c | 1) == 0xFFFF;
+  });
+  return text.left(longestText);
+}
+
+void Sheet::setPlainText(int row, int column, const OdString& typed) {
+  const OdString text = textOfCell(typed);
   if (row < 1 || column < 1 || row > lastRow || column > lastColumn) return;
   xml_node cell = parts_->need(row, column, parts_->style(row, column));
   parts_->handFormulaOn(row, column, cell);
@@ -737,9 +748,8 @@ bool Workbook::load() {
   styles_->load(files_[styles], files_[theme]);
   pugi::xml_document shared;
   if (parse(shared, files_[texts])) {
-    constexpr int longest = 32767;  // that a cell holds
     for (xml_node text : shared.document_element().children("si"))
-      sharedTexts_.push_back(textBelow(text).left(longest));
+      sharedTexts_.push_back(textBelow(text).left(longestText));
   }
   files_.erase("");  // where a workbook lacks one of these
   from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();

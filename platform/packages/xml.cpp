@@ -57,7 +57,21 @@ static bool isNestedTooDeeply(pugi::xml_document& document) {
 
 size_t marksIn(std::string_view text) {
   size_t count = 0;
-  for (size_t i = 0; i + 1 < text.size(); ++i) count += text[i] == '=' || (text[i] == '<' && text[i + 1] != '/');
+  char within = 0;  // '<' of an element, or a quotation mark of its values
+  for (size_t i = 0; i + 1 < text.size(); ++i) {
+    const char c = text[i];
+    if (!within) {
+      const char next = text[i + 1];
+      if (c != '<') continue;
+      count += next != '/', within = next == '!' || next == '?' ? 0 : c;  // remarks aren't kept
+    } else if (within != '<') {
+      if (c == within) within = '<';
+    } else if (c == '>') {
+      within = 0;
+    } else if (c == '"' || c == '\'') {
+      ++count, within = c;
+    }
+  }
   return count;
 }
 

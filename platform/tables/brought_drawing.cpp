@@ -468,10 +468,10 @@ std::map<OdString, OdDbObjectId, LessNoCase> stylesIn(OdDbObjectId place) {
 }
 
 // How long dashes are is up to the scale of the drawing, too.
-bool isSamePattern(const OdDbLinetypeTableRecord& one, const OdDbLinetypeTableRecord& other) {
+bool isSamePattern(const OdDbLinetypeTableRecord& one, const OdDbLinetypeTableRecord& other, double size) {
   if (one.numDashes() != other.numDashes()) return false;
   const double factor = other.patternLength() / one.patternLength(),
-               seen = factor * other.database()->ltscale() / one.database()->ltscale();
+               seen = factor * other.database()->ltscale() / one.database()->ltscale() / size;
   if (std::abs(factor - 1) > 1e-3 && std::abs(seen - 1) > 1e-3) return false;
   for (int i = 0; i < one.numDashes(); ++i) {
     const OdDbLinetypeTableRecord::Dash &a = one.dashAt(i), &b = other.dashAt(i);
@@ -484,7 +484,7 @@ bool isSamePattern(const OdDbLinetypeTableRecord& one, const OdDbLinetypeTableRe
 // Also after the conversion. What dimensions say themselves doesn't count, nor does the width that multilines keep.
 bool isSame(const OdDbObject& style, const OdDbObject& here, double size) {
   if (const auto* pattern = castTo<OdDbLinetypeTableRecord>(&style))
-    return isSamePattern(*pattern, *castTo<OdDbLinetypeTableRecord>(&here));
+    return isSamePattern(*pattern, *castTo<OdDbLinetypeTableRecord>(&here), size);
   if (castTo<OdDbDimStyleTableRecord>(&style)) {  // what differs for one family of dimensions
     const auto childrenOf = [](const OdDbObject& parent) {
       return childrenOfDimensionStyle(*parent.database(), nameOfObject(parent.objectId()));

@@ -16,4 +16,6 @@ TEST(Xml, TreesOfMoreThanMemoryHoldsAreRefused) {
   std::string text = "<a>";
   for (size_t i = 0; i < mostMarks; ++i) text += "<b/>";
   EXPECT_FALSE(xmlFromText(text + "</a>"));
+  const std::string signs(mostMarks, '=');  // no attributes
+  EXPECT_TRUE(xmlFromText("<a b=\"" + signs + "'\">" + signs + "</a>"));
 }
