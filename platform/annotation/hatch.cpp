@@ -1,6 +1,5 @@
 #include "annotation/hatch.h"
 
-#include <atomic>
 #include <map>
 #include <unordered_set>
 
@@ -8,6 +7,7 @@
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
 #include "annotation/text_boxes.h"
+#include "core/kept_result.h"
 #include "core/missing_files.h"
 #include "core/units.h"
 #include "core/user_break.h"
@@ -302,16 +302,6 @@ HatchIslands OdDbHatch::islands() const { return hasSeveralAreas() ? HatchIsland
 HatchIslands OdDbHatch::getFilledLoops(OdArray<int>& loops) const {
   for (const HatchLoop& loop : fillLoops()) loops.append(loop.number);
   return islands();
-}
-
-// A small file can hold thousands of dense hatches: what is beyond a gigabyte is made anew each time.
-template <class T>
-static std::shared_ptr<const T> kept(std::shared_ptr<const T> made, size_t size, std::shared_ptr<const T>& place) {
-  constexpr size_t most = 1 << 30;
-  static std::atomic<size_t> inAll = 0;
-  if (inAll + size > most) return made;
-  inAll += size;
-  return place = {made.get(), [made, size](const T*) { inAll -= size; }};
 }
 
 std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {

@@ -1,5 +1,6 @@
 #include "solids/faceted_entity.h"
 
+#include "core/kept_result.h"
 #include "entities/face.h"
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
@@ -96,6 +97,10 @@ void FacetedEntity::drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group
     return draw->geometry().shell(list.points, list.faces, edges.visible.empty() ? nullptr : &edges);
   }
   kept_.resize(std::max(kept_.size(), group + 1));
-  if (!kept_[group] || !kept_[group]->shows(list)) kept_[group] = std::make_shared<Kept>(std::move(list));
-  display->drawKept(kept_[group]->faces);
+  auto& place = kept_[group];
+  if (place && place->shows(list)) return display->drawKept(place->faces);
+  place.reset();
+  const auto made = std::make_shared<Kept>(std::move(list));
+  const size_t size = 5 * made->list.size();  // with joints, normals and edges
+  display->drawKept(kept<Kept>(made, size, place)->faces);
 }

@@ -11,6 +11,7 @@ struct FacetList {
     faces.push_back(int(corners.size()));
     faces.insert(faces.end(), corners);
   }
+  size_t size() const { return points.size() * sizeof points[0] + faces.size() * sizeof faces[0]; }  // bytes
 };
 
 class FacetedEntity : public OdDbEntity {

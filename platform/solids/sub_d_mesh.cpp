@@ -1,5 +1,6 @@
 #include "solids/sub_d_mesh.h"
 
+#include "core/kept_result.h"
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/facts.h"
@@ -331,9 +332,10 @@ OdResult OdDbSubDMesh::setBox(double x, double y, double z, int xDivisions, int 
 // More than four steps would only cost: the faces are smaller than pixels by then.
 FacetList OdDbSubDMesh::facets() const {
   if (level_ == 0) return facets(0);
-  if (!smoothed_ || !isStill(smoothed_->source))
-    smoothed_ = std::make_shared<Smoothed>(Smoothed{{vertices_, faces_, level_}, facets(level_)});
-  return smoothed_->facets;
+  if (smoothed_ && isStill(smoothed_->source)) return smoothed_->facets;
+  smoothed_.reset();
+  const auto made = std::make_shared<Smoothed>(Smoothed{{vertices_, faces_, level_}, facets(level_)});
+  return kept<Smoothed>(made, made->facets.size(), smoothed_)->facets;
 }
 
 bool OdDbSubDMesh::isStill(const Source& source) const {
