@@ -115,7 +115,7 @@ OdString nameAfter(const SavingAttempt& attempt, const OdString& name) {
   return attempt.isWhole() ? name : incomplete(name);
 }
 
-enum CopyStatus { kWhole, kFailed, kIncomplete };  // of all drawings, as the exit status of a process
+enum CopyStatus { kWhole, kFailed, kIncomplete };  // as the exit status of a process
 
 // Both copies of a drawing keep one name: who saves it elsewhere needs neither. No name ends like an automatic copy, or
 // it would pass for that of another drawing.
@@ -230,8 +230,8 @@ UnsavedWork::~UnsavedWork() {
   unwatchInput(timer_);
   kvedRemoveOnIdleWinMsg(noteWholeDrawings);
   close(timer_);
-  endWriter();
-  for (const auto& [drawing, copy] : copies_) removeAutomaticCopies(copy.name);
+  goOn();
+  while (!copies_.empty()) forget(copies_.begin()->first);
   if (lock_ >= 0) giveBack(own_, lock_);
 }
 
@@ -339,8 +339,8 @@ UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
 
 OdString UnsavedWork::automaticCopy(const OdString& name) const { return joinPath(own_, name + automatic); }
 
-void UnsavedWork::removeAutomaticCopies(const OdString& name) const {
-  removeCopy(automaticCopy(name)), removeCopy(automaticCopy(incomplete(name)));
+void UnsavedWork::removeCopies(const OdString& name, const OdString& ending) const {
+  removeCopy(joinPath(own_, name + ending)), removeCopy(joinPath(own_, incomplete(name) + ending));
 }
 
 void UnsavedWork::removeLeftOver(const OdString& path) {
@@ -386,26 +386,29 @@ void UnsavedWork::everyFewSeconds() {
     if (!saveProfile())
       tellOfFailure(Text{7134028, L"The settings"}, profileFolder());  // those of a day outlive a crash, too
   }
-  rest_ -= passed;
+  goOn();
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    Copy& copy = copyOf(document.get());
+    if (!isMade(copy, every)) continue;
+    if ((copy.rest -= passed) <= 0 && every > 0) copyIfNew(document.get(), copy);
+  }
+}
+
+bool UnsavedWork::isMade(Copy& copy, int every) {
   int status = 0;
   rusage used = {};
-  const pid_t ended = writer_ > 0 ? wait4(writer_, &status, WNOHANG, &used) : -1;
-  if (ended == 0) return;
-  writer_ = 0;
-  const bool wasStuck = wasStuck_.exchange(false);  // its copies may have failed by that
-  const bool isIncomplete = WIFEXITED(status) && WEXITSTATUS(status) == kIncomplete,
-             hasFailed = status && !isIncomplete;
-  if (hasFailed || wasStuck) copyAllAgain();
-  if (isIncomplete)
-    tellOnce(Text{0, L"\nCopies of unsaved work lack what can't be written. Saving may fail, too."});
-  else if (hasFailed && !wasStuck)
-    tellOfFailure(copiesOfWork, own_);
+  const pid_t ended = copy.writer > 0 ? wait4(copy.writer, &status, WNOHANG, &used) : -1;
+  if (ended == 0) return false;
+  copy.writer = 0;
   // Copies take a twentieth of one core at most, and a thousandth of the time that the program has for its user.
   const auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
-  if (ended > 0) rest_ = std::max(20 * (seconds(used.ru_utime) + seconds(used.ru_stime)), 1000 * toBegin_);
-  if (rest_ > every || hasFailed) rest_ = every;
-  if (wasStuck) rest_ = 0;
-  if (every > 0 && rest_ <= 0) copyChanged();
+  copy.rest = std::max(copy.rest, 20 * (seconds(used.ru_utime) + seconds(used.ru_stime)));
+  if (WIFEXITED(status) && WEXITSTATUS(status) == kIncomplete)
+    tellOnce(Text{0, L"\nCopies of unsaved work lack what can't be written. Saving may fail, too."});
+  else if (status)
+    copy.holds = {}, copy.rest = every, tellOfFailure(copiesOfWork, own_);
+  copy.rest = std::min(copy.rest, double(every));
+  return true;
 }
 
 // A text that is being written belongs to no drawing yet.
@@ -428,63 +431,54 @@ void UnsavedWork::prepareCopies() {
   for (const auto& document : kvDocManagerPtr()->documents()) copyOf(document.get());
 }
 
-// By a process that has the drawings as they are now: the user goes on meanwhile.
-void UnsavedWork::copyChanged() {
-  std::vector<SavedApart> due;
-  std::vector<OdString> names;  // of their copies
-  for (const auto& document : kvDocManagerPtr()->documents()) {
-    const bool isWritten = isWrittenIn(document.get());
-    if (!isChanged(document.get()) && !isWritten) continue;
-    Copy& copy = copyOf(document.get());
-    const auto now = std::pair(changeCount(document.get()), isWritten ? TextEditor::current()->text() : OdString());
-    const bool isThere = fileExists(automaticCopy(copy.name)) || fileExists(automaticCopy(incomplete(copy.name)));
-    if (std::exchange(copy.holds, now) == now && isThere) continue;
-    names.push_back(copy.name);
-    due.push_back(copied(document.get(), automatic, isWritten));
-  }
-  if (due.empty()) return;
+// By a process that has the drawing as it is now: the user goes on meanwhile.
+void UnsavedWork::copyIfNew(KvApDocument* document, Copy& copy) {
+  const bool isWritten = isWrittenIn(document);
+  if (!isChanged(document) && !isWritten) return;
+  const auto now = std::pair(changeCount(document), isWritten ? TextEditor::current()->text() : OdString());
+  const OdString whole = automaticCopy(copy.name), lacking = automaticCopy(incomplete(copy.name));
+  if (copy.holds == now && (fileExists(whole) || fileExists(lacking))) return;
   if (lock_ < 0) return tellOfFailure(copiesOfWork, own_);
   constexpr unsigned mostSeconds = 600;
   const auto start = std::chrono::steady_clock::now();
-  writer_ = fork();
-  toBegin_ = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  if (writer_ != 0) return;
+  copy.writer = fork();
+  copy.rest = 1000 * std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  if (copy.writer > 0) copy.holds = now;
+  if (copy.writer != 0) return;
   workAside(mostSeconds, true);
-  saveApart(mostSeconds, due);
-  CopyStatus status = kWhole;
-  for (size_t i = 0; i < due.size(); ++i) {
-    const bool isDone = due[i].state == SavedApart::kDone;
-    if (!isDone || !due[i].attempt.isWhole())
-      status = isDone && status != kFailed ? kIncomplete : kFailed;
-    else
-      removeCopy(automaticCopy(incomplete(names[i])));
-  }
-  _exit(status);
+  SavedApart saved = copied(document, automatic, isWritten);
+  saveApart(mostSeconds, {&saved, 1});
+  if (saved.state != SavedApart::kDone) _exit(kFailed);
+  if (!saved.attempt.isWhole()) _exit(kIncomplete);
+  removeCopy(lacking);
+  _exit(kWhole);
 }
 
-// The writer didn't come to all.
-void UnsavedWork::copyAllAgain() {
-  for (auto& [drawing, copy] : copies_) copy.holds = {};
-}
-
-void UnsavedWork::endWriter() {
-  const int writer = writer_.exchange(0);
+void UnsavedWork::end(int writer) const {
   if (writer <= 0) return;
   kill(writer, SIGKILL);
   onDisk(nativePath(own_), [writer](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
-  copyAllAgain(), rest_ = 0;
+}
+
+// What was copied while the program was stuck would soon be older than the automatic copies.
+void UnsavedWork::goOn() {
+  const int writer = stuckWriter_.exchange(0);
+  if (writer <= 0) return;
+  end(writer);
+  for (const auto& [drawing, copy] : copies_) removeCopies(copy.name, L".dwg");
 }
 
 void UnsavedWork::forget(const OdDbDatabase* saved) {
+  goOn();
   const auto copy = copies_.find(saved);
   if (copy == copies_.end()) return;
-  endWriter();
-  removeAutomaticCopies(copy->second.name);
+  end(copy->second.writer);
+  removeCopies(copy->second.name, automatic);
   copies_.erase(copy);
 }
 
 OdString UnsavedWork::keep() {
-  endWriter();
+  end(stuckWriter_.exchange(0));
   std::vector<KvApDocument*> changed;
   std::vector<SavedApart> due;
   for (const auto& document : kvDocManagerPtr()->documents()) {
@@ -501,8 +495,10 @@ OdString UnsavedWork::keep() {
       moveCopy(joinPath(own_, kept + L".dwg"), freePath(folder_, kept));
     else
       lost += (lost.empty() ? L"" : L", ") + changed[i]->title();
-    if (due[i].state == SavedApart::kDone && due[i].attempt.isWhole()) removeAutomaticCopies(name);
-    copies_.erase(changed[i]->database());
+    if (due[i].state == SavedApart::kDone && due[i].attempt.isWhole())
+      forget(changed[i]->database());
+    else
+      copies_.erase(changed[i]->database());  // the automatic ones stay
   }
   if (lost.empty()) return {};
   return formatText(Text{0, L"Unsaved work is lost, because %s cannot be written to: %s"},
@@ -515,15 +511,14 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
   workAside(mostSeconds, true);
   if (hasCrashed) useMemoryOfItsOwn();
   if (lock_ < 0) _exit(1);
-  const OdString ending = hasCrashed ? OdString(L".dwg") : automatic;
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
   std::vector<SavedApart> due;
   for (const auto& document : kvDocManagerPtr()->documents())
-    if (document.get() != current && isChanged(document.get())) due.push_back(copied(document.get(), ending, false));
-  if (isChanged(current) || isWrittenIn(current)) due.push_back(copied(current, ending, false));
+    if (document.get() != current && isChanged(document.get())) due.push_back(copied(document.get(), L".dwg", false));
+  if (isChanged(current) || isWrittenIn(current)) due.push_back(copied(current, L".dwg", false));
   saveApart(mostSeconds, due);
   if (!isWrittenIn(current)) _exit(0);
-  SavedApart withText = copied(current, ending, true);
+  SavedApart withText = copied(current, L".dwg", true);
   withText.attempt = due.back().attempt;
   saveApart(mostSeconds, {&withText, 1});
   _exit(0);
@@ -545,8 +540,7 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
       if (writer == 0) writeAsItIs(false);
       if (writer < 0) continue;
       copied = now;
-      wasStuck_ = true;
-      const int before = writer_.exchange(writer);  // it may be stuck, too, and has less
+      const int before = stuckWriter_.exchange(writer);
       if (before > 0) kill(before, SIGKILL), waitpid(before, nullptr, 0);
     }
     letGiveUp(true);

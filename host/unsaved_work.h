@@ -39,19 +39,22 @@ class UnsavedWork {
   struct Copy {
     OdString name;                        // no other drawing's copy has it
     std::pair<uint64_t, OdString> holds;  // how many changes of the drawing, and which text that was being written
+    int writer = 0;                       // the process that makes it
+    double rest = 0;                      // seconds until the next
   };
   Copy& copyOf(const KvApDocument* document);
   SavedApart copied(KvApDocument* document, const OdString& ending, bool withText);
   OdString automaticCopy(const OdString& name) const;
-  void removeAutomaticCopies(const OdString& name) const;
+  void removeCopies(const OdString& name, const OdString& ending) const;
   void takeOver();
   void tell();
   void claimFolder();
   void everyFewSeconds();
   void prepareCopies();
-  void copyChanged();
-  void copyAllAgain();
-  void endWriter();
+  bool isMade(Copy& copy, int every);
+  void copyIfNew(KvApDocument* document, Copy& copy);
+  void end(int writer) const;
+  void goOn();
   void copyWhileStuck(const std::stop_token& end);
   void tellOnce(const OdString& problem);
   void tellOfFailure(std::wstring_view what, const OdString& folder);
@@ -60,11 +63,9 @@ class UnsavedWork {
 
   const OdString folder_, own_;  // of all programs; in it that of this one, which nobody else touches
   int lock_ = -1, timer_;
-  std::atomic<int> writer_ = 0;  // a process that makes copies
-  std::atomic<bool> wasStuck_ = false;
+  std::atomic<int> stuckWriter_ = 0;   // a process that makes copies while the program is stuck
   std::atomic<unsigned> answers_ = 1;  // grows as long as the program isn't stuck
   int seconds_ = 0;                    // since the settings were saved
-  double rest_ = 0, toBegin_ = 0;      // seconds: until the next copies; how long the program stood still for the last
   bool awaitsCopies_ = false;          // of a program that was ended while it made them
   bool isOffered_ = false;
   std::set<OdString> problems_;  // that the user was told of

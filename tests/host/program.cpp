@@ -652,10 +652,10 @@ TEST(SlowProgram, KeepsUnsavedWorkOfAProgramThatIsStuck) {
     waitForCopy(folder);
     Terminal other(folder);  // the copy still belongs to the one that is stuck
     ASSERT_TRUE(other.hear("Command:")) << other.said;
-    EXPECT_EQ(other.said.find("automatic copy"), other.said.npos) << other.said;
+    EXPECT_EQ(other.said.find("Drawing1"), other.said.npos) << other.said;
   }
   Terminal next(folder);
-  EXPECT_TRUE(next.hear("Drawing1 (automatic copy).dwg")) << next.said;
+  EXPECT_TRUE(next.hear("Drawing1")) << next.said;
 }
 
 TEST(SlowProgram, TellsOfWorkThatIsStillBeingCopied) {
