@@ -24,6 +24,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians
   // The contents of the text that stands for the value; `own` is what a user wrote in its place.
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
+  OdString misreadText() const override { return misread_; }
   const OdString& dimensionText() const { return text_; }  // empty: the measured text; "<>" stands for it
   OdResult setDimensionText(const OdString& text) { return change(text_, text); }
 

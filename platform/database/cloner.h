@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/id_mapping.h"
 #include "database/id_set.h"
+#include "database/same_definition.h"
 #include "database/styles/annotation_scale.h"
 
 class OdDbBlockTableRecord;
@@ -97,6 +98,7 @@ class Cloner {
   std::vector<Job> jobs_;
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
   std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
+  SameDefinitions definitions_;
   std::unordered_map<OdDbObjectId, bool> isLike_;         // what is here, and the source's of that name
   OdResult failure_ = eOk;
 };

@@ -8,6 +8,7 @@ class FileDefinition {
   virtual OdString sourceFileName() const = 0;  // as the drawing keeps it
   virtual OdResult setSourceFileName(const OdString& path) = 0;
   virtual OdString part() const { return {}; }  // what it takes from the file: cells, a page
+  virtual bool isLoaded() const { return true; }
 
  protected:
   ~FileDefinition() = default;

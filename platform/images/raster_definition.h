@@ -30,7 +30,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
 
   OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
   void unload(bool modifyDatabase = false);
-  bool isLoaded() const { return loaded_; }
+  bool isLoaded() const override { return loaded_; }
   std::shared_ptr<const Pixels> pixels() const;  // null when unloaded or the file can't be read
   // The same for an image that is drawn. Where pages come later, pictures do, too: images/kept_pages.h.
   ShownPage pixelsToShow(OdDbObjectId asks) const;

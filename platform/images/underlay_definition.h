@@ -26,7 +26,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   // eKeyNotFound when the file has no such page. Without a page name the file alone counts.
   OdResult load(const OdString& password = {});
   void unload();
-  bool isLoaded() const { return loaded_; }
+  bool isLoaded() const override { return loaded_; }
   std::vector<UnderlayItem> items() const;  // of the whole file; none when it can't be read
   bool getUnderlayItem(UnderlayItem& item) const;
   // As it was seen last, also when the file is missing now; else a usual page, which shows where it is.

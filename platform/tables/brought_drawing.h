@@ -15,7 +15,6 @@ void bringIntoUnitOf(const OdDbDatabase& drawing, OdDbObjectId space, OdDb::Unit
 // It becomes a block of this name, which keeps its unit: only the styles are for those who draw here. Where one of the
 // name has been inserted it stays as large.
 void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdString& name);
-bool holdTheSame(const OdDbBlockTableRecord& one, const OdDbBlockTableRecord& other);  // and would always say the same
 // Those that its texts name within themselves and that mean others here.
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 // It is about to be bound. Taken back, it shows again: so the styles that it brings are converted afterwards.

@@ -13,6 +13,7 @@
 #include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
+#include "database/same_definition.h"
 #include "database/unrecorded.h"
 #include "graphics/text_layout.h"
 #include "tables/field_marks.h"
@@ -71,18 +72,26 @@ FieldText textField(const OdDbEntity& text) {
   return field;
 }
 
-std::unique_ptr<OdDbEntity> withCodes(const OdDbEntity& entity) {
-  const FieldText field = textField(entity);
-  const auto* table = castTo<OdDbTable>(&entity);
-  if (field.isEmpty() && !table) return nullptr;
-  auto copy = cloneOf(entity);
-  if (!table) return setContents(*copy, field.code), std::move(copy);
-  for (int row = 0; row < table->numRows(); ++row)
+static std::unique_ptr<OdDbObject> withCodes(const OdDbObject& object, std::vector<OdDbObjectId>& objects) {
+  const auto* text = castTo<OdDbEntity>(&object);
+  const auto* table = castTo<OdDbTable>(&object);
+  std::unique_ptr<OdDbObject> copy;
+  const auto copyFor = [&](const FieldText& field) {
+    objects.insert(objects.end(), field.objects.begin(), field.objects.end());
+    if (!copy) copy = cloneOf(object);
+    return copy.get();
+  };
+  if (const FieldText field = text && !table ? textField(*text) : FieldText(); !field.isEmpty())
+    setContents(*castTo<OdDbEntity>(copyFor(field)), field.code);
+  for (int row = 0; table && row < table->numRows(); ++row)
     for (int column = 0; column < table->numColumns(); ++column)
       for (const TableContent& content : table->contents(row, column))
-        if (!content.field.isEmpty()) castTo<OdDbTable>(copy.get())->setTextString(row, column, content.field.code);
+        if (const FieldText& field = content.field; !field.isEmpty())
+          castTo<OdDbTable>(copyFor(field))->setTextString(row, column, field.code);
+  if (table && copy) castTo<OdDbTable>(copy.get())->setBlockTableRecord({});  // that shows what they came to
   return copy;
 }
+static const bool areCodesKnown = (withFieldCodes = withCodes, true);
 
 // Whose sheet a field tells of: that on which its text lies, else the given one.
 static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {

@@ -8,8 +8,6 @@ class OdDbEntity;
 // Empty: the text is as it was typed. Codes that only other programs understand stay until it changes; here they are
 // the text that they show.
 FieldText textField(const OdDbEntity& text);
-// A copy that shows the codes of its fields in place of what these came to last. Null: it has none.
-std::unique_ptr<OdDbEntity> withCodes(const OdDbEntity& entity);
 // The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
 // In a block it tells of the current sheet.
 void setTextField(OdDbEntity& text, const FieldText& field);

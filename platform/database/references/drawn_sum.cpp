@@ -5,16 +5,15 @@
 #include "core/path.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
-#include "database/filer.h"
 #include "database/files/support_files.h"
 #include "database/layout.h"
 #include "database/references/inside.h"
 #include "database/styles/layer_record.h"
+#include "database/telling.h"
 
 namespace {
-// What objects tell of themselves and of what they need. Names stand for what has one: handles are others after each
-// saving.
-class Telling final : public OdDbDxfFiler {
+// What objects tell of themselves and of what they need.
+class Sum final : public Telling {
  public:
   void add(OdDbObjectId id) {
     tell(id);
@@ -27,8 +26,6 @@ class Telling final : public OdDbDxfFiler {
   }
 
  private:
-  OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // whatever form a file gave it
-  bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
   void tell(OdDbObjectId id) {
     if (const auto object = open<OdDbObject>(id)) tell(*object);
   }
@@ -40,15 +37,11 @@ class Telling final : public OdDbDxfFiler {
     object.dxfOutFields(*this);
     const auto* block = castTo<OdDbBlockTableRecord>(&object);
     for (OdDbObjectId id : block ? entitiesInDrawOrder(block->objectId()) : OdDbObjectIdArray()) tell(id);
-    bool isNote = false;  // of this program
-    for (const OdResBuf& item : object.xData()) {
-      if (item.type == 1001) isNote = item.text().starts_with(L"TARN_");
-      if (!isNote) wrResBufs({item});
-    }
+    tellData(object.xData());
     if (object.extensionDictionary()) need(object.extensionDictionary());
   }
   // Its place in the list says which one is meant: that is the same after each saving.
-  void need(OdDbObjectId id) {
+  void need(OdDbObjectId id) override {
     const auto [place, isNew] = places_.try_emplace(id, needed_.size());
     if (isNew) needed_.push_back(id);
     writeInteger(0, int64_t(place->second));
@@ -73,17 +66,6 @@ class Telling final : public OdDbDxfFiler {
     put(group, all, sizeof all);
   }
   void writeBytes(int group, std::span<const uint8_t> value) override { put(group, value.data(), value.size()); }
-  void writeHandle(int, OdDbHandle) override {}
-  void writeName(int group, OdDbObjectId id) override {
-    const OdString name = nameOfObject(id);
-    name.starts_with(L'*') ? need(id) : writeString(group, name);
-  }
-  void writeObjectId(int group, OdDbObjectId id) override {
-    const Reference kind = referenceOfGroup(group);
-    if (!id || kind == Reference::kNone || kind == Reference::kSoftPointer) return;
-    const auto record = open<OdDbSymbolTableRecord>(id);
-    record ? writeName(group, id) : need(id);
-  }
   void writePart(const OdDbObject& part) override { tell(part); }
 
   std::vector<std::future<std::string>> parts_;  // of what was told before
@@ -92,7 +74,6 @@ class Telling final : public OdDbDxfFiler {
   std::vector<OdDbObjectId> needed_;         // each once, however many need it
   std::unordered_map<OdDbObjectId, size_t> places_;
   size_t told_ = 0;  // of these
-  Repeated repeated_;
 };
 }  // namespace
 
@@ -105,7 +86,7 @@ std::string references::sumOfDrawn(const OdDbDatabase& file) {
   for (OdDbObjectId id : file.getLayerTable()->newIterator())
     if (isSetHere(*open<OdDbLayerTableRecord>(id))) note(id);  // the others of its references are as in their files
   for (OdDbObjectId id : ownSymbols(file)) note(id);
-  Telling all;
+  Sum all;
   for (const auto& [name, id] : records) all.add(id);
   for (OdDbObjectId id : referencesOf(file)) {
     const auto block = open<OdDbBlockTableRecord>(id);

@@ -1,0 +1,23 @@
+#include "database/telling.h"
+
+#include "database/symbol_tables.h"
+
+void Telling::tellData(const OdResBufList& extendedData) {
+  bool isNote = false;  // of this program
+  for (const OdResBuf& item : extendedData) {
+    if (item.type == 1001) isNote = item.text().starts_with(L"TARN_");
+    if (!isNote) wrResBufs({item});
+  }
+}
+
+void Telling::writeName(int group, OdDbObjectId id) {
+  const OdString name = nameOfObject(id);
+  name.starts_with(L'*') ? need(id) : writeString(group, name);
+}
+
+void Telling::writeObjectId(int group, OdDbObjectId id) {
+  const Reference kind = referenceOfGroup(group);
+  if (!id || kind == Reference::kNone || kind == Reference::kSoftPointer) return;
+  const auto record = open<OdDbSymbolTableRecord>(id);
+  record ? writeName(group, id) : need(id);
+}
