@@ -22,8 +22,9 @@ static OdString placeBehindLinks(const OdString& path) {
 }
 
 OdString writeThroughLinks(const OdString& path, const std::function<OdString(const OdString& place)>& write) {
-  const OdString place = placeBehindLinks(path);
-  if (nativePath(place) == fs::path(nativePath(absolutePath(path))).lexically_normal()) return write(path);
+  const OdString place = placeBehindLinks(path);  // or in another spelling: "EG.dwg" for "eg.dwg"
+  const bool isNamedSo = fileName(place) == fileName(path);
+  if (isNamedSo && nativePath(place) == fs::path(nativePath(absolutePath(path))).lexically_normal()) return write(path);
   const ProfileKey written = fixedProfile() / L"WrittenThroughLinks";
   const OdString name = fromUtf8(sha256(utf8(place)));
   OdString kept;
@@ -40,7 +41,7 @@ OdString writeThroughLinks(const OdString& path, const std::function<OdString(co
   }
   written.setText(name, fromUtf8(SeenFile(place).contents));
   if (!kept.empty())
-    kvutPrintf(Text{0, L"\n%s leads to %s. What was there before is kept as %s."}, shownPath(absolutePath(path)),
-               shownPath(place), shownPath(kept));
+    kvutPrintf(Text{0, L"\n%s leads to %s. What was there before is kept as %s."},
+               shownPath(folderOf(absolutePath(path))) + L"/" + fileName(path), shownPath(place), shownPath(kept));
   return problem;
 }

@@ -41,7 +41,7 @@ wchar_t driveOf(std::wstring_view path) { return hasDrive(path) ? foldCase(path[
 constexpr wchar_t byteLetters = 0x10FE00;
 bool isByteLetter(wchar_t c) {
   const wchar_t byte = c - byteLetters;
-  return (byte >= 0 && byte < L' ') || byte == L'\\' || byte == L':' || (byte >= 0x7F && byte <= 0xFF);
+  return (byte > 0 && byte < L' ') || byte == L'\\' || byte == L':' || (byte >= 0x7F && byte <= 0xFF);
 }
 
 OdString textOfName(std::string_view bytes) {
@@ -56,7 +56,8 @@ OdString textOfName(std::string_view bytes) {
   return name;
 }
 
-std::string bytesOfName(const OdString& name) {
+std::string bytesOfName(OdString name) {
+  std::ranges::replace(name, L'\0', byteLetters);  // for the system the path would end there
   if (std::ranges::none_of(name, isByteLetter)) return utf8(name);
   std::string bytes;
   for (const wchar_t& c : name) bytes += isByteLetter(c) ? std::string(1, char(c)) : utf8({&c, 1});

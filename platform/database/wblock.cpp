@@ -1,6 +1,7 @@
 // Copies between places: within a drawing, into another one, into a new one, and a drawing as a block.
 #include <unordered_set>
 
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
@@ -9,8 +10,10 @@
 #include "database/followed_files.h"
 #include "database/group.h"
 #include "database/header_variables.h"
+#include "database/id_set.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
+#include "database/nesting.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_settings.h"
 #include "database/transactions.h"
@@ -25,6 +28,8 @@ OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObject
 
 OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                                           OdDb::DuplicateRecordCloning duplicates) {
+  const bool isFromElsewhere = !ids.isEmpty() && ids.first().database() != this;
+  const bool mayBeTooDeep = !isFromElsewhere || isTooDeep(*this);
   Transaction transaction(this);
   Cloner cloner(*this, mapping, duplicates);
   cloner.setComing(makeWayFor(ids, *this));
@@ -32,7 +37,11 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   const auto block = open<OdDbBlockTableRecord>(owner);
   if (!result && block && !block->isLayout() && usesBlock(owner, block->getName())) result = eSelfReference;
-  if (!result && !ids.isEmpty() && ids.first().database() != this) followFiles(*this, mapping);
+  if (!result && !mayBeTooDeep && isTooDeep(*this)) {
+    kvutPrintf(Text{0, L"\nMore than %d blocks would lie in one another."}, mostLevels);
+    result = eNotApplicable;
+  }
+  if (!result && isFromElsewhere) followFiles(*this, mapping);
   if (result) {
     transaction.abort();
     mapping = {};
@@ -219,6 +228,21 @@ bool usesBlock(OdDbObjectId block, std::wstring_view name) {
     }
   }
   return false;
+}
+
+bool isTooDeep(const OdDbDatabase& drawing) {
+  IdSet blocks;
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) blocks.add(id);
+  for (int levels = 1; !blocks.isEmpty() && levels <= mostLevels; ++levels) {
+    IdSet around;
+    for (OdDbObjectId id : blocks.all())
+      for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) {
+        const OdDbObjectId outer = open<OdDbObject>(insertion)->ownerId();
+        if (const auto block = open<OdDbBlockTableRecord>(outer); block && !block->isLayout()) around.add(outer);
+      }
+    blocks = std::move(around);
+  }
+  return !blocks.isEmpty();
 }
 
 static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectId space) {

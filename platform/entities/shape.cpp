@@ -125,7 +125,8 @@ bool OdDbShape::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!glyph) return true;
   const OdGeVector3d x = ecsDirection(rotation_, normal_), y = normal_.crossProduct(x);
   const OdGeVector3d right = x * (size_ * widthFactor_), up = (y + x * std::tan(oblique_)) * size_;
-  for (const OdGePoint2dArray& stroke : glyph->strokes) {
+  const std::vector<OdGePoint2dArray> strokes = glyph->strokes;  // their linetype may have shapes of its own
+  for (const OdGePoint2dArray& stroke : strokes) {
     OdGePoint3dArray points;
     for (const OdGePoint2d& point : stroke) points.append(position_ + right * point.x + up * point.y);
     draw->geometry().polyline(points, &normal_);

@@ -4,6 +4,7 @@
 
 #include <charconv>
 #include <deque>
+#include <set>
 #include <tuple>
 
 #include "core/missing_files.h"
@@ -362,6 +363,7 @@ std::vector<int> doubleByteCodes(char32_t letter) {
 class ShapeFont final : public OdShxFont {
  public:
   explicit ShapeFont(ShapeFile file) : file_(std::move(file)) {
+    all().insert(this);
     auto own = file_.shapes.find(0);
     if (own == file_.shapes.end()) return;  // symbols only
     const std::string_view values = own->second.movements;
@@ -369,6 +371,9 @@ class ShapeFont final : public OdShxFont {
     above_ = value(0), below_ = value(1), vertical_ = (value(2) & 2) != 0;
     if (file_.kind == kBigFont && values.size() > 4) above_ = value(0), below_ = 0;
   }
+
+  ~ShapeFont() override { all().erase(this); }
+  ShapeFont(const ShapeFont&) = delete;
 
   double descent() const override { return above_ > 0 ? below_ / above_ : 0; }
   bool isVertical() const override { return vertical_; }
@@ -426,32 +431,45 @@ class ShapeFont final : public OdShxFont {
     for (const OdString& name : getFontNames()) noteDrawnWithout(name);
   }
 
+  // The letters of all fonts have one room. When it is full they are forgotten, and made anew where they are needed.
+  static std::set<const ShapeFont*>& all() {
+    static auto& fonts = *new std::set<const ShapeFont*>;  // the last ones end after all that is static here
+    return fonts;
+  }
+  static void makeRoom() {
+    constexpr int most = 1 << 25;  // steps
+    int taken = 0;
+    for (const ShapeFont* font : all()) taken += font->stepsKept_;
+    if (taken > most)
+      for (const ShapeFont* font : all()) font->glyphs_.clear(), font->stepsKept_ = 0;
+  }
+
   const Glyph* drawn(int number, bool vertical, double scale) const {
-    auto [at, isNew] = glyphs_.try_emplace({number, vertical, scale});
-    if (isNew) {
-      auto source = file_.shapes.find(number);
-      if (source == file_.shapes.end()) return nullptr;
-      constexpr int most = 1 << 14;  // of a letter
-      static int left = 1 << 25;     // for the letters of all fonts: any number of them may come with a drawing
-      if (left <= 0) return tellLack(), glyphs_.erase(at), nullptr;  // plain strokes stand in
-      Pen pen(file_, vertical, most);
-      pen.run(source->second.movements);
-      left -= most - pen.stepsLeft();
-      Glyph glyph;
-      glyph.advance = pen.position().asVector() * scale;
-      glyph.strokes = pen.lines();
-      for (auto& stroke : glyph.strokes) {
-        for (OdGePoint2d& p : stroke) p = {p.x * scale, p.y * scale}, glyph.box.addPoint(p);
-      }
-      at->second = std::move(glyph);
+    const std::tuple key(number, vertical, scale);
+    if (const auto known = glyphs_.find(key); known != glyphs_.end()) return &known->second;
+    const auto source = file_.shapes.find(number);
+    if (source == file_.shapes.end()) return nullptr;
+    if (stepsLeft_ <= 0) return tellLack(), nullptr;  // plain strokes stand in
+    makeRoom();
+    constexpr int most = 1 << 14;  // of a letter
+    Pen pen(file_, vertical, most);
+    pen.run(source->second.movements);
+    const int steps = most - pen.stepsLeft();
+    stepsLeft_ -= steps, stepsKept_ += steps;
+    Glyph glyph;
+    glyph.advance = pen.position().asVector() * scale;
+    glyph.strokes = pen.lines();
+    for (auto& stroke : glyph.strokes) {
+      for (OdGePoint2d& p : stroke) p = {p.x * scale, p.y * scale}, glyph.box.addPoint(p);
     }
-    return at->second ? &*at->second : nullptr;
+    return &glyphs_.emplace(key, std::move(glyph)).first->second;
   }
 
   ShapeFile file_;
   double above_ = 0, below_ = 0;
   bool vertical_ = false;
-  mutable std::map<std::tuple<int, bool, double>, std::optional<Glyph>> glyphs_;
+  mutable int stepsLeft_ = 1 << 24, stepsKept_ = 0;  // for all that is ever drawn of it; of the letters at hand
+  mutable std::map<std::tuple<int, bool, double>, Glyph> glyphs_;
   mutable std::map<OdString, int> found_;  // by name: a drawing asks for the same ones again and again
 };
 

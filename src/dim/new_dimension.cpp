@@ -87,12 +87,18 @@ void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId baseId, Viewpo
   storeDimLfacOverride(dimension, factor);
 }
 
+static double& toldFactor() {
+  return KvGlobalVarManager::instance().getOrCreateObject<double>(KvGlobalVarManager::kPerDocument,
+                                                                  L"ToldDimensionFactor");
+}
+
 void tellOwnFactor(const OdDbDimension& dimension) {
   OdDbDimStyleTableRecord usual;
   const bool isKnown = !curDatabase()->getDimstyleChildData(dimension.isA(), usual, dimension.dimensionStyle());
-  if (isKnown && usual.dimlfac() != dimension.dimlfac() && !readDimAssocLfac(dimension))
-    kvutPrintf(Text{0, L"\nLengths are multiplied by %s, as in the dimension before."},
-               formatText(L"%.6g", dimension.dimlfac()));
+  if (!isKnown || usual.dimlfac() == dimension.dimlfac() || readDimAssocLfac(dimension)) return;
+  toldFactor() = dimension.dimlfac();
+  kvutPrintf(Text{0, L"\nLengths are multiplied by %s, as in the dimension before."},
+             formatText(L"%.6g", dimension.dimlfac()));
 }
 
 double layoutScale() {
@@ -154,6 +160,15 @@ static void tellShortened(const DimAssocPointRefs& references) {
     kvutPrintf(Text{0, L"\nThe viewport looks at an angle: the points lie farther apart than the sheet shows."});
 }
 
+// Styles may come with a template or a detail: what they make of each length is said once, and when it changes.
+static void tellFactor(const OdDbDimension& dimension) {
+  if (dynamic_cast<const AngularDimension*>(&dimension) || readDimAssocLfac(dimension)) return;
+  const double factor = dimension.dimlfac();  // a negative one counts on sheets only
+  const bool counts = factor != 1 && (factor > 0 || !lmutads::isModelSpace());
+  if (counts && std::exchange(toldFactor(), factor) != factor)
+    kvutPrintf(Text{0, L"\nLengths are multiplied by %s (DIMLFAC)."}, formatText(L"%.6g", std::abs(factor)));
+}
+
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText, OdDbObjectIdArray* made) {
   if (shortVariable(L"DIMASSOC") == 0) {
@@ -161,6 +176,7 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
     return {};
   }
   if (tellsText) tellDimensionText(*dimension), tellShortened(references);
+  tellFactor(*dimension);
   if (!lastDimension())
     lmutads::tellUnfitText(dimension->dimtxt() * dimension->dimscale(), dimension->dimscale() != 1, textSize);
   const OdDbObjectId id = postDimensionToDb(std::move(dimension));

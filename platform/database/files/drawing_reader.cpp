@@ -23,6 +23,7 @@
 #include "database/group.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
+#include "database/nesting.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
@@ -38,9 +39,6 @@
 #include "database/unrecorded.h"
 
 namespace {
-
-// Of blocks twice as many as show, of other things more than anybody makes: what looks into them goes level by level.
-constexpr int mostLevels = 128;
 
 OdDb::DwgVersion versionOf(std::string_view mark) {
   int number = 0;

@@ -1,0 +1,8 @@
+// How many blocks may lie in one another. Files are read level by level: of more than these the middle would be gone
+// the next day, and that may be the user's own.
+#pragma once
+
+class OdDbDatabase;
+
+constexpr int mostLevels = 128;
+bool isTooDeep(const OdDbDatabase& drawing);
