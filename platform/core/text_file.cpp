@@ -147,7 +147,7 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
     case TextEncoding::kSystemPage: {
       bool complete;
       const std::string bytes = inCodePage(text, systemCodePage(), &complete);
-      return writeFile(path, complete ? bytes : linesInUtf8(plain, ends));
+      return complete ? writeFile(path, bytes) : writeTextFile(path, plain, TextEncoding::kUtf8Marked, ends);
     }
     default:
       return false;

@@ -13,7 +13,7 @@ bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);
 TextEncoding decodeText(const std::string& bytes, OdString& text);  // of what was read already; a lone "\r" stays
 // "\n" becomes CR LF unless it is to stay. Whole or not at all. What the system code page can't hold
-// goes as UTF-8.
+// goes as UTF-8, with a mark: other programs would go on reading it by that page.
 enum class LineEnds { kCrLf, kLf };
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
                    LineEnds ends = LineEnds::kCrLf);

@@ -173,6 +173,9 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   std::string bytes;
   readFile(file, bytes);
   EXPECT_EQ(bytes, "Name;Price\r\n\"Bolt; \"\"M8\"\"\";2,50\r\nNut\r\n");
+  book.sheet(0).setText(1, 2, L"Price, net, each");  // the first line tells what stands between the values
+  ASSERT_TRUE(book.save(file) && book.open(file));
+  EXPECT_EQ(book.sheet(0).text(2, 2), L"2,50");
 }
 
 TEST_F(Packages, ANewWorkbookIsReadByOthers) {
