@@ -54,6 +54,7 @@ class OdFontTable {
   static std::shared_ptr<const OdFont> load(std::wstring_view fileName);
   // The file that `load` reads, in full; nothing when there is none. Another drawing may mean another file.
   static OdString fileOf(std::wstring_view fileName, const OdDbDatabase* drawing = nullptr);
+  static std::shared_ptr<const OdFont> inFile(const OdString& path);  // in this one, wherever its name leads
   // An installed TrueType face; null when this very face is missing.
   static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
   // The installed face that comes nearest to a missing one; null when there is none at all.

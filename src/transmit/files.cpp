@@ -123,9 +123,9 @@ bool isOfKind(int kind, const OdString& named) {
     case PackageFile::kWebFile:
       return ending == L".ies" && (beginsWithOneOf({"IESNA"}) || beginning().find("TILT=") != std::string::npos);
     case PackageFile::kShapeFont:
-      return endsWithOneOf({L".shx", L".shp"}) && OdFontTable::load(withoutExtension(path));
+      return endsWithOneOf({L".shx", L".shp"}) && OdFontTable::inFile(path);
     case PackageFile::kOutlineFont:
-      return endsWithOneOf({L".ttf", L".ttc", L".otf"}) && OdFontTable::load(path);
+      return endsWithOneOf({L".ttf", L".ttc", L".otf"}) && OdFontTable::inFile(path);
     case PackageFile::kPlotStyle:
       return endsWithOneOf({L".ctb", L".stb"}) && beginsWithOneOf({"PIAFILEVERSION_"});
     default:
