@@ -307,9 +307,10 @@ OdString UnsavedWork::textOf(const std::string& lacking) {
 }
 
 OdString UnsavedWork::folderToOffer() const {
-  const auto isOpen = [](const OdString& file) {
-    return std::ranges::any_of(kvDocManagerPtr()->documents(),
-                               [&](const auto& document) { return isSamePath(document->fileName(), file); });
+  const auto isOpen = [&](const OdString& file) {  // or the other copy of that drawing
+    return std::ranges::any_of(kvDocManagerPtr()->documents(), [&](const auto& document) {
+      return has(document->fileName()) && nameOfDrawing(document->fileName()) == nameOfDrawing(file);
+    });
   };
   return isOffered_ && !std::ranges::all_of(findFiles(joinPath(folder_, L"*.dwg")), isOpen) ? folder_ : OdString();
 }
