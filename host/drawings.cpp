@@ -412,7 +412,7 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingShapes(*curDatabase());
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());
-  tellChangedLooks(*curDatabase());
+  tellChangedFiles(*curDatabase());
   tellUnseenObjects(*curDatabase());
   const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());
   std::vector<NamedFile> wanted = filesOfTexts(*curDatabase());
@@ -602,10 +602,10 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   }
   const RewrittenWork written(isSameFile ? workOf(*drawing) : Work(path), !isSameFile);
   letCopyUse(path, *drawing);
-  if (!isSameFile) tellChangedLooks(*drawing), noteBroughtFiles(*drawing);  // others may lie where it goes
+  if (!isSameFile) tellChangedFiles(*drawing), noteShownFiles(*drawing);  // others may lie where it goes
   MovedDrawing moved(*drawing, path);
-  tellChangedLooks(*drawing);  // what is noted now isn't told later
-  noteBroughtFiles(*drawing);
+  tellChangedFiles(*drawing);  // what is noted now isn't told later
+  noteShownFiles(*drawing);
   drawing->setTimes(drawing->tdcreate(), OdDbDate::now(), drawing->tdindwg(), drawing->tdusrtimer());
   // They may show the date and the name of the file. Another file says at once what it will say when it is opened.
   constexpr auto asOpened = FieldMoment(kWhenSaved | kWhenOpened | kWhenRegenerated);

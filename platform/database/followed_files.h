@@ -49,9 +49,9 @@ Work workWriting(const OdDbObject& object);  // into the file
 // of its parts elsewhere remember it. Empty when there is none.
 OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing);
 void bringFile(OdDbDatabase& drawing, const OdString& file);  // for all of it, unless it has one of that name
-// Fonts and plot style tables that came with it are noted when it is saved: a later delivery may hold others.
-void noteBroughtFiles(OdDbDatabase& drawing);
-std::vector<OdString> changedBroughtFiles(const OdDbDatabase& drawing);
+// Pictures, pages, fonts and plot style tables are noted when it is saved: a later delivery may hold others.
+void noteShownFiles(OdDbDatabase& drawing);
+std::vector<OdString> changedShownFiles(OdDbDatabase& drawing);
 // What came from another drawing keeps its fonts, shapes, plot styles and textures, and gets no file that its source
 // may not use.
 void followNames(const OdDbIdPair& copy);

@@ -260,16 +260,10 @@ void tellOutdated(const OdString& names) {
   kvutPrintf(Text{7113010, L"\nReferences that have changed: %s. -XREF Reload shows them as they are now."}, names);
 }
 
-void tellChangedLooks(const OdDbDatabase& drawing) {
+void tellChangedFiles(OdDbDatabase& drawing) {
   std::set<OdString> names;
-  for (const OdString& file : changedBroughtFiles(drawing)) names.insert(fileName(file));
-  for (OdDbObjectId id : referencesOf(drawing)) {  // he may never save these: once is enough
-    const OdDbDatabase* const other = open<OdDbBlockTableRecord>(id)->xrefDatabase();
-    for (const OdString& file : other ? changedBroughtFiles(*other) : std::vector<OdString>())
-      if (!takeUntold(workOf(drawing), {file}, fromUtf8(SeenFile(file).contents).c_str()).empty())
-        names.insert(fileName(file));
-  }
-  tellNames(Text{0, L"\nFonts or plot styles that came with the drawing are others than when it was saved: %s"}, names);
+  for (const OdString& file : changedShownFiles(drawing)) names.insert(fileName(file));
+  tellNames(Text{0, L"\nFiles that show something else than when the drawing was saved: %s"}, names);
 }
 
 void (*tellOldTables)() = [] {};
@@ -279,5 +273,5 @@ void tellWhatIsOld(OdDbDatabase& drawing) {
   if (fileExists(file) && !SeenFile(file).contents.ends_with(drawing.state().contents))
     kvutPrintf(L"\n%s",
                formatText(Text{7120123, L"%s was changed by another session since it was opened."}, fileName(file)));
-  tellOutdated(outdatedReferences(drawing)), tellOldTables(), tellChangedLooks(drawing);
+  tellOutdated(outdatedReferences(drawing)), tellOldTables(), tellChangedFiles(drawing);
 }

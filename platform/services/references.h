@@ -30,7 +30,7 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 OdString outdatedReferences(OdDbDatabase& drawing);
 void tellOutdated(const OdString& names);
 
-void tellChangedLooks(const OdDbDatabase& drawing);  // fonts and plot styles beside it, since it was saved
+void tellChangedFiles(OdDbDatabase& drawing);  // pictures, pages, fonts and plot styles, since it was saved
 // Linked tables of the current drawing whose sources say something else by now. Set by who reads these.
 extern void (*tellOldTables)();
 // All of it, before a page or a package goes to somebody.

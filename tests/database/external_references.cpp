@@ -359,7 +359,7 @@ TEST(ExternalReferences, LeaveNoSumsOfWhatIsNoFont) {
   drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
   const OdDbObjectId style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
   const auto noted = [&](const wchar_t* font) {
-    storePath(style, font), noteBroughtFiles(drawing);
+    storePath(style, font), noteShownFiles(drawing);
     OdResBuf sums;
     return drawing.headerVar(L"BROUGHTWHENSAVED", sums) && sums.text().find(font) != OdString::npos;
   };
@@ -373,11 +373,28 @@ TEST(ExternalReferences, TellPlotStylesInPlaceOfMissingOnes) {
   OdDbDatabase drawing;
   drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
   for (const auto& [name, layout] : drawing.getLayoutDictionary()->entries()) storePath(layout, L"office.ctb");
-  noteBroughtFiles(drawing);
-  EXPECT_TRUE(changedBroughtFiles(drawing).empty());
+  noteShownFiles(drawing);
+  EXPECT_TRUE(changedShownFiles(drawing).empty());
   ASSERT_TRUE(writeFile(joinPath(folder.path(), L"office.ctb"), "white"));
   beginSearchRound();
-  EXPECT_EQ(changedBroughtFiles(drawing).size(), 1u);
+  EXPECT_EQ(changedShownFiles(drawing).size(), 1u);
+}
+
+// A detail that came with its font: its numbers read otherwise by another one.
+TEST(ExternalReferences, TellFontsThatTheDrawingNamesByAPath) {
+  const PassingFolder folder(L"plans");
+  std::filesystem::create_directory(nativePath(joinPath(folder.path(), L"details")));
+  const OdString font = joinPath(folder.path(), L"details\\signs.shx"), other = joinPath(folder.path(), L"new.shx");
+  ASSERT_TRUE(writeFile(font, "3") && writeFile(other, "8"));
+  OdDbDatabase drawing;
+  drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
+  const OdDbObjectId style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
+  storePath(style, L"details\\signs.shx"), noteShownFiles(drawing);
+  EXPECT_TRUE(changedShownFiles(drawing).empty());
+  ASSERT_TRUE(writeFile(font, "8"));
+  EXPECT_EQ(changedShownFiles(drawing).size(), 1u);
+  storePath(style, L".\\new.shx");
+  EXPECT_TRUE(changedShownFiles(drawing).empty());  // the user knows that
 }
 
 TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
