@@ -305,7 +305,7 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 }  // namespace
 
 void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files) {
-  if (const auto left = takeUntold(workOf(drawing), files, L"stands in"); !left.empty()) tellStandIns(left);
+  if (const auto left = takeUntold(workOf(drawing), files, standsIn); !left.empty()) tellStandIns(left);
 }
 
 void noteNamedFiles(OdDbDatabase& drawing, const IdSet& known) {
@@ -407,6 +407,7 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& origina
   letUseToo(copy, files);
   std::set<OdString> known = drawing.state().readFiles;
   for (const NamedFile& named : files) known.insert(named.file);  // also what no view has shown yet
+  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) known.insert(fileBehind(place));
   noteKnownToo(copy, original, known);
 }
 

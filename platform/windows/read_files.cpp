@@ -68,7 +68,8 @@ void noteOwnVersion(const std::string& contents) {
 void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files) {
   for (const OdString& file : files) {
     if (isChosen({other, file})) noteChosen({work, file});
-    if (known().contains(sumOfNames({other, file}))) note(sumOfNames({work, file}), hasName(work));
+    for (const wchar_t* reason : {L"", standsIn})
+      if (known().contains(sumOfNames({other, file}, reason))) note(sumOfNames({work, file}, reason), hasName(work));
   }
 }
 

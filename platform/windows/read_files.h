@@ -16,4 +16,5 @@ void tellLinkedPlace(const OdString& written);
 // What he knows that another one reads, of these files.
 void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files);
 // Of these, what he hasn't been told of a work for this reason. It counts as told from now on.
+inline constexpr const wchar_t* standsIn = L"stands in";
 std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files, const wchar_t* reason);

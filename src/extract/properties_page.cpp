@@ -76,8 +76,8 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       lines.push_back({L"category", category, checked ? L"1" : L"0"});
     }
     for (const auto& [property, choice] : choices_) {
-      lines.push_back(
-          {L"property", property.category, property.name, choice.displayName, choice.checked ? L"1" : L"0"});
+      const bool isColumn = choice.checked && std::ranges::find(properties_, property) != properties_.end();
+      lines.push_back({L"property", property.category, property.name, choice.displayName, isColumn ? L"1" : L"0"});
     }
     return lines;
   }

@@ -11,6 +11,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/files/support_files.h"
 #include "database/id_set.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
@@ -291,7 +292,9 @@ PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawin
   const int dwg = versionOfDwg(path);
   added.version = versionName(dwg ? dwg : drawing.originalFileVersion()), added.isAdded = isAdded;
   versions_.clear();
+  outermost_ = &drawing;
   collect(added, drawing, 0);
+  outermost_ = nullptr;
   return added;
 }
 
@@ -373,11 +376,15 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
   }
 }
 
+OdString PackageFiles::findShown(const OdString& saved, const OdString& found) const {
+  return found.empty() && !saved.empty() && outermost_ ? findMovedFile(saved, outermost_) : found;
+}
+
 void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown) {
   const auto add = [&](int kind, OdDbObjectId id) {
     if (isStoredElsewhere(*open<OdDbObject>(id))) return;
     for (const PathIn& place : pathsIn(id)) {
-      const OdString saved = storedPath(place), found = fileBehind(place);
+      const OdString saved = storedPath(place), found = findShown(saved, fileBehind(place));
       if (unshown.has(id)) return file.passedOver.push_back({saved, found});
       if (!found.empty() && isOfKind(kind, found))
         record(file, kind, found, saved, false, place);
@@ -395,7 +402,7 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing, c
 
 void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown) {
   const auto add = [&](int kind, const auto& definition) {
-    const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
+    const OdString &saved = definition.sourceFileName(), found = findShown(saved, definition.foundFile());
     if (saved.empty() || isStoredElsewhere(definition)) return;
     if (unshown.has(definition.objectId())) return file.passedOver.push_back({saved, found});
     if (found.empty() || !isOfKind(kind, found)) {

@@ -113,6 +113,10 @@ class PackageFiles {
   void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
   void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth, const IdSet& unshown);
 
+  // Its own, or one beside the drawing around it: there it is found where that shows it.
+  OdString findShown(const OdString& saved, const OdString& found) const;
+
+  const OdDbDatabase* outermost_ = nullptr;
   // Of references that were read, by their keys and whether they are unloaded there. Empty when one can't be read.
   std::map<std::pair<OdString, bool>, OdString> versions_;
 };

@@ -125,12 +125,12 @@ class Packer {
   const PackageRequest& request_;
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
-  std::map<OdString, OdString> copies_;   // by the key of the source
-  std::set<OdString> kept_;               // files that the user didn't want replaced
-  std::vector<OdString> otherFonts_;      // than lay there before
-  std::set<OdString> showingWhatStays_;   // keys of drawings
-  std::set<OdString> unsaved_;            // keys of drawings that couldn't be rewritten
-  std::map<OdString, OdString> renewed_;  // what drawings held before and since they were rewritten
+  std::map<OdString, OdString> copies_;             // by the key of the source
+  std::set<OdString> kept_;                         // files that the user didn't want replaced
+  std::vector<OdString> otherFonts_;                // than lay there before
+  std::set<OdString> showingWhatStays_;             // keys of drawings
+  std::set<OdString> unsaved_;                      // keys of drawings that couldn't be rewritten
+  std::map<OdString, std::set<OdString>> renewed_;  // what drawings held before and since they were rewritten
   bool isWhole_ = true, asksAgain_ = true;
 };
 
@@ -205,23 +205,29 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& names) {
   return isChanged;
 }
 
-// A drawing notes what those held that it shows or lists: in the package it is to know them.
+// A drawing notes what those held that it shows or lists: in the package it is to know them. Two copies of one file may
+// differ there: a reference is one of them, lists know all.
 bool Packer::renewNotes(OdDbDatabase& drawing) const {
   if (renewed_.empty()) return false;
   bool isChanged = false;
-  const auto renew = [&](OdResBufList note) {
-    for (OdResBuf& item : note)
-      if (const auto now = renewed_.find(item.text()); now != renewed_.end())
-        item.value = now->second, isChanged = true;
-    return note;
-  };
   for (OdDbObjectId id : referencesOf(drawing)) {
+    const OdString held = fromUtf8(SeenFile(findReferenceFile(id)).contents);
     auto reference = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    reference->setXData(renew(reference->xData()));
+    OdResBufList note = reference->xData();
+    for (OdResBuf& item : note)
+      if (const auto now = renewed_.find(item.text()); now != renewed_.end() && now->second.contains(held))
+        item.value = held, isChanged = true;
+    reference->setXData(note);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbXrecord::desc())) {
     auto record = open<OdDbXrecord>(id, OdDb::kForWrite);
-    record->setFromRbChain(renew(record->rbChain()));
+    OdResBufList items;
+    for (const OdResBuf& item : record->rbChain()) {
+      items.push_back(item);
+      if (const auto now = renewed_.find(item.text()); now != renewed_.end())
+        for (const OdString& contents : now->second) items.emplace_back(2, contents), isChanged = true;
+    }
+    record->setFromRbChain(items);
   }
   return isChanged;
 }
@@ -327,7 +333,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   } else if (isChanged || converts || knewOthers) {
     const SeenFile before(*copy);
     isSaved = save(file, drawing, *copy);
-    renewed_[fromUtf8(before.contents)] = fromUtf8(SeenFile(*copy).contents);
+    renewed_[fromUtf8(before.contents)].insert(fromUtf8(SeenFile(*copy).contents));
   }
   if (bindingLoses && isSaved) addFlaw(file, formatText(lacks, problem));
   if (!isSaved) unsaved_.insert(file.key);

@@ -129,7 +129,7 @@ std::map<OdDbObjectId, OdDbObjectIdArray> definedInstances(const OdDbDatabase& d
 
 class TreeBuilder {
  public:
-  explicit TreeBuilder(bool readsPictures) : readsPictures_(readsPictures) {}
+  TreeBuilder(const OdDbDatabase& host, bool readsPictures) : host_(host), readsPictures_(readsPictures) {}
   // What a drawing shows stands below it once, where it is nearest to the root: several ways may lead there, or back.
   void fill(XrefTreeNode& root, const OdDbXrefGraphNode& drawing) {
     std::vector<std::pair<XrefTreeNode*, const OdDbXrefGraphNode*>> all{{&root, &drawing}};
@@ -161,13 +161,17 @@ class TreeBuilder {
       for (const auto& [name, id] : definitions->entries()) {
         const auto object = open<OdDbObject>(id);
         if (isStoredElsewhere(*object)) continue;  // stands below its reference
-        const auto* image = castTo<OdDbRasterImageDef>(object.get());
-        const auto* underlay = castTo<OdDbUnderlayDefinition>(object.get());
+        const OdString fullName = parent.kind == kHostDrawing ? name : OdString(parent.fullName + L"|" + name);
+        // What the drawing shows of it here is found beside the drawing, too.
+        const auto shown = open<OdDbDictionary>(host_.getDictionaryId(key));
+        const auto here = open<OdDbObject>(shown ? shown->getAt(fullName) : OdDbObjectId());
+        const auto* image = castTo<OdDbRasterImageDef>(here ? here.get() : object.get());
+        const auto* underlay = castTo<OdDbUnderlayDefinition>(here ? here.get() : object.get());
         if (!image && !underlay) continue;
         XrefTreeNode& node = addBelow(parent);
         node.objectId = id;
         node.name = name;
-        node.fullName = parent.kind == kHostDrawing ? name : OdString(parent.fullName + L"|" + name);
+        node.fullName = fullName;
         node.instances = instances[id];
         if (image) fillImage(node, *image, readsPictures_);
         if (underlay) fillUnderlay(node, *underlay);
@@ -175,6 +179,7 @@ class TreeBuilder {
     }
   }
 
+  const OdDbDatabase& host_;
   const bool readsPictures_;
 };
 
@@ -190,7 +195,7 @@ std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing, bool readsPic
   root->typeText = isCurrent, root->statusText = isOpened;
   root->foundPath = drawing.getFilename();
   readFileInfo(*root);
-  TreeBuilder(readsPictures).fill(*root, *graph.rootNode());
+  TreeBuilder(drawing, readsPictures).fill(*root, *graph.rootNode());
   return root;
 }
 
