@@ -23,6 +23,7 @@
 #include "database/styles/text_style.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
+bool KeptBlocks::isOn_ = false;
 
 namespace {
 struct ReferencesOf final : public OdDbDwgFiler {
@@ -287,7 +288,9 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
            (filled_ && usesBlock(block.objectId(), nameOfObject(filled_)));
   };
   const auto *there = objectAs<OdDbBlockTableRecord>(equal), *coming = objectAs<OdDbBlockTableRecord>(id);
-  if (there && coming && !coming->isFromExternalReference() && isOther(*there))
+  const auto isArrow = [&](const wchar_t* arrow) { return equalNoCase(job.name, arrow); };
+  const bool isKept = KeptBlocks::isOn() && prefix_.empty() && std::ranges::none_of(arrowheadBlocks, isArrow);
+  if (there && coming && !coming->isFromExternalReference() && (isKept || isOther(*there)))
     for (int i = 1; there && (isOther(*there) || !definitions_.areSame(equal, id)); ++i) {
       job.name = formatText(L"%s%d", coming->getName(), i), equal = existing(owner, job.home, job.name);
       there = objectAs<OdDbBlockTableRecord>(equal);
@@ -472,9 +475,10 @@ OdDbObjectId Cloner::ledToByData(OdDbObjectId id) {
   if (!pair || pair->isCloned) return pair ? pair->value : partOfEqual(id);
   const auto [like, isNew] = isLike_.try_emplace(id);
   if (isNew) {
-    const bool isStyle =
-        id.objectClass() != OdDbBlockTableRecord::desc() && objectOf(id)->isKindOf(OdDbSymbolTableRecord::desc());
-    like->second = isStyle || definitions_.areSame(pair->value, id);
+    const OdDbObject *source = objectOf(id), *here = objectOf(pair->value);
+    like->second = objectAs<OdDbBlockTableRecord>(id)
+                       ? definitions_.areSame(pair->value, id)
+                       : source->isKindOf(OdDbSymbolTableRecord::desc()) || isSameByItself(*source, *here);
   }
   return like->second ? pair->value : OdDbObjectId();
 }

@@ -2,6 +2,7 @@
 
 #include "core/moved_file.h"
 #include "database/block_record.h"
+#include "database/database.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/external_references.h"
@@ -13,6 +14,16 @@
 std::unique_ptr<OdDbObject> (*withFieldCodes)(const OdDbObject& text, std::vector<OdDbObjectId>& objects) = nullptr;
 
 namespace {
+
+// Of multilines, multileaders and tables. Those of texts, dimensions and lines are records of tables.
+bool isNamedStyle(OdDbObjectId id) {
+  const auto object = open<OdDbObject>(id);
+  const OdDbObjectId place = object ? object->ownerId() : OdDbObjectId();
+  const OdDbDatabase* drawing = id.database();
+  return place &&
+         (place == drawing->getMLStyleDictionaryId(false) || place == drawing->getMLeaderStyleDictionaryId(false) ||
+          place == drawing->getTableStyleDictionaryId(false));
+}
 
 // One object, or the head of a block.
 class Told final : public Telling {
@@ -71,7 +82,8 @@ class Told final : public Telling {
     }
   }
   void need(OdDbObjectId id) override {
-    if (id != extension_) needed.push_back(id);
+    if (id == extension_) return;
+    isNamedStyle(id) ? writeString(2, nameOfObject(id)) : needed.push_back(id);
   }
   void writeName(int, OdDbObjectId id) override {
     const auto block = open<OdDbBlockTableRecord>(id);

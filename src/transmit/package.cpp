@@ -495,6 +495,7 @@ const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
+  const KeptBlocks kept;  // as the sheet shows them
   loadReferences(drawing);
   tellFollowed(followReferences(drawing));
   std::vector<OdDbObjectId> references = referencesOf(drawing);
