@@ -219,6 +219,8 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
     for (int i = 0; i < 6; ++i) familiesToPlane_[i / 3][std::array{0, 1, 3}[size_t(i % 3)]] = toPlane[size_t(i)];
   }
   if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
+  // Gradients go from one colour to another: a file may hold any number between, which each copy would keep.
+  if (auto& colors = gradient.colors; colors.size() > 2) colors.erase(colors.begin() + 1, colors.end() - 1);
   if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));
   // A copy that came without some of its boundaries follows none.
   if (std::ranges::any_of(loops_, [](const Loop& loop) { return loop.boundaries.contains(OdDbObjectId()); })) {
