@@ -6,3 +6,4 @@ class OdDbDatabase;
 
 constexpr int mostLevels = 128;
 bool isTooDeep(const OdDbDatabase& drawing);
+bool becameTooDeep(const OdDbDatabase& drawing, bool wasTooDeep);  // by what has come in, which is told

@@ -29,7 +29,7 @@ OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObject
 OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                                           OdDb::DuplicateRecordCloning duplicates) {
   const bool isFromElsewhere = !ids.isEmpty() && ids.first().database() != this;
-  const bool mayBeTooDeep = !isFromElsewhere || isTooDeep(*this);
+  const bool wasTooDeep = isFromElsewhere && isTooDeep(*this);
   Transaction transaction(this);
   Cloner cloner(*this, mapping, duplicates);
   cloner.setComing(makeWayFor(ids, *this));
@@ -37,10 +37,7 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   const auto block = open<OdDbBlockTableRecord>(owner);
   if (!result && block && !block->isLayout() && usesBlock(owner, block->getName())) result = eSelfReference;
-  if (!result && !mayBeTooDeep && isTooDeep(*this)) {
-    kvutPrintf(Text{0, L"\nMore than %d blocks would lie in one another."}, mostLevels);
-    result = eNotApplicable;
-  }
+  if (!result && isFromElsewhere && becameTooDeep(*this, wasTooDeep)) result = eNotApplicable;
   if (!result && isFromElsewhere) followFiles(*this, mapping);
   if (result) {
     transaction.abort();
@@ -243,6 +240,12 @@ bool isTooDeep(const OdDbDatabase& drawing) {
     blocks = std::move(around);
   }
   return !blocks.isEmpty();
+}
+
+bool becameTooDeep(const OdDbDatabase& drawing, bool wasTooDeep) {
+  if (wasTooDeep || !isTooDeep(drawing)) return false;
+  kvutPrintf(Text{0, L"\nMore than %d blocks would lie in one another."}, mostLevels);
+  return true;
 }
 
 static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectId space) {

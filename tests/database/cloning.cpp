@@ -243,6 +243,26 @@ TEST(Wblock, TakesNothingAlongOfWhichEachDrawingHasItsOwn) {
   EXPECT_EQ(from.wblock({noted}, {})->hyperlinkBase(), L"Smith");
 }
 
+// Of more levels the middle would be gone when the file is read again, and that may be the user's own.
+TEST(Insert, NothingComesThatLiesTooDeep) {
+  OdDbDatabase host;
+  const auto addLevels = [](OdDbObjectId outer, const wchar_t* name, int levels) {
+    for (int i = 0; i < levels; ++i) {
+      const OdDbObjectId block = addBlock(*outer.database(), formatText(L"%s%d", name, i).c_str(), {});
+      addReference(std::exchange(outer, block), block);
+    }
+    return outer;
+  };
+  addLevels(addBlock(host, L"Flat", {}), L"Own", 80);
+  for (const auto& [levels, result] : {std::pair(60, eNotApplicable), std::pair(10, eOk)}) {
+    OdDbDatabase part;
+    addReference(addLevels(part.getModelSpaceId(), L"His", levels), addBlock(part, L"Flat", {}));
+    OdDbObjectId id;
+    EXPECT_EQ(host.insert(id, L"Detail", part), result);
+    EXPECT_EQ(host.getBlockTable()->has(L"His1"), result == eOk);
+  }
+}
+
 TEST(Insert, ADrawingBecomesABlockOrReplacesOne) {
   OdDbDatabase host, part;
   addDot(part, 1);
