@@ -77,7 +77,8 @@ std::vector<Reference> referencesNamed(const OdString& typed) {
   const OdString pattern = patternForNames(typed, isThere);
   for (OdDbObjectId id : referencesOf(*curDatabase())) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (kvutWcMatchEx(block->getName(), pattern))
+    const bool isLeftOver = block->pathName().empty() && block->getBlockReferenceIds().isEmpty();  // for its layers
+    if (!isLeftOver && kvutWcMatchEx(block->getName(), pattern))
       found.push_back({id, block->getName(), block->pathName(), block->isFromOverlayReference(), block->xrefStatus()});
   }
   std::ranges::sort(found, {}, &Reference::name);

@@ -274,11 +274,13 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
   const auto recall = [&](OdDbObjectId inner, Noted::iterator known) {
     if (known != noted.end()) before.emplace(inner, nameOfObject(known->second)), noted.erase(known);
   };
-  for (OdDbObjectId inner : left) recall(inner, noted.find(nameOfObject(inner)));
-  for (OdDbObjectId inner : left) {
-    const auto hasItsPath = [&](const auto& one) { return storedPath(one.second) == storedPath(inner); };
-    if (!before.contains(inner)) recall(inner, std::ranges::find_if(noted, hasItsPath));
+  for (OdDbObjectId inner : left) {  // names may go to other files
+    const OdString place = placeNamed(inner), folder = folderOf(file.getFilename());
+    const auto isThere = [&](const auto& one) { return isSamePath(joinPath(folder, storedPath(one.second)), place); };
+    recall(inner, std::ranges::find_if(noted, isThere));
   }
+  for (OdDbObjectId inner : left)
+    if (!before.contains(inner)) recall(inner, noted.find(nameOfObject(inner)));
   std::ranges::stable_partition(left, [&](OdDbObjectId inner) { return before.contains(inner); });
   Cloner::Names names;
   std::set<OdString, LessNoCase> given;

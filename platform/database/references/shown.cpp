@@ -405,7 +405,7 @@ OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, boo
   for (OdDbObjectId id : referencesOf(*drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdDb::XrefStatus status = block->xrefStatus();
-    if (includeGhosts || status != OdDb::kXrfUnreferenced) {
+    if ((includeGhosts && !block->pathName().empty()) || status != OdDb::kXrfUnreferenced) {
       nodes[id] = addNode(block->getName(), id, block->xrefDatabase(), status);
     }
   }
