@@ -108,14 +108,9 @@ static OdString drawingMeant(const OdString& typed) {
 // Who has just been told of such work may type only the name of the drawing, and get it as it was saved.
 static void tellOfUnsavedWork(const KvApDocument* opened) {
   if (!UnsavedWork::current() || UnsavedWork::current()->has(opened->fileName())) return;
-  const OdString name = withoutExtension(fileName(opened->title()));
-  for (const wchar_t* ending :
-       {L".dwg", L" (automatic copy).dwg", L" (incomplete copy).dwg", L" (incomplete copy) (automatic copy).dwg"}) {
-    const OdString leftOver = UnsavedWork::current()->find(name + ending);
-    if (leftOver.empty()) continue;
-    return kvutPrintf(Text{7140001, L"\nUnsaved work on a drawing of this name lies in %s"},
-                      fromUtf8(nativePath(leftOver)));
-  }
+  const OdString copy = UnsavedWork::current()->lastCopyOf(*opened);
+  if (!copy.empty())
+    kvutPrintf(Text{7140001, L"\nUnsaved work on a drawing of this name lies in %s"}, fromUtf8(nativePath(copy)));
 }
 
 static void openCommand() {

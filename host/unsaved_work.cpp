@@ -14,6 +14,7 @@
 
 #include <condition_variable>
 #include "core/child_process.h"
+#include "core/file_time.h"
 #include "core/folder_lock.h"
 #include "core/given_up.h"
 #include "core/held.h"
@@ -264,7 +265,10 @@ void UnsavedWork::tell() {
   for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
     const Origin origin = originOf(file);
     const OdString lacking = textOf(origin.lacking);
-    names += L"\n  " + fileName(file) + (origin.path.empty() ? L"" : L" (" + shownPath(origin.path) + L")") +
+    FileStatus status;
+    fileStatus(file, status);
+    names += L"\n  " + fileTimeText(status.modified) + L"  " + fileName(file) +
+             (origin.path.empty() ? L"" : L" (" + shownPath(origin.path) + L")") +
              (lacking.empty() ? L"" : formatText(Text{0, L", without: %s"}, lacking));
   }
   isOffered_ = !names.empty();
@@ -278,6 +282,22 @@ bool UnsavedWork::has(const OdString& path) const { return !path.empty() && isSa
 OdString UnsavedWork::find(const OdString& name) const {
   const OdString path = joinPath(folder_, fileName(name));
   return fileName(name) == name && fileExists(path) ? path : OdString();
+}
+
+OdString UnsavedWork::lastCopyOf(const KvApDocument& opened) const {
+  OdString found;
+  std::pair<bool, int64_t> best;
+  for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
+    const Origin origin = originOf(file);
+    const OdString name = nameOfDrawing(file), title = nameOfDrawing(opened.title());
+    const bool isOfIt = origin.path.empty() ? equalNoCase(name, title) || equalNoCase(name, incomplete(title))
+                                            : isSamePath(origin.path, opened.fileName());
+    FileStatus status;
+    if (!isOfIt || !fileStatus(file, status)) continue;
+    const std::pair now(origin.lacking.empty(), status.modifiedNanoseconds);
+    if (found.empty() || now > best) found = file, best = now;
+  }
+  return found;
 }
 
 Origin UnsavedWork::originOf(const OdString& path) {

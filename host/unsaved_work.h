@@ -24,12 +24,13 @@ class UnsavedWork {
   UnsavedWork(const UnsavedWork&) = delete;
 
   OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
-  void forget(const OdDbDatabase* saved);              // its copy is of no use any more
-  bool has(const OdString& path) const;                // a file that an earlier run left
-  OdString find(const OdString& name) const;           // its path; empty when it left none of that name
-  static Origin originOf(const OdString& path);        // of such a file, or of any other
-  static OdString textOf(const std::string& lacking);  // the kinds of objects that it is without
-  static void removeLeftOver(const OdString& path);    // it lies in a place of its own now
+  void forget(const OdDbDatabase* saved);                 // its copy is of no use any more
+  bool has(const OdString& path) const;                   // a file that an earlier run left
+  OdString find(const OdString& name) const;              // its path; empty when it left none of that name
+  OdString lastCopyOf(const KvApDocument& opened) const;  // that an earlier run left: the last whole one
+  static Origin originOf(const OdString& path);           // of such a file, or of any other
+  static OdString textOf(const std::string& lacking);     // the kinds of objects that it is without
+  static void removeLeftOver(const OdString& path);       // it lies in a place of its own now
   // Where such files lie that the user has been told of and hasn't opened yet; empty once he wants another.
   OdString folderToOffer() const;
   void chosen(const OdString& path);

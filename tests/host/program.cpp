@@ -499,6 +499,19 @@ TEST(Program, KeepsUnsavedWorkBesideADrawingThatCannotBeWritten) {
   EXPECT_TRUE(next.hear("may hold what this copy lacks")) << next.said;
 }
 
+// A partner's may have the same name.
+TEST(Program, TellsOfUnsavedWorkOnTheDrawingThatIsOpened) {
+  const Folder folder;
+  const std::string plan = folder.path + "/plan.dwg", unsaved = folder.path + "/unsaved";
+  ASSERT_EQ(run(folder, "--save plan.dwg").errors, "");
+  fs::create_directories(unsaved);
+  for (const auto& [copy, origin] : {std::pair("/plan (2).dwg", plan), std::pair("/plan.dwg", unsaved + "/plan.dwg")})
+    fs::copy_file(plan, unsaved + copy), std::ofstream(unsaved + copy + ".from") << "\n" << origin;
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "OPEN " + plan + "\r"}});
+  EXPECT_TRUE(terminal.hear(("lies in " + unsaved + "/plan (2).dwg").c_str())) << terminal.said;
+}
+
 // Blocks that lie in one another, say: some of their insertions are left out, and are nowhere else.
 TEST(Program, KeepsUnsavedWorkThatCannotBeReadWhole) {
   const Folder folder;
