@@ -58,11 +58,11 @@ class Told final : public Telling {
     addExtension(object);
   }
   // The unit is noted by whoever brings a block into another drawing, and a description shows only in lists: R12 has
-  // none.
+  // none. What a reference holds is up to its file, and whether that is loaded.
   void addHead(const OdDbBlockTableRecord& block) {
+    if (block.isFromExternalReference())
+      return wrBool(70, block.isUnloaded()), wrBool(71, block.isFromOverlayReference());
     wrPoint3d(10, block.origin()), wrBool(280, block.explodable()), wrInt32(281, block.blockScaling());
-    wrInt32(90, block.entityCount());
-    wrBool(70, block.isUnloaded()), wrBool(71, block.isFromOverlayReference());
     tellData(block.xData());
     addExtension(block);
   }
