@@ -34,6 +34,7 @@
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
+#include "editor/new_drawing.h"
 #include "entities/viewport.h"
 #include "file_refusals.h"
 #include "graphics/font.h"
@@ -268,6 +269,7 @@ static void openNew(std::unique_ptr<OdDbDatabase> drawing) {
   drawing->setOriginalFile(work, drawing->originalFileVersion());
   open(std::move(drawing), title);
 }
+[[maybe_unused]] static const bool opensNew = (openNewDrawing = openNew, true);
 
 static void showGrid(OdDbDatabase& drawing) {
   const auto tile = open<OdDbViewportTableRecord>(drawing.activeViewportId(), OdDb::kForWrite);

@@ -3,7 +3,10 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
+#include "editor/new_drawing.h"
 #include "editor/session.h"
+
+void (*openNewDrawing)(std::unique_ptr<OdDbDatabase>) = nullptr;
 
 KvApDocument::KvApDocument(std::unique_ptr<OdDbDatabase> database, const OdString& title)
     : database_(std::move(database)), title_(title), session_(std::make_unique<EditorSession>()) {

@@ -17,6 +17,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_drawing.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "entities/plane_image.h"
@@ -79,10 +80,7 @@ bool mergeIntoCurrent(OdDbDatabase& source, bool keepsNames) {
 
 void openAsNewDrawing(std::unique_ptr<OdDbDatabase> drawing) {
   const auto held = std::make_shared<std::unique_ptr<OdDbDatabase>>(std::move(drawing));
-  kvDocManagerPtr()->executeInApplicationContext([held] {
-    const int number = int(kvDocManagerPtr()->documents().size()) + 1;
-    kvDocManagerPtr()->open(std::move(*held), formatText(L"Drawing%d.dwg", number));
-  });
+  kvDocManagerPtr()->executeInApplicationContext([held] { openNewDrawing(std::move(*held)); });
 }
 
 // ---- Questions at the command line ----
