@@ -186,7 +186,10 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     parts.back().others.insert(parts.back().others.end(), list.begin(), list.end());
   }
   keepFrom(items.subspan(next));
-  const bool isEmpty = std::ranges::all_of(
-      parts, [](const ForeignGroups::Part& part) { return part.groups.empty() && part.others.empty(); });
-  return isEmpty ? nullptr : found;
+  size_t size = 0;
+  for (const ForeignGroups::Part& part : parts) size += part.groups.size() + part.others.size();
+  if (!size) return nullptr;
+  std::shared_ptr<const ForeignGroups>& last = lastOfSize_[size];
+  if (!last || *last != *found) last = std::move(found);
+  return last;
 }
