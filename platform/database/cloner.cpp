@@ -587,11 +587,13 @@ OdResBufList Cloner::translated(OdResBufList data) const {
 void Cloner::carryForeign(const OdDbObject& source, OdDbObject& copy) const {
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(source);
   if (!extras || !extras->foreign) return;
+  std::shared_ptr<const ForeignGroups>& known = foreign_[extras->foreign];  // many may share it
+  if (known) return void(ObjectAccess::extras(copy).foreign = known);
   auto foreign = std::make_shared<ForeignGroups>(*extras->foreign);
   foreign->beginData = translated(foreign->beginData), foreign->endData = translated(foreign->endData);
   for (ForeignGroups::Part& part : foreign->parts)
     part.groups = translated(part.groups), part.others = translated(part.others);
-  ObjectAccess::extras(copy).foreign = std::move(foreign);
+  ObjectAccess::extras(copy).foreign = known = std::move(foreign);
 }
 
 // Dimensions whose style stayed away say themselves what that says.
@@ -671,7 +673,7 @@ OdResult Cloner::run() try {
     if (job.source.stub()->is(OdDbStub::kFromFile)) job.place.stub()->set(OdDbStub::kFromFile);
     if (from_ != &to_ && job.source.stub()->is(OdDbStub::kAsInFile)) job.place.stub()->set(OdDbStub::kAsInFile);
   }
-  jobs_.clear();
+  jobs_.clear(), foreign_.clear();
   return failure_;
 } catch (const std::bad_alloc&) {
   return eOutOfMemory;

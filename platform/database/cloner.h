@@ -12,6 +12,7 @@
 #include "database/same_definition.h"
 #include "database/styles/annotation_scale.h"
 
+struct ForeignGroups;
 class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
 class OdDbTextStyleTableRecord;
@@ -96,6 +97,7 @@ class Cloner {
   mutable KnownScales scales_;
   std::deque<Steps> underway_;  // the last one first
   std::vector<Job> jobs_;
+  mutable std::map<std::shared_ptr<const ForeignGroups>, std::shared_ptr<const ForeignGroups>> foreign_;  // led here
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
   std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
   SameDefinitions definitions_;
