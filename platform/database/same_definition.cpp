@@ -43,11 +43,10 @@ class Told final : public Telling {
 
  private:
   void add(const OdDbObject& object) {
-    // How large the file was seen last doesn't matter, nor by which path.
-    if (isFileDefinition(object.isA())) {
-      const auto& file = dynamic_cast<const FileDefinition&>(object);
-      return wrString(2, file.part()), wrBool(280, file.isLoaded());
-    }
+    // Neither the path to a file matters nor how it was seen last.
+    const auto* file = dynamic_cast<const FileDefinition*>(&object);
+    if (file && !object.layerId()) return wrString(2, file->part()), wrBool(280, file->isLoaded());
+    path_ = file ? file->sourceFileName() : OdString();
     extension_ = object.extensionDictionary();
     const auto* settings = dynamic_cast<const DimensionSettings*>(&object);
     isStyled_ = settings && settings->dimensionStyle();
@@ -73,11 +72,13 @@ class Told final : public Telling {
     look_.dxfOutFields(*this);
     wrString(1, settings.misreadText());
   }
-  // Fields count as part of their text, the draw order as that of the entities.
+  // Fields count as part of their text, the draw order as that of the entities. What only other programs read is made
+  // anew at each saving.
   void addExtension(const OdDbObject& object) {
     const auto extension = open<OdDbDictionary>(object.extensionDictionary());
     for (const auto& [name, id] : extension ? extension->entries() : std::vector<OdDbDictionary::Entry>()) {
-      if (name == L"ACAD_FIELD" || id.objectClass() == OdDbSortentsTable::desc()) continue;
+      const bool isForOthers = name == L"ACAD_FIELD" || name == L"ACAD_XREC_ROUNDTRIP";
+      if (isForOthers || id.objectClass() == OdDbSortentsTable::desc()) continue;
       writeString(3, name), needed.push_back(id);
     }
   }
@@ -92,9 +93,11 @@ class Told final : public Telling {
     block && block->isFromExternalReference() ? need(id) : Telling::writeName(2, id);
   }
   void writeString(int group, std::wstring_view value) override {
-    const bool isHandle = group == 1005, isOfList = group == 102;
-    if (isHandle || isOfList) return;
     constexpr int name = 2;  // in any case, as R12 writes them
+    const bool isHandle = group == 1005, isOfList = group == 102;
+    const bool isDealtOut = group == name && value.starts_with(L'*');  // anew, whenever a picture is made
+    const bool isPath = !path_.empty() && value == path_;
+    if (isHandle || isOfList || isDealtOut || isPath) return;
     texts_.append(group == name ? OdString(value).lower() : OdString(value)).append(1, L'\n');
   }
   void writeInteger(int group, int64_t value) override { writeDouble(group, double(value)); }
@@ -108,14 +111,14 @@ class Told final : public Telling {
   void writePart(const OdDbObject& part) override { add(part); }
 
   std::vector<double> numbers_;
-  OdString texts_;
+  OdString texts_, path_;
   OdDbObjectId extension_;
   OdDbDimStyleTableRecord look_;
   bool isStyled_ = false;
 };
 
 bool nameSameFile(OdDbObjectId one, OdDbObjectId other) {
-  const OdString file = fileBehind(one), otherFile = fileBehind(other);
+  const OdString file = fileMeant(one), otherFile = fileMeant(other);
   return file.empty() || otherFile.empty() ? equalNoCase(fileName(storedPath(one)), fileName(storedPath(other)))
                                            : isSameFile(file, otherFile);
 }
@@ -160,7 +163,8 @@ bool SameDefinitions::compare(size_t place, const OdDbObject& one, const OdDbObj
   if (&one == &other) return true;
   const bool areReferences = isReference(one);
   if (one.isA() != other.isA() || areReferences != isReference(other)) return false;
-  const bool nameFiles = areReferences || isFileDefinition(one.isA());
+  const auto* file = dynamic_cast<const FileDefinition*>(&one);
+  const bool nameFiles = areReferences || (file && !file->sourceFileName().empty());
   if (nameFiles && !nameSameFile(one.objectId(), other.objectId())) return false;
   told_->one.take(one), told_->other.take(other);
   if (!(told_->one == told_->other)) return false;
