@@ -25,6 +25,18 @@ bool isNamedStyle(OdDbObjectId id) {
           place == drawing->getTableStyleDictionaryId(false));
 }
 
+// An object that was annotative once says that it no longer is: so does one that says nothing.
+OdResBufList withoutFormerScales(OdResBufList data) {
+  const auto isStart = [](const OdResBuf& item) { return item.type == 1001; };
+  for (auto at = data.begin(); at != data.end();) {
+    const auto end = std::find_if(at + 1, data.end(), isStart);
+    const bool isScaling = isStart(*at) && at->text().starts_with(L"AcadAnno");
+    const bool isOff = isScaling && end - at > 2 && end[-2].type == 1070 && !end[-2].integer();
+    at = isOff ? data.erase(at, end) : end;
+  }
+  return data;
+}
+
 // One object, or the head of a block.
 class Told final : public Telling {
  public:
@@ -53,7 +65,7 @@ class Told final : public Telling {
     if (isStyled_) addLook(*settings);
     const std::unique_ptr<OdDbObject> field = withFieldCodes ? withFieldCodes(object, needed) : nullptr;
     (field ? *field : object).dxfOutFields(*this);
-    tellData(isStyled_ ? object.OdDbObject::xData() : object.xData());
+    tellData(withoutFormerScales(isStyled_ ? object.OdDbObject::xData() : object.xData()));
     addExtension(object);
   }
   // The unit is noted by whoever brings a block into another drawing, and a description shows only in lists: R12 has
@@ -62,7 +74,7 @@ class Told final : public Telling {
     if (block.isFromExternalReference())
       return wrBool(70, block.isUnloaded()), wrBool(71, block.isFromOverlayReference());
     wrPoint3d(10, block.origin()), wrBool(280, block.explodable()), wrInt32(281, block.blockScaling());
-    tellData(block.xData());
+    tellData(withoutFormerScales(block.xData()));
     addExtension(block);
   }
   // What style and dimension say together: how they share it is another matter. Each program draws the lines of its
