@@ -8,6 +8,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "core/guid.h"
+#include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/real_path.h"
@@ -84,10 +86,22 @@ std::vector<fs::path> possibleProjects(const fs::path& work) {
   return folders;
 }
 
+// Each disk that is plugged in, and each medium in a drive, gets another one.
+static std::string numberOfDisk(const struct statx& folder) {
+  const std::string device = std::to_string(folder.stx_dev_major) + ':' + std::to_string(folder.stx_dev_minor);
+  std::string number;
+  for (const char* of : {"/diskseq", "/../diskseq"})  // a partition's is that of its disk
+    std::ifstream("/sys/dev/block/" + device + of) >> number;
+  return number;
+}
+
 std::string numberOf(const fs::path& folder) {
   struct statx now;
-  constexpr unsigned asked = STATX_INO | STATX_BTIME;
-  if (statx(AT_FDCWD, folder.c_str(), 0, asked, &now) || (now.stx_mask & asked) != asked) return folder.native();
+  if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &now)) return folder.native();
+  const bool isOnDisk = now.stx_dev_major;  // also where the system mounts it when it is asked for
+  if (!isOnDisk && isOnNetwork(folder)) return folder.native();
+  static const std::string thisRun = utf8(newGuid());
+  if (!now.stx_btime.tv_sec) return folder.native() + ' ' + numberOfDisk(now) + ' ' + thisRun;
   return std::to_string(now.stx_ino) + ' ' + std::to_string(now.stx_btime.tv_sec) + ' ' +
          std::to_string(now.stx_btime.tv_nsec);
 }

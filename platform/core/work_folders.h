@@ -18,6 +18,7 @@ bool belongsTogether(const std::filesystem::path& folder);
 bool isBehindLink(const OdString& file);
 // Those that may hold its project, from its own outward: none beyond a disk, nor with things of all kinds.
 std::vector<std::filesystem::path> possibleProjects(const std::filesystem::path& work);
-// A folder keeps this when it is renamed or moved. No other has the same, and nobody can give it one: a copy of it,
-// also on another disk, has its own. Where the disk knows none its path has to do.
+// A folder keeps this when it is renamed or moved. No other has the same, and nobody can give it one: a copy of it, or
+// what lies in its place later, has its own. Office servers may give others each time: there it is the path. Where the
+// disk knows no time, as at the top of most sticks, it holds until the program ends or the disk is taken out.
 std::string numberOf(const std::filesystem::path& folder);

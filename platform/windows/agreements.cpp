@@ -24,8 +24,8 @@ struct Writing {
 };
 
 struct Agreements {
-  // By folders, and their numbers: one of both stays. A project uses itself.
-  std::map<std::pair<fs::path, fs::path>, std::string> used;
+  std::set<std::pair<std::string, fs::path>> used;  // by the numbers of folders
+  std::set<std::string> projects;
   std::map<std::string, Chosen> chosen;  // by what the works hold
   std::map<fs::path, Writing> beingWritten;
   std::string version;  // of the settings that were read
@@ -53,6 +53,13 @@ std::pair<fs::path, fs::path> fromName(const OdString& name) {
   return {utf8(plain.substr(0, end)), utf8(plain.substr(std::min(end + 1, plain.size())))};
 }
 
+void addAgreed(const fs::path& folder, const fs::path& files, const std::string& number) {
+  if (folder == files)
+    all.projects.insert(number);
+  else
+    all.used.emplace(number, files);
+}
+
 // Also what he has agreed to in other windows meanwhile.
 std::unique_lock<ThreadLock<>> upToDate() {
   const std::string version = versionOfSettings();
@@ -62,7 +69,11 @@ std::unique_lock<ThreadLock<>> upToDate() {
   const std::map<OdString, OdString> folders = textsInSettings(keyOfFolders()), works = textsInSettings(keyOfWorks());
   lock.lock();
   ++all.count;
-  for (const auto& [name, number] : folders) all.used[fromName(name)] = utf8(number);
+  for (const auto& [name, number] : folders) {
+    const auto [folder, files] = fromName(name);
+    addAgreed(folder, files, utf8(number));
+    addAgreed(folder, files, folder.native());  // counts on office servers: earlier builds noted other numbers there
+  }
   for (const auto& [name, contents] : works) {
     const auto [work, file] = fromName(name);
     std::string sum = utf8(contents);
@@ -110,8 +121,7 @@ fs::path projectAround(const fs::path& work) {
   for (fs::path folder = work.parent_path(); folder.has_relative_path(); folder = folder.parent_path()) {
     const std::string number = numberOf(folder);
     const auto lock = upToDate();
-    for (const auto& [agreed, known] : all.used)
-      if (agreed.first == agreed.second && (agreed.first == folder || known == number)) found = folder;
+    if (all.projects.contains(number)) found = folder;
   }
   return found;
 }
@@ -119,19 +129,18 @@ fs::path projectAround(const fs::path& work) {
 bool mayProjectUse(const fs::path& work, const fs::path& file) {
   std::set<std::string> around;
   for (fs::path folder = work.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
-    around.insert(folder.native()), around.insert(numberOf(folder));
+    around.insert(numberOf(folder));
   const auto lock = upToDate();
   return std::ranges::any_of(all.used, [&, beside = file.parent_path()](const auto& one) {
-    const auto& [folder, files] = one.first;
-    const bool isAround = folder != files && (around.contains(folder.native()) || around.contains(one.second));
-    return isAround && (liesIn(files, file) || (files == beside / "" && liesIn(beside, file)));
+    const auto& [folder, files] = one;
+    return around.contains(folder) && (liesIn(files, file) || (files == beside / "" && liesIn(beside, file)));
   });
 }
 
 void letProjectUse(const fs::path& folder, const fs::path& files, bool isKept) {
   const std::string number = numberOf(folder);
   const std::lock_guard lock(mutex);
-  all.used[{folder, files}] = number, ++all.count;
+  addAgreed(folder, files, number), ++all.count;
   if (isKept) keyOfFolders().setText(nameOf(folder, files), fromUtf8(number));
 }
 void addProject(const fs::path& folder) { letProjectUse(folder, folder); }

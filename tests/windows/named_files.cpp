@@ -156,6 +156,13 @@ TEST_F(NamedFiles, OfAnAgreedProjectAreNotAskedAboutAgainWhenItMoves) {
   EXPECT_TRUE(mayUse({roof, moved}) && mayWrite({roof, moved}) && mayUse({workOfOthers(roof), door}));
   EXPECT_FALSE(mayUse({roof, make(L"archive\\2027\\pay.csv")}));
   EXPECT_FALSE(mayUse({pathOf(L"sent\\plans\\roof\\roof.dxf"), pathOf(L"sent\\tables\\rooms.csv")}));
+
+  // What lies in its place later is another one, too.
+  std::filesystem::rename(nativePath(pathOf(L"archive\\2027\\villa")), nativePath(pathOf(L"villa")));
+  const OdString next = make(L"archive\\2027\\villa\\plans\\roof\\roof.dxf", "sent later"),
+                 rest = make(L"archive\\2027\\villa\\tables\\rooms.csv");
+  beginSearchRound();
+  EXPECT_FALSE(mayUse({next, rest}) || mayUse({workOfOthers(next), door}));
 }
 
 TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
