@@ -111,7 +111,7 @@ void followMouse(const MSG& m) {
     t.at = pointFrom(m.lParam);
     t.since = GetTickCount();
   } else if (t.leave) {
-    PostMessage(std::exchange(t, {}).window, WM_MOUSELEAVE);
+    SendMessage(std::exchange(t, {}).window, WM_MOUSELEAVE);  // before it comes back
   }
 }
 

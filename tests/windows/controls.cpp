@@ -231,6 +231,20 @@ TEST(Mouse, WorksOnLists) {
                                         L"heading 1", L"80 60", L"A door of solid oak,"}));
 }
 
+// As when another window was above for a moment: the crosshair was gone until the mouse moved again.
+TEST(Mouse, ThatIsBackAtOnceIsThere) {
+  ControlDialog d("edit 5");
+  d.onMessage(WM_MOUSEMOVE, [&](WPARAM, LPARAM) { d.log.push_back(L"there"); });
+  d.onMessage(WM_MOUSELEAVE, [&](WPARAM, LPARAM) { d.log.push_back(L"gone"); });
+  d.prepare = [](CDialog& d) {
+    d.TrackMouse();
+    PostMessage(nullptr, WM_MOUSEMOVE, 0, MAKELPARAM(-1, -1));
+    d.PostMessage(WM_MOUSEMOVE, 0, MAKELPARAM(1, 1));
+  };
+  d.answer({L"wait 30", L"ok"});
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"gone", L"there"}));
+}
+
 TEST(Tabs, CanAllBeReachedAndReadInANarrowRow) {
   ControlDialog d("tabs 5 width 300 height 60");
   const std::vector<OdString> names{L"Model",   L"Ground floor", L"Sections through the whole house and its garden",
