@@ -18,9 +18,9 @@ void noteDrawnFrom(const OdString& file, uint64_t object);
 ShownFiles takeDrawnFrom();
 
 // Whoever reads a file because a drawing, a list or a palette names it says so, and where it really lies: from then on
-// any command may let something of it out. windows/read_files.h tells the user. By whom: for which drawing, where that
-// may be another than the current one.
-void noteRead(const OdString& file, const Work& by = {});
+// any command may let something of it out. windows/read_files.h tells the user, once for each work that reads: without
+// a path it is the one that is current by then.
+void noteRead(const OdString& file, const Work& by);
 using ReadFiles = std::set<std::pair<Work, OdString>>;
 ReadFiles takeRead();                          // since the last call
 void forgetReadBelow(const OdString& folder);  // copies of files that another line names

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "core/work.h"
 #include "database/block_record.h"
 #include "database/id_mapping.h"
 #include "database/id_set.h"
@@ -16,8 +17,8 @@ class OdDbDictionary;
 // is an ordinary block's.
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
                          OdDbObjectId& block);
-// Loads every reference that the drawing does not keep unloaded. Done when a document is opened.
-void loadReferences(OdDbDatabase& drawing);
+// Loads every reference that the drawing does not keep unloaded. Done when a document is opened. By whom: see noteRead.
+void loadReferences(OdDbDatabase& drawing, const Work& by);
 // What hangs on the references of a drawing shows what these have become. Set by the library that follows.
 extern void (*referencesLoaded)(const OdDbDatabase& drawing);
 // False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing

@@ -390,7 +390,7 @@ std::shared_ptr<Workbook> readWorkbook(NamedFile named) {
   const FoundInPlace found(name);
   named.file = found.place();
   if (!fileExists(found.path()) || !mayUse(named)) return nullptr;
-  noteRead(named.file);
+  noteRead(named.file, workOf(*curDatabase()));
   const std::string version = fileVersion(found.path());
   if (last.book && last.version == version) return last.book;
   auto book = std::make_shared<Workbook>();

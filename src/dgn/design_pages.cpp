@@ -66,7 +66,7 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdDbDatabase& drawing = *id.database();
   OdString path;
   if (const auto definition = open<OdDbUnderlayDefinition>(id))
-    path = definition->foundFile(), noteRead(realPath(path));
+    path = definition->foundFile(), noteRead(realPath(path), workOf(drawing));
   if (drawing.getBlockTable()->has(name)) return eDuplicateKey;
   OdDbObjectIdArray underlays;
   for (OdDbObjectId owner : drawing.getBlockTable()->newIterator()) {

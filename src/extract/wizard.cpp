@@ -211,7 +211,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
     std::set<OdString> others;
     for (const OdString& file : found.sources)
-      if (!isSamePath(file, currentDrawingFileName())) others.insert(realPath(file)), noteRead(realPath(file));
+      if (!isSamePath(file, currentDrawingFileName()))
+        others.insert(realPath(file)), noteRead(realPath(file), workOf(*curDatabase()));
     if (data.forDataLink) tellSources(updatedFrom, others), tellReadFiles(others);
     data.dataGrid = {};  // its lines come from a page
     return true;

@@ -37,7 +37,7 @@ OdString fullPath(const YbTcObject& object, const OdString& kept) {
   if (!object.scheme().isImported()) return path;
   const bool isThere = fileExists(path), isUsed = mayUse({object.scheme().file(), path});
   if (isThere && !isUsed) object.scheme().refused.push_back(path);
-  if (isThere && isUsed && !isOwnFile(folder, path)) noteRead(realPath(path));
+  if (isThere && isUsed && !isOwnFile(folder, path)) noteRead(realPath(path), object.scheme().file());
   return isUsed ? path : OdString();
 }
 

@@ -496,7 +496,7 @@ const Text ontoSources{8800184,
 
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
   const KeptBlocks kept;  // as the sheet shows them
-  loadReferences(drawing);
+  loadReferences(drawing, workOf(drawing));
   tellFollowed(followReferences(drawing));
   std::vector<OdDbObjectId> references = referencesOf(drawing);
   std::erase_if(references, [&](OdDbObjectId id) {

@@ -10,6 +10,7 @@
 #include "blocks/block_reference.h"
 #include "core/missing_files.h"
 #include "core/path.h"
+#include "core/real_path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -198,9 +199,12 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   auto block = open<OdDbBlockTableRecord>(again.getBlockTable()->getAt(L"Inner"));
   ASSERT_TRUE(block);
   EXPECT_EQ(block->entityCount(), 0);
-  loadReferences(again);
+  takeRead();
+  loadReferences(again, L"saved");
   EXPECT_GT(block->entityCount(), 0);
   EXPECT_EQ(block->xrefStatus(), OdDb::kXrfResolved);
+  const ReadFiles read = takeRead();  // by the drawing that gets them all, not by the one that shows them or is current
+  EXPECT_EQ(read, (ReadFiles{{L"saved", realPath(outer.path)}, {L"saved", realPath(inner.path)}}));
 
   // The next one shows what it is shown in: that meets here only.
   OdDbDatabase next;
@@ -472,7 +476,7 @@ TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   OdDbDatabase again(false, true);
   ASSERT_EQ(readDrawingFile(again, joinPath(folder.path(), L"text.dxf")), eOk);
   again.setFilename(host.getFilename());
-  loadReferences(again);
+  loadReferences(again, {});
   const auto layer = open<OdDbLayerTableRecord>(again.getLayerTable()->getAt(L"Inner|Walls"));
   EXPECT_EQ(open<OdDbMaterial>(layer->materialId())->settings().description, L"inner");
 
@@ -520,7 +524,7 @@ TEST(ExternalReferences, OutsideTheProjectStayNotedAsTheyWere) {
   OdDbDatabase here(false, true);
   ASSERT_EQ(readDrawingFile(here, path), eOk);
   here.setFilename(joinPath(own.path(), L"plan.dwg"));
-  loadReferences(here);
+  loadReferences(here, {});
   ASSERT_EQ(OdDbXRefMan::load(here.getBlockTable()->getAt(L"Part")), eOk);  // once more
   EXPECT_EQ(save(here, here.getFilename()), before);
 }

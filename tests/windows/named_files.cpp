@@ -436,7 +436,7 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
   // What she has chosen herself isn't told, but what others put under that name is.
   const OdString offer = make(L"house\\offer.txt");
   drawing.state().contents = "hers", letUse({{workOf(drawing), offer}});
-  const auto isOfferTold = [&] { return drawing.state().readFiles.clear(), noteRead(offer), tellReadFiles(); };
+  const auto isOfferTold = [&] { return drawing.state().readFiles.clear(), noteRead(offer, {}), tellReadFiles(); };
   EXPECT_FALSE(isOfferTold());
   drawing.state().contents = "theirs";
   EXPECT_TRUE(isOfferTold());
@@ -523,7 +523,7 @@ TEST_F(NamedFiles, OfALibraryAreAskedAboutOnceForAllThatIsAttachedFromThere) {
       {L"press \"The project is a larger folder...\"", choose(L"projects\\house"),
        L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
   EXPECT_TRUE(askToUse({{chair, logo}}) && belongsTo(make(L"projects\\house\\floors\\ground.dxf"), {sill, logo}));
-  noteRead(logo);
+  noteRead(logo, {});
   EXPECT_FALSE(tellReadFiles());  // the question has named it
 }
 

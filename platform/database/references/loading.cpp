@@ -131,6 +131,9 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // What one request to load references brings: each file is read once, however many ways lead to it. What it shows on
 // the first way and leads back there is left out on all: one drawing can't show both within each other.
 struct Loading {
+  explicit Loading(const Work& by) : by(by) {}
+
+  const Work by;                                               // gets all of it, also what others show
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
   MovedFolders moved;  // as the references beside the one that is being loaded tell
@@ -469,7 +472,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   const std::shared_ptr<OdDbDatabase> file =
       readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
-  noteRead(real);
+  noteRead(real, loading.by);
 
   const Noted shownBefore = notedNested(*block);
   const auto names = namesHere(*block, *file);
@@ -603,7 +606,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   if (!block) return block.status();
   const OdDbObjectId added = block->objectId();
   block.close();
-  Loading loading;
+  Loading loading(workOf(drawing));
   if (OdResult result = load(added, wayTo(drawing), loading)) return result;
   transaction.end();
   id = added;
@@ -611,9 +614,9 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 }
 
 // Nested ones are found through those that show them, which come first: those that are inserted already.
-void loadReferences(OdDbDatabase& drawing) {
+void loadReferences(OdDbDatabase& drawing, const Work& by) {
   recallUnloaded(referencesOf(drawing));
-  Loading loading;
+  Loading loading(by);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
@@ -626,7 +629,7 @@ void loadReferences(OdDbDatabase& drawing) {
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading loading;
+  Loading loading(workOf(*id.database()));
   const OdResult result = references::load(id, wayTo(*id.database()), loading);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
@@ -684,7 +687,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
-  Loading loading;
+  Loading loading(workOf(drawing));
   for (OdDbObjectId id : references) {
     const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
     if (isMissing) load(id, wayTo(drawing), loading);
