@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "core/guid.h"
+#include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -70,8 +71,9 @@ bool belongsTogether(const fs::path& folder) {
 
 bool isBehindLink(const OdString& file) {
   std::error_code none;
-  const fs::path whole = nativePath(absolutePath(file)), settings = nativePath(profileFolder());
-  for (fs::path at = whole; at != settings && at.has_relative_path(); at = at.parent_path())  // those lie anywhere
+  const fs::path whole = nativePath(absolutePath(file));
+  if (isBelow(visiblePath(whole.native()), profileFolder())) return false;  // settings lie anywhere
+  for (fs::path at = whole; at.has_relative_path(); at = at.parent_path())
     if (fs::is_symlink(at, none) && (at == whole || belongsTogether(realPath(at.parent_path())))) return true;
   return false;
 }

@@ -1,5 +1,6 @@
 #include "windows/file_dialog.h"
 
+#include <algorithm>
 #include <map>
 
 #include "core/file_time.h"
@@ -12,6 +13,7 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/read_files.h"
 #include "windows/screen.h"
 
 namespace {
@@ -105,6 +107,7 @@ int CKvUiNavDialog::DoModal() {
   chosen_.clear();
   const int result = CKvUiDialog::DoModal();
   if (result != IDOK) chosen_.clear();
+  if (!creating_ && !folderOnly_) std::ranges::for_each(chosen_, noteLinkTo);
   return result;
 }
 

@@ -1,10 +1,12 @@
 #include "windows/read_files.h"
 
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 
 #include "core/file_version.h"
 #include "core/missing_files.h"
+#include "core/moved_file.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/real_path.h"
@@ -56,6 +58,13 @@ static std::string sumOfVersion(const std::string& contents) { return sumFor("ve
 static bool isChosen(const NamedFile& named) {
   return known().contains(sumOfNames(named, L"chosen")) &&
          known().contains(sumOfVersion(knownWork(named.work).contents));
+}
+
+void noteLinkTo(const OdString& chosen) {
+  if (!isBehindLink(chosen)) return;
+  const std::vector<OdString> own = foldersForAll ? foldersForAll() : std::vector<OdString>();
+  const auto holdsIt = [&](const OdString& folder) { return isBelow(chosen, absolutePath(folder)); };
+  if (std::ranges::none_of(own, holdsIt)) noteRead(realPath(chosen), Work());
 }
 
 void noteChosen(const NamedFile& named) {

@@ -6,6 +6,9 @@
 
 // Those that a line has just named count as told. False: there was nothing new.
 bool tellReadFiles(const std::set<OdString>& justNamed = {});
+// Whoever lets the user choose a file, or type its name, says so: a link tells him what it leads to. Those among his
+// settings and support files are his own.
+void noteLinkTo(const OdString& chosen);
 // He has chosen it for this work himself. That holds as long as the work is what he has made of it: others may put
 // something else under its name.
 void noteChosen(const NamedFile& named);

@@ -465,7 +465,8 @@ static void tellOthersBeside(const std::vector<PackageFile*>& files, const OdStr
 void tellGoingAlong(const PackageRequest& request) {
   std::set<OdString> named;
   for (const PackageFile* file : request.files.included(request.setup))
-    if (file->parent && !file->goesByName()) named.insert(inOneLine(shownSourceFrom(file->root().path, file->path)));
+    if (file->parent ? !file->goesByName() : file->isAdded && isBehindLink(file->path))
+      named.insert(inOneLine(shownSourceFrom(file->root().path, file->path)));
   if (!named.empty()) kvutPrintf(goesAlong, wholeList(named));
 }
 

@@ -1,8 +1,11 @@
 #include "transmit/files.h"
 
+#include <filesystem>
+
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
+#include "transmit/package.h"
 
 // Each of two drawings shows both of the next level: half a million ways lead to the last ones.
 TEST(PackageFiles, ReadsEachDrawingOnceWhateverWaysLeadToIt) {
@@ -31,4 +34,21 @@ TEST(PackageFiles, ReadsEachDrawingOnceWhateverWaysLeadToIt) {
   EXPECT_TRUE(isChecked(L"b2.dxf") && isChecked(L"b20.dxf"));  // the other one needs them, too
   files.checkWithNeeded(*files.find(joinPath(folder.path(), L"b2.dxf")), false);
   EXPECT_FALSE(isChecked(L"a3.dxf") || isChecked(L"b20.dxf"));
+}
+
+// His "notes.txt" is a link to her letter: each package names what it really holds.
+TEST(PackageFiles, ThatTheUserAddsAreNamedWhereLinksLeadElsewhere) {
+  static OdString printed;
+  const PassingFolder folder(L"links");
+  const OdString letter = joinPath(folder.path(), L"letter.txt"), notes = joinPath(folder.path(), L"notes.txt");
+  ASSERT_TRUE(writeFile(letter, "7000"));
+  std::filesystem::create_symlink("letter.txt", nativePath(notes));
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  for (const OdString& added : {letter, notes}) {
+    PackageFiles files;
+    EXPECT_TRUE(files.add(added));
+    printed.clear(), tellGoingAlong({files, {}, {}, {}});
+    EXPECT_EQ(printed.find(L"letter.txt") != printed.npos, added == notes);
+  }
+  printText = before;
 }

@@ -25,6 +25,7 @@
 #include "services/shown_files.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
+#include "windows/file_dialog.h"
 #include "windows/font.h"
 #include "windows/moved_choice.h"
 
@@ -440,6 +441,38 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
   EXPECT_FALSE(isOfferTold());
   drawing.state().contents = "theirs";
   EXPECT_TRUE(isOfferTold());
+  printText = before;
+}
+
+// Whatever reads them then: a partner's delivery may hold links to the user's own files.
+TEST_F(NamedFiles, ThatAreChosenByALinkAreToldUnlessTheyBelongToTheSettings) {
+  static OdString printed;
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  const AtWork work(make(L"house\\plan.dxf"));
+  const OdString costs = make(L"house\\costs.wmf"), pay = make(L"house\\pay.dgn"), support = make(L"support\\own.lin");
+  OdString usualSupport;
+  kvedGetEnv(L"TARN", usualSupport);
+  kvedSetEnv(L"TARN", folderOf(support));
+  const auto isTold = [](const OdString& target, const OdString& link, auto&& choose) {
+    std::filesystem::create_symlink(nativePath(target), nativePath(link));
+    printed.clear(), choose(link), tellReadFiles();
+    std::filesystem::remove(nativePath(link));
+    return printed.find(fileName(target)) != printed.npos;
+  };
+  const auto type = [](const OdString& name) {
+    OdString path;
+    EXPECT_EQ(kvedFindFile(name, path), RTNORM);
+  };
+  const auto pick = [](const OdString& name) {
+    answerWindows({L"enter \"File name\" " + fromUtf8(nativePath(name)), L"ok"});
+    CKvUiNavDialog dialog;
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+  };
+  EXPECT_FALSE(isTold(costs, joinPath(folderOf(support), L"mine.lin"), type));
+  EXPECT_FALSE(isTold(costs, joinPath(profileFolder(), L"mine.lin"), pick));
+  EXPECT_TRUE(isTold(costs, joinPath(home.path(), L"house\\section.wmf"), type));
+  EXPECT_TRUE(isTold(pay, joinPath(home.path(), L"house\\section.dgn"), pick));
+  kvedSetEnv(L"TARN", usualSupport);
   printText = before;
 }
 
