@@ -20,6 +20,7 @@ using Chosen = std::set<std::pair<fs::path, fs::path>>;  // where the work lay, 
 
 struct Writing {
   ChosenFiles files;
+  std::string before;    // what it holds itself
   std::string replaced;  // the contents of another work that was there
 };
 
@@ -195,12 +196,13 @@ void letWorkUse(const KnownWork& work, const fs::path& file, bool isWritten) {
 }
 
 void beginWriting(const KnownWork& work, bool isAnother) {
-  const Writing writing = isAnother ? Writing{{}, contentsOf(work.path)} : Writing{chosenFor(work), {}};
+  const Writing writing =
+      isAnother ? Writing{{}, {}, contentsOf(work.path)} : Writing{chosenFor(work), work.contents, {}};
   const std::lock_guard lock(mutex);
   all.beingWritten[work.path] = writing, ++all.count;
 }
 
-std::string endWriting(const fs::path& work) {
+WrittenWork endWriting(const fs::path& work) {
   std::unique_lock lock(mutex);
   const auto ended = all.beingWritten.extract(work);
   ++all.count;
@@ -210,5 +212,5 @@ std::string endWriting(const fs::path& work) {
   const KnownWork now(work);
   if (writing.replaced == now.contents) return {};  // it wasn't written after all
   for (const auto& [file, isWritten] : writing.files) letWorkUse(now, file, isWritten);
-  return now.contents;
+  return {writing.before, now.contents};
 }

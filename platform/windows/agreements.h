@@ -31,4 +31,8 @@ void letWorkUse(const KnownWork& work, const std::filesystem::path& file, bool i
 // Until it is written it keeps what it may use, whatever it holds meanwhile. Another one in its place begins with
 // nothing.
 void beginWriting(const KnownWork& work, bool isAnother);
-std::string endWriting(const std::filesystem::path& work);  // what it holds now; empty: that is no news
+struct WrittenWork {
+  std::string before;  // what it held; empty: it is another one
+  std::string now;     // empty: that is no news
+};
+WrittenWork endWriting(const std::filesystem::path& work);

@@ -321,7 +321,9 @@ RewrittenWork::RewrittenWork(const Work& work, bool isAnother) : work_(placeOf(w
   beginWriting(knownWork(work), isAnother);
 }
 RewrittenWork::~RewrittenWork() {
-  noteOwnVersion(endWriting(work_));
+  // Whoever saves what others have made of it may not have read all that it names: it stays theirs.
+  const WrittenWork written = endWriting(work_);
+  if (written.before.empty() || isOwnVersion(written.before)) noteOwnVersion(written.now);
   saveProfile();
 }
 

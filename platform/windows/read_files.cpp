@@ -55,9 +55,9 @@ static std::string sumOfNames(const NamedFile& named, std::wstring_view reason =
 }
 
 static std::string sumOfVersion(const std::string& contents) { return sumFor("version " + contents); }
+bool isOwnVersion(const std::string& contents) { return known().contains(sumOfVersion(contents)); }
 static bool isChosen(const NamedFile& named) {
-  return known().contains(sumOfNames(named, L"chosen")) &&
-         known().contains(sumOfVersion(knownWork(named.work).contents));
+  return known().contains(sumOfNames(named, L"chosen")) && isOwnVersion(knownWork(named.work).contents);
 }
 
 void noteLinkTo(const OdString& chosen) {

@@ -12,6 +12,7 @@ void noteLinkTo(const OdString& chosen);
 // He has chosen it for this work himself. That holds as long as the work is what he has made of it: others may put
 // something else under its name.
 void noteChosen(const NamedFile& named);
+bool isOwnVersion(const std::string& contents);
 void noteOwnVersion(const std::string& contents);
 // Of a file that was written: a delivery may have brought links in place of folders, also among the user's own. Said
 // once for each, for good.

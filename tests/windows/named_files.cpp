@@ -439,7 +439,17 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
   drawing.state().contents = "hers", letUse({{workOf(drawing), offer}});
   const auto isOfferTold = [&] { return drawing.state().readFiles.clear(), noteRead(offer, {}), tellReadFiles(); };
   EXPECT_FALSE(isOfferTold());
-  drawing.state().contents = "theirs";
+  {
+    const RewrittenWork saved(workOf(drawing));
+    make(L"house\\next.dxf", "hers, too");
+  }
+  drawing.state().contents.clear();  // as it lies there
+  EXPECT_FALSE(isOfferTold());
+  make(L"house\\next.dxf", "theirs");
+  {
+    const RewrittenWork converted(next);  // before she has opened it
+    make(L"house\\next.dxf", "theirs, converted");
+  }
   EXPECT_TRUE(isOfferTold());
   printText = before;
 }
