@@ -15,6 +15,7 @@
 #include "database/objects_of_class.h"
 #include "database/same_definition.h"
 #include "database/unrecorded.h"
+#include "database/variables_of.h"
 #include "graphics/text_layout.h"
 #include "tables/field_marks.h"
 #include "tables/field_objects.h"
@@ -212,26 +213,10 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDb
   return order;
 }
 
-namespace {
-// Its variables are those of the drawing, also when another one is current.
-class Working {
- public:
-  explicit Working(OdDbDatabase& drawing) : before_(workingDatabase()) { set(&drawing); }
-  ~Working() { set(before_); }
-  Working(const Working&) = delete;
-
- private:
-  static void set(OdDbDatabase* drawing) {
-    if (workingDatabase() != drawing) setWorkingDatabase(drawing);
-  }
-  OdDbDatabase* const before_;
-};
-}  // namespace
-
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   const FieldBudget budget;
   const ChangedByItself following(drawing);
-  const Working working(drawing);
+  const VariablesOf variables(drawing);
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     update(id, sheet, moment, repeatsItself);

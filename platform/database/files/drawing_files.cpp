@@ -28,6 +28,7 @@
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/unrecorded.h"
+#include "database/variables_of.h"
 
 namespace {
 
@@ -149,16 +150,18 @@ struct DxfOptions {
   bool withThumbnail, keepBackup;
 };
 
-// Older versions hold one look of each object: that of the Model tab, also while one works in a viewport.
+// Older versions hold one look of each object: that of the Model tab, also while one works in a viewport or in another
+// drawing.
 class AtScaleOfModel {
  public:
-  explicit AtScaleOfModel(OdDbDatabase& drawing) {
+  explicit AtScaleOfModel(OdDbDatabase& drawing) : variables_(drawing) {
     if (drawing.tilemode()) return;
     changes_.emplace(drawing);
     showModelSpaceAt(drawing, modelAnnotationScale(drawing));
   }
 
  private:
+  const VariablesOf variables_;
   std::optional<TakenBack> changes_;
 };
 

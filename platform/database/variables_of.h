@@ -1,0 +1,16 @@
+// While it lives variables are those of this drawing, also when another one is current: texts of it may show them.
+#pragma once
+#include "database/database.h"
+
+class VariablesOf {
+ public:
+  explicit VariablesOf(OdDbDatabase& drawing) : before_(workingDatabase()) { set(&drawing); }
+  ~VariablesOf() { set(before_); }
+  VariablesOf(const VariablesOf&) = delete;
+
+ private:
+  static void set(OdDbDatabase* drawing) {
+    if (workingDatabase() != drawing) setWorkingDatabase(drawing);
+  }
+  OdDbDatabase* const before_;
+};
