@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -97,13 +98,28 @@ static std::string numberOfDisk(const struct statx& folder) {
   return number;
 }
 
+// The system names disks by what they were given when they were formatted. Empty where it doesn't.
+static std::string nameOfDisk(const struct statx& folder) {
+  std::error_code none;
+  for (const auto& disk : fs::directory_iterator("/dev/disk/by-uuid", none)) {
+    struct stat device;
+    if (stat(disk.path().c_str(), &device) == 0 &&
+        device.st_rdev == makedev(folder.stx_dev_major, folder.stx_dev_minor))
+      return disk.path().filename();
+  }
+  return {};
+}
+
 std::string numberOf(const fs::path& folder) {
   struct statx now;
   if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &now)) return folder.native();
   const bool isOnDisk = now.stx_dev_major;  // also where the system mounts it when it is asked for
   if (!isOnDisk && isOnNetwork(folder)) return folder.native();
   static const std::string thisRun = utf8(newGuid());
-  if (!now.stx_btime.tv_sec) return folder.native() + ' ' + numberOfDisk(now) + ' ' + thisRun;
+  if (!now.stx_btime.tv_sec) {
+    const std::string disk = nameOfDisk(now);
+    return folder.native() + ' ' + (disk.empty() ? numberOfDisk(now) + ' ' + thisRun : disk);
+  }
   return std::to_string(now.stx_ino) + ' ' + std::to_string(now.stx_btime.tv_sec) + ' ' +
          std::to_string(now.stx_btime.tv_nsec);
 }
