@@ -23,7 +23,7 @@
 #include "database/styles/text_style.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
-bool KeptBlocks::isOn_ = false;
+bool keepsBlocks = false;
 
 namespace {
 struct ReferencesOf final : public OdDbDwgFiler {
@@ -289,7 +289,7 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
   };
   const auto *there = objectAs<OdDbBlockTableRecord>(equal), *coming = objectAs<OdDbBlockTableRecord>(id);
   const auto isArrow = [&](const wchar_t* arrow) { return equalNoCase(job.name, arrow); };
-  const bool isKept = KeptBlocks::isOn() && prefix_.empty() && std::ranges::none_of(arrowheadBlocks, isArrow);
+  const bool isKept = keepsBlocks && prefix_.empty() && std::ranges::none_of(arrowheadBlocks, isArrow);
   if (there && coming && !coming->isFromExternalReference() && (isKept || isOther(*there)))
     for (int i = 1; there && (isOther(*there) || !definitions_.areSame(equal, id)); ++i) {
       job.name = formatText(L"%s%d", coming->getName(), i), equal = existing(owner, job.home, job.name);

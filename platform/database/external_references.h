@@ -66,19 +66,9 @@ class DetachedTogether {
 struct OdDbXRefManExt {
   static OdResult setOverlaid(OdDbObjectId block, bool overlay);
 };
-// While there is one, blocks that come in keep their contents, under another name, where the drawing has others of
-// their names: nobody is there who would see it.
-class KeptBlocks {
- public:
-  KeptBlocks() : before_(std::exchange(isOn_, true)) {}
-  ~KeptBlocks() { isOn_ = before_; }
-  KeptBlocks(const KeptBlocks&) = delete;
-  static bool isOn() { return isOn_; }
-
- private:
-  static bool isOn_;
-  const bool before_;
-};
+// Blocks that come in keep their contents, under another name, where the drawing has others of their names: nobody is
+// there who would see it.
+extern bool keepsBlocks;
 // Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);

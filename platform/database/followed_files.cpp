@@ -327,12 +327,21 @@ static OdString nameNoted(const OdString& file) {  // "|name*": the signs in nam
   name.replace(L"|", L"/"), name.replace(L"*", L"/");
   return L"|" + name + L"*";
 }
+// As "|name*contents|=version|". Large pictures aren't read as long as the disk says that they are those noted before.
+static OdString noteOf(const OdString& file, const OdString& name, const OdString& noted) {
+  const OdString version = L"=" + fromUtf8(sha256(fileVersion(file)).substr(0, 16)) + L"|";
+  const size_t at = noted.find(nameNoted(name)), end = noted.find(L'|', at == noted.npos ? at : at + 1);
+  if (end != noted.npos && noted.substr(end + 1).starts_with(version)) return noted.substr(at, end + 1 - at) + version;
+  return nameNoted(name) + fromUtf8(SeenFile(file).contents) + L"|" + version;
+}
 static std::map<OdString, OdString> contentsShown(OdDbDatabase& drawing, bool isAnywhere) {
-  std::map<OdString, OdString> all;  // as "|name*contents|"
+  OdResBuf before;
+  const OdString noted = drawing.headerVar(broughtWhenSaved, before) ? before.text() : OdString();
+  std::map<OdString, OdString> all;
   const auto add = [&](const OdString& file, const OdString& name) {
     if (file.empty() || all.contains(file)) return;
     const bool isFile = file != fileName(file);
-    all[file] = nameNoted(name) + (isFile ? fromUtf8(SeenFile(file).contents) : OdString()) + L"|";
+    all[file] = isFile ? noteOf(file, name, noted) : nameNoted(name) + L"|";
   };
   for (const OdString& file : filesBehindNames(drawing, isAnywhere)) add(file, file);
   // Who leads the drawing to another file knows that: its path stands for these, and needn't be read.
@@ -354,7 +363,8 @@ std::vector<OdString> changedShownFiles(OdDbDatabase& drawing) {
   for (const auto& [file, contents] : contentsShown(drawing, false)) {
     const OdString name = contents.left(contents.find(L'*')).lower();  // "signs.shp" takes the place of "signs.shx"
     const bool isKnown = noted.find(name.substr(0, name.rfind(L'.') + 1)) != OdString::npos;
-    if (isKnown && noted.find(contents.lower()) == OdString::npos) changed.push_back(file);
+    const OdString seen = contents.left(contents.find(L'|', 1) + 1).lower();
+    if (isKnown && noted.find(seen) == OdString::npos) changed.push_back(file);
   }
   return changed;
 }

@@ -567,7 +567,7 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
       add(Text{0, L"layer \"%s\", which pages or new viewports leave out"}, name);
   }
   for (const auto& [id, here] : blocksMet(drawing, brought))
-    if (!KeptBlocks::isOn() && !definitions.areSame(id, here)) add(Text{0, L"block \"%s\""}, nameOfObject(id));
+    if (!keepsBlocks && !definitions.areSame(id, here)) add(Text{0, L"block \"%s\""}, nameOfObject(id));
   tellNames(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"}, others);
   return newStyles;
 }

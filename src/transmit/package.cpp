@@ -8,6 +8,7 @@
 #include "core/copied_file.h"
 #include "core/failures.h"
 #include "core/file_version.h"
+#include "core/held.h"
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/real_path.h"
@@ -496,7 +497,7 @@ const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
-  const KeptBlocks kept;  // as the sheet shows them
+  const Held kept(keepsBlocks, true);  // as the sheet shows them
   loadReferences(drawing, workOf(drawing));
   tellFollowed(followReferences(drawing));
   std::vector<OdDbObjectId> references = referencesOf(drawing);
