@@ -557,9 +557,7 @@ void WithoutRefusedFiles::beginSheet(OdDbObjectId layout) {
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
   beginSheet({});
-  std::set<OdString> names;
-  for (const OdString& file : files_) names.insert(inOneLine(shownSourceFrom(drawing_.getFilename(), file)));
-  if (!names.empty()) kvutPrintf(Text{0, L"\nShown from other files: %s"}, wholeList(names));
+  tellFiles(Text{0, L"\nShown from other files: %s"}, drawing_.getFilename(), files_);
   tellReadFiles(files_);
 }
 

@@ -22,6 +22,14 @@
 
 namespace fs = std::filesystem;
 
+void tellFiles(std::wstring_view what, const OdString& seenFrom, const std::set<OdString>& files,
+               const std::set<OdString>& picked) {
+  std::set<OdString> names;
+  for (const OdString& file : files)
+    if (!picked.contains(file) || isBehindLink(file)) names.insert(inOneLine(shownSourceFrom(seenFrom, file)));
+  if (!names.empty()) kvutPrintf(what, wholeList(names));
+}
+
 static fs::path listOfTold() { return nativePath(joinPath(profileFolder(), L"told files.txt")); }
 
 // A sum for each thing that is known, and a line for each in a file that only grows: it is read once. Nobody hears what
@@ -107,8 +115,8 @@ bool tellReadFiles(const std::set<OdString>& justNamed) {
     const bool isCurrent = drawing && work.path == current.path;
     if (isCurrent && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
     if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
-    files.insert(inOneLine(shownSourceFrom(drawing ? drawing->getFilename() : OdString(), file)));
+    files.insert(file);
   }
-  if (!files.empty()) kvutPrintf(Text{0, L"\nRead from other files: %s"}, wholeList(files));
+  tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
   return !files.empty();
 }

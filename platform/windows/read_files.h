@@ -4,6 +4,12 @@
 #pragma once
 #include "windows/named_files.h"
 
+// Every way out of the user's hands, and into a drawing that may leave them, names the files that it takes something of:
+// all but the ones that he has picked for it himself, by the places where they really lie and whatever he was told
+// before. Somebody else may have named them, or led to them by a link.
+void tellFiles(std::wstring_view what, const OdString& seenFrom, const std::set<OdString>& files,
+               const std::set<OdString>& picked = {});
+
 // Those that a line has just named count as told. False: there was nothing new.
 bool tellReadFiles(const std::set<OdString>& justNamed = {});
 // Whoever lets the user choose a file, or type its name, says so: a link tells him what it leads to. Those among his

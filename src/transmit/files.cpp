@@ -29,6 +29,7 @@
 #include "objects/older_versions.h"
 #include "services/folders.h"
 #include "tables/data_link.h"
+#include "windows/read_files.h"
 
 namespace {
 
@@ -139,6 +140,16 @@ bool isOfKind(int kind, const OdString& named) {
 OdString fileKey(const OdString& path) { return visiblePath(nativePath(absolutePath(path))); }
 
 OdString PackageFile::name() const { return fileName(path); }
+bool PackageFile::isInstalled() const { return isShipped(path) || isSamePath(installedFile(name()), path); }
+
+void tellFiles(std::wstring_view what, const std::vector<PackageFile*>& files) {
+  std::set<OdString> all, picked;
+  for (const PackageFile* file : files) {
+    if (!file->isInstalled()) all.insert(file->path);
+    if (file->namedBy.path == file->path) picked.insert(file->path);
+  }
+  if (!all.empty()) tellFiles(what, files.front()->root().path, all, picked);
+}
 
 bool isDrawingName(const OdString& path) {
   const OdString ending = OdString(fileExtension(path)).lower();
@@ -248,9 +259,7 @@ void PackageFiles::askAboutOthers(const TransmittalSetup& setup) const {
   std::vector<NamedFile> files;
   for (const PackageFile* file : all()) {
     const bool isAtWork = !file->parent && !file->isAdded;  // the user sees it
-    if (isAtWork || file->kind & ofMachine || !isIncluded(*file, setup)) continue;
-    if (file->kind == PackageFile::kOutlineFont && isSamePath(installedFile(fileName(file->path)), file->path))
-      continue;  // it belongs to this machine
+    if (isAtWork || file->kind & ofMachine || file->isInstalled() || !isIncluded(*file, setup)) continue;
     const Work root = file->root().path;
     const NamedFile one = asNamedBy(root, {.work = file->namedBy, .file = file->path, .isText = file->isText()});
     // Texts and tables that drawings name come only where they would be read, too.

@@ -61,6 +61,7 @@ struct PackageFile {
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
   bool isText() const { return kind == kOther || kind == kDataLink; }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
+  bool isInstalled() const;  // on this machine, or with the program: anybody has it
   const PackageFile& root() const { return parent ? parent->root() : *this; }
   OdString name() const;
 };
@@ -120,6 +121,8 @@ class PackageFiles {
   // Of references that were read, by their keys and whether they are unloaded there. Empty when one can't be read.
   std::map<std::pair<OdString, bool>, OdString> versions_;
 };
+
+void tellFiles(std::wstring_view what, const std::vector<PackageFile*>& files);  // as windows/read_files.h says
 
 bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key

@@ -47,8 +47,7 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
 constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"},
-    isNoPart{0, L"\nNot part of the package, but in its folder: %s"},
-    goesAlong{0, L"\nWhat the drawings name goes along: %s"};
+    isNoPart{0, L"\nNot part of the package, but in its folder: %s"};
 
 OdString withSeparator(OdString folder) {
   if (!folder.empty() && folder.back() != L'\\') folder += L'\\';
@@ -463,14 +462,6 @@ static void tellOthersBeside(const std::vector<PackageFile*>& files, const OdStr
   tellNames(isNoPart, others);
 }
 
-void tellGoingAlong(const PackageRequest& request) {
-  std::set<OdString> named;
-  for (const PackageFile* file : request.files.included(request.setup))
-    if (file->parent ? !file->goesByName() : file->isAdded && isBehindLink(file->path))
-      named.insert(inOneLine(shownSourceFrom(file->root().path, file->path)));
-  if (!named.empty()) kvutPrintf(goesAlong, wholeList(named));
-}
-
 void tellFlaws(const PackageRequest& request) {
   const PackageFiles& files = request.files;
   std::set<OdString> told;
@@ -483,7 +474,6 @@ void tellFlaws(const PackageRequest& request) {
       names += (names.empty() ? L"" : L", ") + shownSavedPath(file->path);
     }
   }
-  tellGoingAlong(request);
   if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
   if (!ofOtherKind.empty()) reportFailure(formatText(lacksOthers, ofOtherKind));
   if (request.setup.packageType == TransmittalSetup::kFolder)
@@ -566,7 +556,7 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
   return true;
 }
 
-PackageResult makePackage(const PackageRequest& request) {
+static PackageResult make(const PackageRequest& request) {
   const bool isFolder = request.setup.packageType == TransmittalSetup::kFolder;
   const PassingFolder passing(L"cop");
   const OdString staged = withSeparator(passing.path());
@@ -591,4 +581,12 @@ PackageResult makePackage(const PackageRequest& request) {
     if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;
   }
   return writeFile(path, report) ? PackageResult::kMade : PackageResult::kFailed;
+}
+
+PackageResult makePackage(const PackageRequest& request) {
+  const PackageResult result = make(request);
+  if (result == PackageResult::kMade)
+    request.onMain(
+        [&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, request.files.included(request.setup)); });
+  return result;
 }

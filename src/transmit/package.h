@@ -42,12 +42,10 @@ struct PackageRequest {
       [work = LongWork()](size_t, size_t, const OdString&) mutable { return !work.isEnded(); };
   std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
 };
-PackageResult makePackage(const PackageRequest& request);
+PackageResult makePackage(const PackageRequest& request);  // names what the user hasn't picked himself
 // At the command line: which drawings came along in another form than they had, or couldn't be changed; what else lies
 // in the folder of the package.
 void tellFlaws(const PackageRequest& request);
-// All of it: drawings, perhaps of somebody else, may name the user's own files, too small to be seen.
-void tellGoingAlong(const PackageRequest& request);
 
 // The drawings that are shown within a drawing become parts of it.
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn);

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
 #include "transmit/package.h"
@@ -36,8 +37,8 @@ TEST(PackageFiles, ReadsEachDrawingOnceWhateverWaysLeadToIt) {
   EXPECT_FALSE(isChecked(L"a3.dxf") || isChecked(L"b20.dxf"));
 }
 
-// His "notes.txt" is a link to her letter: each package names what it really holds.
-TEST(PackageFiles, ThatTheUserAddsAreNamedWhereLinksLeadElsewhere) {
+// His "notes.txt" is a link to her letter, and his list names it: each package tells what he hasn't picked himself.
+TEST(PackageFiles, AreNamedUnlessTheUserHasPickedThem) {
   static OdString printed;
   const PassingFolder folder(L"links");
   const OdString letter = joinPath(folder.path(), L"letter.txt"), notes = joinPath(folder.path(), L"notes.txt");
@@ -47,8 +48,11 @@ TEST(PackageFiles, ThatTheUserAddsAreNamedWhereLinksLeadElsewhere) {
   for (const OdString& added : {letter, notes}) {
     PackageFiles files;
     EXPECT_TRUE(files.add(added));
-    printed.clear(), tellGoingAlong({files, {}, {}, {}});
-    EXPECT_EQ(printed.find(L"letter.txt") != printed.npos, added == notes);
+    printed.clear(), tellFiles(L"%s", files.included({}));
+    EXPECT_EQ(printed, added == notes ? shownPath(letter) : OdString());
+    files.roots[0]->namedBy = joinPath(folder.path(), L"list.bcl");
+    printed.clear(), tellFiles(L"%s", files.included({}));
+    EXPECT_NE(printed.find(L"letter.txt"), printed.npos);
   }
   printText = before;
 }
