@@ -1,8 +1,10 @@
 #include "core/work_folders.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <sys/vfs.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -110,13 +112,19 @@ static std::string nameOfDisk(const struct statx& folder) {
   return {};
 }
 
+// Usual sticks have none: the system makes some up each time that it reads a folder.
+static bool numbersFolders(const fs::path& disk) {
+  struct statfs status;
+  return statfs(disk.c_str(), &status) || (status.f_type != MSDOS_SUPER_MAGIC && status.f_type != EXFAT_SUPER_MAGIC);
+}
+
 std::string numberOf(const fs::path& folder) {
   struct statx now;
   if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &now)) return folder.native();
   const bool isOnDisk = now.stx_dev_major;  // also where the system mounts it when it is asked for
   if (!isOnDisk && isOnNetwork(folder)) return folder.native();
   static const std::string thisRun = utf8(newGuid());
-  if (!now.stx_btime.tv_sec) {
+  if (!now.stx_btime.tv_sec || !numbersFolders(folder)) {
     const std::string disk = nameOfDisk(now);
     return folder.native() + ' ' + (disk.empty() ? numberOfDisk(now) + ' ' + thisRun : disk);
   }
