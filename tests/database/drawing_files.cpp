@@ -14,14 +14,17 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/files/drawing_writer.h"
+#include "database/files/foreign_groups.h"
 #include "database/files/own_copy.h"
 #include "database/files/packed_format.h"
 #include "database/header_variables.h"
+#include "database/id_mapping.h"
 #include "database/layout.h"
+#include "database/object_access.h"
 #include "database/objects_of_class.h"
 #include "database/passing.h"
 #include "database/styles/layer_record.h"
-#include "entities/entity.h"
+#include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/text.h"
@@ -546,6 +549,28 @@ TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
   for (const std::string& part : {widget, inBraces, inLine, gadget, atTable, atBegin, atEnd}) {
     EXPECT_NE(written.find(part), written.npos) << part << written.substr(written.find("AcDbLine") - 200, 500);
   }
+}
+
+TEST_F(DrawingFiles, CopiesTakeNoMemoryForWhatOtherProgramsKeepWithThem) {
+  std::string lines, kept;
+  for (int i = 0; i < 50'000; ++i) kept += "295 1|";
+  for (const char* last : {"0", "1"}) lines += "0 LINE|100 AcDbEntity|8 0|100 AcDbLine|" + kept + "295 " + last + "|";
+  write("a.dxf", groups("0 SECTION|2 ENTITIES|" + lines + "0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const OdDbObjectIdArray both = objectsOfClass(drawing, OdDbLine::desc());
+  for (int i = 1; i < 150; ++i) {
+    OdDbIdMapping copies;
+    ASSERT_EQ(drawing.deepCloneObjects(both, drawing.getModelSpaceId(), copies), eOk);
+  }
+  ASSERT_EQ(drawing.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
+  const LittleMemory memory(400'000'000);
+  OdDbDatabase again(false, true);
+  ASSERT_EQ(readDrawingFile(again, path("a.dwg")), eOk);
+  std::map<int64_t, int> count;
+  for (OdDbObjectId id : objectsOfClass(again, OdDbLine::desc()))
+    ++count[ObjectAccess::extrasIfAny(*open<OdDbLine>(id))->foreign->parts.back().groups.back().integer()];
+  EXPECT_EQ(count, (std::map<int64_t, int>{{0, 150}, {1, 150}}));
 }
 
 // Other programs drop objects whose classes the file doesn't describe.

@@ -48,7 +48,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   parts_.clear(), newer_.clear(), class_.clear(), background_.clear();
   inBraces_ = isEntity_ = false;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
-  foreign_ = extras && !form_.isOldest() && !form_.isBits ? extras->foreign.get() : nullptr;
+  foreign_ = extras && writesForeign(extras->foreign) ? extras->foreign.get() : nullptr;
   nextForeign_ = 0;
   findForeign();
   const bool hasOneLine = form_.isDxf && form_.version < OdDb::k2018 && linesApart;
@@ -75,6 +75,17 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   out_.handle(5, spareHandle());
   if (form_.version > OdDb::kR12) out_.handle(330, uint64_t(object.handle())), out_.word(100, "AcDbEntity");
   writeName(8, layer.isNull() ? database_.getLayerZeroId() : layer);
+}
+
+// Many copies of an object may share them.
+bool FileWriter::writesForeign(const std::shared_ptr<const ForeignGroups>& foreign) {
+  if (!foreign || form_.isOldest() || form_.isBits) return false;
+  if (foreign.use_count() == 1) return true;
+  if (form_.isDxf) return hasRoomToRepeat(foreign.get(), foreign->memory());
+  wrResBuf(sharedForeignGroups);
+  const bool isFirst = wrShared(90, foreign);
+  wrResBuf({102, L"}"});
+  return isFirst;
 }
 
 void FileWriter::findForeign() {

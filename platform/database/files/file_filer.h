@@ -66,6 +66,7 @@ class FileWriter final : public OdDbDxfFiler {
   bool writeShared(int group, const void* place, const std::any& shared) override;
 
   void beginClass(std::wstring_view name);
+  bool writesForeign(const std::shared_ptr<const ForeignGroups>& foreign);
   void findForeign();      // what other programs have in the class at hand
   void endGroups();        // of the class, with theirs; an embedded object may follow
   void endClass();         // with what they have behind it

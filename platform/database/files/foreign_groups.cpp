@@ -64,7 +64,24 @@ bool isAmong(const auto& known, std::string_view marker, int group) {
                      [&](const auto& unread) { return unread.group == group && unread.marker == marker; });
 }
 
+size_t memoryOf(const OdResBufList& groups) {
+  size_t size = groups.size() * sizeof(OdResBuf);
+  for (const OdResBuf& item : groups) {
+    if (const auto* text = std::get_if<OdString>(&item.value)) size += text->size() * sizeof(wchar_t);
+    if (const auto* bytes = std::get_if<std::vector<uint8_t>>(&item.value)) size += bytes->size();
+  }
+  return size;
+}
+
 }  // namespace
+
+const OdResBuf sharedForeignGroups(102, L"{TARN_SHARED");
+
+size_t ForeignGroups::memory() const {
+  size_t size = 0;
+  for (const Part& part : parts) size += memoryOf(part.groups) + memoryOf(part.others);
+  return size;
+}
 
 static bool isOurs(const DxfItem& list) {
   return textOf(list) == "{ACAD_REACTORS" || textOf(list) == "{ACAD_XDICTIONARY";
@@ -156,6 +173,14 @@ std::span<DxfItem> ForeignGroupFinder::withoutLists(std::span<DxfItem> items, bo
 std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& object, FileReader& filer,
                                                               std::span<DxfItem> items,
                                                               std::span<const ForeignList> lists) {
+  using Shared = std::shared_ptr<const ForeignGroups>;
+  const bool isShared = !lists.empty() && !filer.form().isDxf && lists.front().groups.front() == sharedForeignGroups;
+  const int64_t number = isShared ? lists.front().groups[1].integer() : -1;
+  if (isShared) {
+    lists = lists.subspan(1);
+    const std::any known = filer.shared().find(number);
+    if (const auto* foreign = std::any_cast<Shared>(&known)) return *foreign;
+  }
   auto found = std::make_shared<ForeignGroups>();
   std::vector<ForeignGroups::Part>& parts = found->parts;
   parts.emplace_back();
@@ -186,10 +211,8 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     parts.back().others.insert(parts.back().others.end(), list.begin(), list.end());
   }
   keepFrom(items.subspan(next));
-  size_t size = 0;
-  for (const ForeignGroups::Part& part : parts) size += part.groups.size() + part.others.size();
-  if (!size) return nullptr;
-  std::shared_ptr<const ForeignGroups>& last = lastOfSize_[size];
-  if (!last || *last != *found) last = std::move(found);
-  return last;
+  const bool isEmpty = std::ranges::all_of(
+      parts, [](const ForeignGroups::Part& part) { return part.groups.empty() && part.others.empty(); });
+  if (isShared) filer.shared().store(number, Shared(found));
+  return isEmpty ? nullptr : found;
 }

@@ -13,12 +13,15 @@ struct ForeignGroups {
     OdString marker;      // of the class that they stand in; empty before the first one
     OdResBufList groups;  // among its own
     OdResBufList others;  // lists between braces, and whole classes that follow it, from their markers on
-    bool operator==(const Part&) const = default;
   };
   std::vector<Part> parts;          // one for each class that was read
   OdResBufList beginData, endData;  // of a block: extended data of the records around its entities
-  bool operator==(const ForeignGroups&) const = default;
+  size_t memory() const;  // of the parts, roughly
 };
+
+// In our own files begins a list with a number: objects with the same one share their foreign groups, which stand with
+// the first.
+extern const OdResBuf sharedForeignGroups;
 
 // Between braces (102 {NAME … 102 }) other programs keep what they like. No class sees it: it could take it for its
 // own.
@@ -58,5 +61,4 @@ class ForeignGroupFinder {
 
  private:
   std::vector<DxfItem> withoutLists_;
-  std::map<size_t, std::shared_ptr<const ForeignGroups>> lastOfSize_;  // copies of an object share theirs again
 };
