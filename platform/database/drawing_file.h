@@ -37,9 +37,6 @@ bool isBackup(const OdString& path);  // also by a link. No drawing shows or lis
 [[nodiscard]] OdResult exportDxf(OdDbDatabase& drawing, const OdString& path, int precision, OdDb::DwgVersion version,
                                  bool withThumbnail, int& leftOut);
 
-// What becomes of a drawing in a .dwg file for other programs: "3 multileaders become texts and lines"; mostly nothing.
-OdString simplerForOthers(OdDbDatabase& drawing);
-
 // Entities that a DXF file of that version holds, though programs of its time may not know their classes. Of the oldest
 // one those that it has only simpler shapes for.
 OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);

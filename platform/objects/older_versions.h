@@ -17,7 +17,9 @@ OdString kindsOf(const OdDbObjectIdArray& ids);
 OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // Sentences, each on a line of its own behind a line break; mostly nothing.
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
-// The like for .dwg files that other programs read, of what `simplerForOthers` gives.
+// What becomes of a drawing in a .dwg file for other programs: "3 multileaders become texts and lines"; mostly nothing.
+OdString simplerForOthers(const OdDbDatabase& drawing);
+// A sentence of it.
 OdString simplerElsewhere(const OdString& simpler);
 
 // When a drawing was saved. In .dwg files for other programs and DXF files of the oldest version remote texts are usual

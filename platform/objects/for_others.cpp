@@ -1,0 +1,99 @@
+// What other programs don't read of a drawing.
+#include "blocks/attribute.h"
+#include "core/translation.h"
+#include "database/external_references.h"
+#include "database/files/drawing_writer.h"
+#include "database/proxy.h"
+#include "objects/older_versions.h"
+
+namespace {
+
+struct Kind {
+  std::string_view type;  // or a part of it
+  int number;             // of the translation; the next one is that of what it becomes
+  const wchar_t *one, *many, *becomesOne, *becomesMany;
+};
+constexpr Kind entityKinds[] = {
+    {"MULTILEADER", 7134100, L"multileader", L"multileaders", L"texts and lines", L"texts and lines"},
+    {"ACAD_TABLE", 7134102, L"table", L"tables", L"texts and lines", L"texts and lines"},
+    {"_DIMENSION", 7134104, L"dimension", L"dimensions", L"texts and lines", L"texts and lines"},
+    {"HELIX", 7134106, L"helix", L"helices", L"a spline", L"splines"},
+    {"MPOLYGON", 7134108, L"filled polygon", L"filled polygons", L"a hatch", L"hatches"},
+    {"MESH", 7134110, L"mesh", L"meshes", L"faces", L"faces"},
+    {"SURFACE", 7134112, L"surface", L"surfaces", L"simpler shapes", L"simpler shapes"},
+    {"LIGHT", 7134114, L"light", L"lights", L"simpler shapes", L"simpler shapes"},
+    {"3DSOLID", 7134116, L"solid", L"solids", L"simpler shapes", L"simpler shapes"},
+    {"REGION", 7134118, L"region", L"regions", L"simpler shapes", L"simpler shapes"},
+    {"ACAD_PROXY_ENTITY", 7134120, L"object of another program", L"objects of other programs", L"lines", L"lines"},
+    {"", 7134122, L"object of a newer kind", L"objects of newer kinds", L"simpler shapes", L"simpler shapes"}};
+
+struct Part {
+  std::string_view type;
+  int number;
+  const wchar_t* lost;
+};
+constexpr Part partKinds[] = {{"CONTEXTDATA", 7134130, L"looks at other annotation scales are left out"},
+                              {"CONSTRAINT", 7134131, L"constraints are left out"},
+                              {"ASSOCARRAY", 7134132, L"associative arrays become plain objects"},
+                              {"ACAD_EVALUATION", 7134133, L"dynamic blocks become plain ones"},
+                              {"ACSH_", 7134134, L"histories of solids are left out"},
+                              {"FIELD", 7134135, L"fields become plain texts"},
+                              {"GEODATA", 7134136, L"the geographic location is left out"},
+                              {"DATALINK", 7134137, L"links to data are left out"}};
+
+template <size_t count, class K>
+const K* kindOf(const K (&kinds)[count], std::string_view type) {
+  const auto at = std::ranges::find_if(kinds, [&](const K& kind) { return type.find(kind.type) != type.npos; });
+  return at == std::end(kinds) ? nullptr : at;
+}
+
+}  // namespace
+
+// Only what shows or what this program works with counts, not styles and settings that newer programs put into each
+// drawing.
+OdString simplerForOthers(const OdDbDatabase& drawing) {
+  std::map<std::pair<const Kind*, bool>, int> counts;  // also of those that are left out
+  std::map<OdDbObjectId, int> looks;  // of annotative objects at their scales, by the dictionaries that hold them
+  std::map<OdString, OdString> parts;
+  const auto note = [&](const wchar_t* text) { parts[text] = text; };
+  const bool hasReferences = !referencesOf(drawing).empty();
+  for (OdDbObjectId id : drawing.objectIds()) {
+    const auto object = open<OdDbObject>(id);
+    if (!object || (hasReferences && isStoredElsewhere(*object))) continue;
+    const auto* entity = castTo<OdDbEntity>(object.get());
+    if (!entity) {
+      const std::string type = utf8(dxfNameOf(*object));
+      const bool isOnlyLook = type.find("CONTEXTDATA") != type.npos && !looks[object->ownerId()]++;
+      if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type)) note(LoadString(kind->number, kind->lost));
+      continue;
+    }
+    if (const HeldForm form = formForAll(*entity); form != HeldForm::kWhole) {
+      const Kind* kind = kindOf(entityKinds, utf8(dxfNameOf(*entity)));
+      if (kind->type.empty()) kind = kindOf(entityKinds, utf8(entity->isA()->dxfName()));
+      ++counts[{kind, form == HeldForm::kSimpler}];
+    }
+    const auto* attribute = castTo<OdDbAttribute>(entity);
+    const auto* definition = castTo<OdDbAttributeDefinition>(entity);
+    if ((attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition()))
+      note(Text{7134138, L"attributes of several lines become single lines"});
+    if (entity->materialId()) note(Text{7134139, L"materials are left out"});
+    // Of a color and a transparency one is told.
+    const OdCmTransparency transparency = entity->properties().transparency;
+    if (transparency.isByAlpha() && transparency.alpha() < 255 && entity->properties().color.isByColor())
+      note(Text{7134140, L"some transparent objects become opaque"});
+  }
+  for (const auto& [key, count] : counts) {
+    const auto& [kind, hasForm] = key;
+    const OdString name = LoadString(kind->number, count == 1 ? kind->one : kind->many);
+    const OdString simpler = LoadString(kind->number + 1, count == 1 ? kind->becomesOne : kind->becomesMany);
+    const OdString text =
+        hasForm ? formatText(count == 1 ? Text{7134141, L"%d %s becomes %s"} : Text{7134142, L"%d %s become %s"}, count,
+                             name, simpler)
+                : formatText(count == 1 ? Text{7134143, L"%d %s is left out"} : Text{7134144, L"%d %s are left out"},
+                             count, name);
+    parts[OdString(kind->many) + (hasForm ? L"" : L" lost")] = text;
+  }
+  OdString all;
+  for (const auto& [kind, text] : parts) all += (all.empty() ? L"" : L", ") + text;
+  return all;
+}
