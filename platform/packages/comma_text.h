@@ -9,6 +9,7 @@ OdString quotedValue(const OdString& value, wchar_t separator = L',');  // in qu
 
 // What a spreadsheet program would take for a formula is marked as a text, in all that we write for others.
 OdString markedValue(const OdString& value);
+OdString markedText(const OdString& text);  // that may as well go elsewhere, where dashes begin lists
 OdString unmarkedValue(const OdString& value);
 OdString exportedValue(const OdString& value, wchar_t separator = L',');  // marked, and quoted
 
