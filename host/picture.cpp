@@ -1,5 +1,6 @@
 #include "picture.h"
 
+#include "core/linked_output.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/writing_failed.h"
@@ -9,7 +10,6 @@
 #include "entities/picture.h"
 #include "file_refusals.h"
 #include "graphics/image_file.h"
-#include "linked_output.h"
 #include "plot/page_output.h"
 #include "services/shown_files.h"
 

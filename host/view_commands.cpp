@@ -1,4 +1,5 @@
 // REDRAW, REGEN and PICTURE.
+#include "core/linked_output.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -12,7 +13,6 @@
 #include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
-#include "linked_output.h"
 #include "services/shown_files.h"
 #include "tables/text_fields.h"
 #include "windows/driver.h"

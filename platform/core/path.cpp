@@ -764,7 +764,7 @@ static bool writeNew(const std::string& target, const Fill& fill) {
 bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists, const std::function<bool()>& goesOn) {
   const std::string source = nativePath(from), target = ownPath(to);
   const bool isThere = exists(target);
-  if (isLocked(target) || (isThere && failIfExists)) return false;
+  if (isThere && failIfExists) return errno = EEXIST, false;
   const auto isDone = std::make_shared<bool>(false);
   const auto copy = [=, here = std::this_thread::get_id()](const GivenUp& isGivenUp) {
     // Who waits for a network disk is asked by the wait.

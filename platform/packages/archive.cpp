@@ -3,9 +3,11 @@
 #include <dlfcn.h>
 #include <zip.h>
 
+#include "core/copied_file.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "core/writing_failed.h"
 
 bool isNameInside(std::wstring_view name) {
   if (name.empty() || name.front() == L'/' || name.front() == L'\\' || name.find(L':') != name.npos) return false;
@@ -97,9 +99,9 @@ bool Archive::unpack(std::wstring_view folder) {
 // ---- Writing ----
 
 ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password)
-    : file_(nativePath(path)), password_(utf8(password)) {
+    : file_(visiblePath(nativePath(path))), password_(utf8(password)) {
   int code = 0;
-  archive_ = ZIP(zip_open)(file_.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+  archive_ = ZIP(zip_open)(nativePath(draft_).c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
   if (!archive_) error_ = reason(code);
 }
 
@@ -138,17 +140,12 @@ bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
 
 bool ArchiveWriter::close(std::function<bool()> goesOn) {
   if (!archive_ || !error_.empty()) return false;  // something couldn't be added
+  if (!goesOn) goesOn = [] { return true; };
   const auto ask = ZIP(zip_register_cancel_callback_with_state);
   const auto isEnded = [](zip_t*, void* goesOn) -> int { return !(*static_cast<std::function<bool()>*>(goesOn))(); };
-  bool isKnown = true;
-  std::function<bool()> mayGoOn = [&] { return (isKnown = isKnownToUser(file_)) && (!goesOn || goesOn()); };
-  ask(archive_, isEnded, nullptr, &mayGoOn);
-  if (ZIP(zip_close)(archive_) != 0) {
-    error_ = fromUtf8(ZIP(zip_strerror)(archive_));
-    if (!isKnown) errno = EEXIST;
-    return false;  // the destructor lets the archive go
-  }
+  ask(archive_, isEnded, nullptr, &goesOn);
+  if (ZIP(zip_close)(archive_) != 0)
+    return error_ = fromUtf8(ZIP(zip_strerror)(archive_)), false;  // the destructor lets the archive go
   archive_ = nullptr;
-  noteWritten(file_);
-  return true;
+  return copyFile(draft_, file_, false, goesOn) || (error_ = writingFailed(file_), false);
 }

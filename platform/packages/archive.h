@@ -16,7 +16,7 @@
 #include <string>
 #include <vector>
 
-#include "core/text.h"
+#include "core/temporary_folder.h"
 
 struct zip;
 
@@ -60,8 +60,10 @@ class ArchiveWriter {
  private:
   bool put(std::wstring_view name, struct zip_source* source);
 
+  const PassingFolder passing_{L"archive"};
+  const OdString draft_ = joinPath(passing_.path(), L"zip"), file_;
   zip* archive_ = nullptr;
-  std::string file_, password_;
+  std::string password_;
   std::vector<std::unique_ptr<std::string>> texts_;  // alive until the archive is closed
   OdString error_;
 };

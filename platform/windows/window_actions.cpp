@@ -1,8 +1,10 @@
 #include "windows/window_actions.h"
 
+#include "core/linked_output.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
+#include "graphics/image_file.h"
 #include "windows/controls.h"
 #include "windows/driver.h"
 #include "windows/edit_window.h"
@@ -520,8 +522,10 @@ void act(Window* top, std::wstring_view text) {
     return PostMessage(top->handle, WM_CLOSE);
   }
   if (word == L"picture") {
-    const OdString file = line.all();
-    if (!saveWindowPicture(top->handle, file)) throw Obstacle{writingFailed(file) + L"."};
+    const OdString problem = writeThroughLinks(line.all(), [&](const OdString& place) {
+      return saveImage(place, renderWindow(top->handle)) ? OdString() : writingFailed(place);
+    });
+    if (!problem.empty()) throw Obstacle{problem + L"."};
     return;
   }
   if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);

@@ -105,15 +105,6 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
 }
 
-// Over an earlier report. Another text of that name stays.
-void writeReport(const OdString& path, const std::string& text) {
-  std::string there;
-  const bool isOther =
-      fileExists(path) && !(readFile(path, there) && there.starts_with(reportText({ReportLine{title}})));
-  if (isOther) return kvutPrintf(Text{0, L"\n%s is no conversion report and stays as it is."}, shownPath(path));
-  writeFile(path, text);
-}
-
 }  // namespace
 
 OdString conversionReportName() { return OdString(reportName) + L".txt"; }
@@ -142,7 +133,9 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
       }
       if (!listed.empty()) {
         const OdString path = joinPath(folderOf(listed[0]->path), conversionReportName());
-        job.onMain([&] { writeReport(path, report()); });
+        job.onMain([&] {
+          if (const std::string text = report(); mayHoldReport(path, text)) writeFile(path, text);
+        });
       }
       std::erase_if(listed, [](const PackageFile* file) { return file->status != OdString(converted); });
       job.onMain([&] { tellFiles(Text{0, L"\nAlso converted: %s"}, listed); });

@@ -7,6 +7,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/followed_files.h"
 #include "datalink/linked_table.h"
@@ -180,7 +181,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (!writing.mayWrite[{work, file}]) return false;
   for (const auto& one : changes)
     sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
-  if (!book.save(file)) return false;
+  if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;
   for (const auto& one : changes) {
     table.setWrittenText(one.row, one.column, takenText(*sheet, one.toRow, one.toColumn));
     writing.news[file].push_back(one.news);

@@ -29,6 +29,7 @@
 #include "services/default_scales.h"
 #include "services/open_file.h"
 #include "services/references.h"
+#include "transmit/report.h"
 #include "transmit/self_extractor.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
@@ -576,6 +577,7 @@ static PackageResult make(const PackageRequest& request) {
            : goesOn()                            ? PackageResult::kFailed
                                                  : PackageResult::kStopped;
   const OdString path = joinPath(request.path, request.reportName);
+  if (!mayHoldReport(path, report)) return PackageResult::kMade;
   if (pathExists(path) && request.askReplace && (packer.asksAgain() || request.asksAboutAll)) {
     const ReplaceAnswer answer = request.askReplace(path, {});
     if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;

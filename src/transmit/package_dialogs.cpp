@@ -10,7 +10,9 @@
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/rich_text.h"
+#include "windows/window.h"
 
 namespace {
 
@@ -86,10 +88,16 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override {
-    const BOOL first = CKvUiDialog::OnInitDialog();
+    CKvUiDialog::OnInitDialog();
     showPath(kExisting, existing_), SetDlgItemText(kExistingText, describe(existing_));
     showPath(kNew, source_), SetDlgItemText(kNewText, describe(source_));
-    return first;
+    GotoDlgCtrl(this);
+    return FALSE;
+  }
+  // One that was meant for the dialog below answers nothing.
+  BOOL PreTranslateMessage(MSG* message) override {
+    const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+    return (isEnter && focusWindow() == window()) || CKvUiDialog::PreTranslateMessage(message);
   }
   // As many of the last folders as there is room for, "/.../plans/a.dwg", or the beginning of the name: "a long~.dwg".
   void showPath(int id, const OdString& path) const {

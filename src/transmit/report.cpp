@@ -227,4 +227,11 @@ std::string reportText(const std::vector<ReportLine>& lines) {
   return utf8(all);
 }
 
+bool mayHoldReport(const OdString& path, const std::string& report) {
+  std::string there;
+  const std::string title = report.substr(0, report.find('\n'));
+  if (!pathExists(path) || (readFile(path, there) && there.starts_with(title))) return true;
+  return kvutPrintf(Text{0, L"\n%s is no report and stays as it is."}, shownPath(path)), false;
+}
+
 OdString reportFileName(const OdString& drawing) { return fileName(withoutExtension(drawing)) + L".txt"; }

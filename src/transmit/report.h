@@ -21,5 +21,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
 OdString reportTime();                                     // now
 void addNotes(std::vector<ReportLine>& lines, int kinds);  // where files of these kinds belong
 std::string reportText(const std::vector<ReportLine>& lines);
+// Whether nothing but an earlier report lies there. Another text of that name stays, and the user hears of it.
+bool mayHoldReport(const OdString& path, const std::string& report);
 // Of a package that is being made.
 OdString reportFileName(const OdString& drawing);

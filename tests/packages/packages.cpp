@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "core/path.h"
 #include "packages/archive.h"
 #include "packages/number_format.h"
@@ -54,6 +56,10 @@ TEST_F(Packages, ArchivesAreWrittenWholeOrNotAtAll) {
   ArchiveWriter writer(path(L"old.zip"));
   EXPECT_FALSE(writer.addFile(L"missing", path(L"missing")));
   EXPECT_FALSE(writer.close());
+  std::filesystem::permissions(nativePath(path(L"old.zip")), std::filesystem::perms::owner_read);
+  ArchiveWriter whole(path(L"old.zip"));
+  EXPECT_TRUE(whole.add(L"list.txt", "x"));
+  EXPECT_FALSE(whole.close());  // it is write-protected
   std::string bytes;
   EXPECT_TRUE(readFile(path(L"old.zip"), bytes));
   EXPECT_EQ(bytes, "old");

@@ -1,4 +1,4 @@
-#include "linked_output.h"
+#include "core/linked_output.h"
 
 #include <filesystem>
 
