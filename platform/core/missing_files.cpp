@@ -16,8 +16,7 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout, ofOtherSize, lostLayers;
-static ShownFiles drawnFrom;
+static std::set<OdString> drawnWithout, drawnFrom, ofOtherSize, lostLayers;
 static ReadFiles readFiles;
 
 template <class Note>
@@ -35,8 +34,8 @@ static std::set<Note> take(std::set<Note>& notes) {
 void noteDrawnWithout(const OdString& file) { add(drawnWithout, file, file); }
 std::set<OdString> takeDrawnWithout() { return take(drawnWithout); }
 
-void noteDrawnFrom(const OdString& file, uint64_t object) { add(drawnFrom, file, {file, object}); }
-ShownFiles takeDrawnFrom() { return take(drawnFrom); }
+void noteDrawnFrom(const OdString& file) { add(drawnFrom, file, file); }
+std::set<OdString> takeDrawnFrom() { return take(drawnFrom); }
 
 void noteRead(const OdString& file, const Work& by) { add(readFiles, file, {by, file}); }
 ReadFiles takeRead() { return take(readFiles); }

@@ -12,10 +12,9 @@ void beginSearchRound();
 void noteDrawnWithout(const OdString& file);
 std::set<OdString> takeDrawnWithout();  // since the last call
 
-// So does what shows something of a file, and which object it is, by its handle.
-using ShownFiles = std::set<std::pair<OdString, uint64_t>>;
-void noteDrawnFrom(const OdString& file, uint64_t object);
-ShownFiles takeDrawnFrom();
+// So does what shows something of a file.
+void noteDrawnFrom(const OdString& file);
+std::set<OdString> takeDrawnFrom();
 
 // Whoever reads a file because a drawing, a list or a palette names it says so, and where it really lies: from then on
 // any command may let something of it out. windows/read_files.h tells the user, once for each work that reads: without

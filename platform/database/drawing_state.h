@@ -91,12 +91,12 @@ class DrawingState {
   std::map<OdString, OdString, LessNoCase> movedFolders;
   std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then and names files
   int originalVersion = 33;
-  SeenFile seen;         // that of a reference, before it was read
-  OdString drawn;        // a sum of what that shows: it stays when the file is only looked at and saved
-  std::string contents;  // the sum of what its own file held
-  std::map<OdDbObjectId, ShownFiles> toldFiles;  // on pages, by their sheet
-  std::set<OdString> readFiles;                  // while it was worked on: the user knows of them
-  bool lacksScales = false;                      // there was no list of them
+  SeenFile seen;                 // that of a reference, before it was read
+  OdString drawn;                // a sum of what that shows: it stays when the file is only looked at and saved
+  std::string contents;          // the sum of what its own file held
+  IdSet toldViewports;           // on pages
+  std::set<OdString> readFiles;  // while it was worked on: the user knows of them
+  bool lacksScales = false;      // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

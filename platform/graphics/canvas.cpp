@@ -40,7 +40,6 @@ static bool isCrowded(const Lines& lines, const PixelBox& box) {
 
 struct Canvas::Source {
   const OdString file;
-  const uint64_t object;
   Source* around;
   bool isNoted = false;
 };
@@ -154,7 +153,7 @@ struct Canvas::Surface {
   bool knowsColor = false;
   const void* object = nullptr;
   ObjectCover cover{{}, ++lastObject};
-  std::map<std::tuple<Source*, OdString, uint64_t>, Source> sources{};
+  std::map<std::pair<Source*, OdString>, Source> sources{};
   Source* source = nullptr;
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
@@ -185,8 +184,7 @@ struct Canvas::Surface {
   }
   bool isPage() const { return !pixels; }
   void noteSource() const {
-    for (Source* one = source; one && !std::exchange(one->isNoted, true); one = one->around)
-      noteDrawnFrom(one->file, one->object);
+    for (Source* one = source; one && !std::exchange(one->isNoted, true); one = one->around) noteDrawnFrom(one->file);
   }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
@@ -360,9 +358,9 @@ void Canvas::setObject(const void* object) {
   if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
-void Canvas::pushFile(const OdString& path, uint64_t object) {
+void Canvas::pushFile(const OdString& path) {
   Surface& s = *surface_;
-  s.source = &s.sources.try_emplace({s.source, path, object}, Source{path, object, s.source}).first->second;
+  s.source = &s.sources.try_emplace({s.source, path}, Source{path, s.source}).first->second;
 }
 void Canvas::popFile() { surface_->source = surface_->source->around; }
 

@@ -30,7 +30,7 @@ class Canvas {
   void setColor(uint32_t argb);        // not multiplied by its alpha
   void setObject(const void* object);  // whose lines come: half transparent ones don't add up where they cross
   // What comes now lies there, and is shown by this object: noted as soon as something of it is seen.
-  void pushFile(const OdString& path, uint64_t object);
+  void pushFile(const OdString& path);
   void popFile();
   void line(Line points, double width);
   void fill(Loops loops, bool nonZero = false);

@@ -338,10 +338,9 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   canvas_.fillGradient(flat, shape.from, shape.to, shape.radius, stops);
 }
 
-void Renderer::pushFile(const OdString& path, OdDbObjectId shownBy) {
-  const uint64_t object(shownBy.handle());
-  if (depths) noteDrawnFrom(path, object);  // whatever lies in front of it
-  canvas_.pushFile(path, object);
+void Renderer::pushFile(const OdString& path, OdDbObjectId) {
+  if (depths) noteDrawnFrom(path);  // whatever lies in front of it
+  canvas_.pushFile(path);
 }
 
 void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,

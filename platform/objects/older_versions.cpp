@@ -17,7 +17,7 @@
 #include "database/styles/layer_states.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
-#include "windows/named_files.h"
+#include "windows/read_files.h"
 
 OdString nameOfDxfVersion(int wanted) {
   for (auto [name, version] : dxfVersions) {
@@ -104,13 +104,15 @@ OdString simplerElsewhere(const OdString& simpler) {
   return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
 }
 
-void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
+void tellTextsForOthers(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, bool isSent) {
   if (version != OdDb::kShared && version != OdDb::kR12) return;
-  std::set<OdString> unread;
+  std::set<OdString> read, unread;
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {
     const auto text = open<RText>(id);
     if (text->isStringExpression() || isStoredElsewhere(*text)) continue;
-    if (const NamedFile one = text->file(); fileExists(one.file) && !mayUse(one)) unread.insert(one.file);
+    if (const NamedFile one = text->file(); fileExists(one.file)) (mayUse(one) ? read : unread).insert(one.file);
   }
-  tellSources(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, unread, fileName(path));
+  const OdString& from = drawing.getFilename();
+  tellFiles(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, from, unread, {}, fileName(path));
+  if (isSent) tellFiles(Text{0, L"\n%s holds what these files say: %s"}, from, read, {}, fileName(path));
 }

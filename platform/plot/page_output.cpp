@@ -49,8 +49,7 @@ void tellMissingParts(std::wstring_view path) {
 void tellViewports(OdDbObjectIdArray written) {
   std::erase_if(written, [](OdDbObjectId id) {  // each is told once
     const auto viewport = open<OdDbViewport>(id);
-    return !viewport || !viewport->isOn() || viewport->isSheet() ||
-           !id.database()->state().toldFiles[id].emplace().second;
+    return !viewport || !viewport->isOn() || viewport->isSheet() || !id.database()->state().toldViewports.add(id);
   });
   if (!written.isEmpty()) kvutPrintf(Text{0, L"\nViewports that show the model: %s"}, countBySheet(written));
 }
@@ -304,8 +303,7 @@ class ViewOnPage {
 };
 
 // As the only page of the file so far, or the next one.
-static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdDbObjectId id,
-                    WithoutRefusedFiles& files) {
+static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdDbObjectId id) {
   const auto layout = open<OdDbLayout>(id);
   const OdDbPlotSettings::Settings& settings = layout->settings();
   const OdDbObjectId space = layout->getBlockTableRecordId();
@@ -337,7 +335,6 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
   }
   canvas->namePage(layout->getLayoutName());
-  files.beginSheet(id);
   const PlotPens pens = pensOf(*layout);
   PictureOptions onPaper;
   onPaper.background = 0xFFFFFFFF;
@@ -380,7 +377,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  WithoutRefusedFiles asked(*curDatabase(), layouts);
+  const WithoutRefusedFiles asked(*curDatabase(), layouts);
   std::unique_ptr<Canvas> canvas;
   OdDbObjectIdArray viewports;
   takeDrawnWithout();
@@ -390,7 +387,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
       onThisPage.emplace(*curDatabase());
       updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
-    addPage(canvas, path, layout, asked);
+    addPage(canvas, path, layout);
     viewports.append(open<OdDbLayout>(layout)->getViewportArray());
     if (isEscTyped()) return errno = ECANCELED, false;
   }

@@ -518,8 +518,7 @@ static void leaveThoseOn(const OdDbObjectIdArray& sheets, const OdDbDatabase& dr
   std::erase_if(files, [&](const ShownFile& one) { return !definitions.has(one.id) && !isOnThem(one.id); });
 }
 
-WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets)
-    : drawing_(drawing), sheet_(drawing.currentLayoutId()) {
+WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets) : drawing_(drawing) {
   tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
@@ -543,22 +542,11 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObject
 void noteWritten(const OdDbEntity& entity) {
   const auto owner = open<OdDbEntity>(entity.ownerId());
   const OdDbDatabase* const drawing = drawingBehind(owner ? *owner : entity);
-  if (drawing != entity.database()) noteDrawnFrom(nameOfWork(*drawing), uint64_t(entity.handle()));
-}
-
-void WithoutRefusedFiles::beginSheet(OdDbObjectId layout) {
-  OdString last, real;
-  for (const auto& [file, object] : takeDrawnFrom()) {
-    if (file != last) last = file, real = realPath(file);  // thousands of objects may lie in one
-    if (drawing_.state().toldFiles[sheet_].emplace(real, object).second) files_.insert(real);
-  }
-  sheet_ = layout;
+  if (drawing != entity.database()) noteDrawnFrom(nameOfWork(*drawing));
 }
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
-  beginSheet({});
-  tellFiles(Text{0, L"\nShown from other files: %s"}, drawing_.getFilename(), files_);
-  tellReadFiles(files_);
+  tellFiles(Text{0, L"\nShown from other files: %s"}, drawing_.getFilename(), takeDrawnFrom());
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

@@ -49,19 +49,16 @@ void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& file
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest. At its end a line names all other
-// files that something was drawn from, once for each object that shows them and each sheet: what the user shows on one
-// page may turn up on others, where somebody else has named it or shows another part of it.
+// files that something was drawn from, each time: what the user shows on one page may turn up on others, where somebody
+// else has named it.
 class WithoutRefusedFiles {
  public:
   explicit WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets = {});  // or all of it
   ~WithoutRefusedFiles();
   WithoutRefusedFiles(const WithoutRefusedFiles&) = delete;
-  void beginSheet(OdDbObjectId layout);  // else all lies on the current one
 
  private:
   OdDbDatabase& drawing_;
-  OdDbObjectId sheet_;
-  std::set<OdString> files_;
   std::optional<TakenBack> without_;
 };
 void noteWritten(const OdDbEntity& entity);  // or an attribute, without being drawn

@@ -83,7 +83,11 @@ bool isOwnOrForAll(const NamedFile& named) {
 
 }  // namespace
 
-bool mayUse(const NamedFile& named) { return recall(named, named.isText ? isOwnText : isOwnOrForAll); }
+std::function<bool(const OdString& file)> comesAlong;
+bool mayUse(const NamedFile& named) {
+  return (!named.isText || !comesAlong || comesAlong(named.file)) &&
+         recall(named, named.isText ? isOwnText : isOwnOrForAll);
+}
 
 bool mayWrite(const NamedFile& named) {
   const fs::path work = placeOf(named.work), file = placeOf(named.file);

@@ -9,6 +9,7 @@
 // The work is the file with the name in it. Links are works, too. "**" before it: what came along from elsewhere names
 // the file there, not the user.
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "core/work.h"
@@ -21,6 +22,8 @@ struct NamedFile {
 };
 
 bool mayUse(const NamedFile& named);  // asks nobody: texts are read while they are drawn
+// Set while a drawing is written that somebody else gets with others: texts come from these alone.
+extern std::function<bool(const OdString& file)> comesAlong;
 // One question about all that can't be used yet. Nobody is asked while scripts run: they are told what is left out, and
 // fail by it.
 bool askToUse(const std::vector<NamedFile>& files);

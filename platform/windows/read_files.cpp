@@ -22,12 +22,16 @@
 
 namespace fs = std::filesystem;
 
-void tellFiles(std::wstring_view what, const OdString& seenFrom, const std::set<OdString>& files,
-               const std::set<OdString>& picked) {
-  std::set<OdString> names;
-  for (const OdString& file : files)
-    if (!picked.contains(file) || isBehindLink(file)) names.insert(inOneLine(shownSourceFrom(seenFrom, file)));
-  if (!names.empty()) kvutPrintf(what, wholeList(names));
+static std::set<OdString> justNamed;
+
+OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, const std::set<OdString>& picked) {
+  std::set<OdString> places;
+  for (const OdString& file : files) {
+    if (picked.contains(file) && !isBehindLink(file)) continue;
+    places.insert(inOneLine(shownSourceFrom(seenFrom, file)));
+    justNamed.insert(realPath(file));
+  }
+  return wholeList(places);
 }
 
 static fs::path listOfTold() { return nativePath(joinPath(profileFolder(), L"told files.txt")); }
@@ -106,7 +110,7 @@ void tellLinkedPlace(const OdString& written) {
   if (isNew) kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(written)));
 }
 
-bool tellReadFiles(const std::set<OdString>& justNamed) {
+bool tellReadFiles() {
   OdDbDatabase* const drawing = workingDatabase();
   const Work current = drawing ? workOf(*drawing) : Work();
   std::set<OdString> files;
@@ -118,5 +122,6 @@ bool tellReadFiles(const std::set<OdString>& justNamed) {
     files.insert(file);
   }
   tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
+  justNamed.clear();
   return !files.empty();
 }

@@ -2,16 +2,21 @@
 // then on: the user hears of each that he hasn't chosen himself before his next command, once for good for each drawing
 // that he works on.
 #pragma once
+#include "core/translation.h"
 #include "windows/named_files.h"
 
-// Every way out of the user's hands, and into a drawing that may leave them, names the files that it takes something of:
-// all but the ones that he has picked for it himself, by the places where they really lie and whatever he was told
+// Every way out of the user's hands, and into a drawing that may leave them, names the files that it takes something
+// of: all but the ones that he has picked for it himself, by the places where they really lie and whatever he was told
 // before. Somebody else may have named them, or led to them by a link.
+OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, const std::set<OdString>& picked);
+template <class... Others>  // which the text names first
 void tellFiles(std::wstring_view what, const OdString& seenFrom, const std::set<OdString>& files,
-               const std::set<OdString>& picked = {});
+               const std::set<OdString>& picked = {}, const Others&... others) {
+  if (const OdString places = placesOf(files, seenFrom, picked); !places.empty()) kvutPrintf(what, others..., places);
+}
 
-// Those that a line has just named count as told. False: there was nothing new.
-bool tellReadFiles(const std::set<OdString>& justNamed = {});
+// Those that a line has named since the last call count as told. False: there was nothing new.
+bool tellReadFiles();
 // Whoever lets the user choose a file, or type its name, says so: a link tells him what it leads to. Those among his
 // settings and support files are his own.
 void noteLinkTo(const OdString& chosen);

@@ -40,7 +40,8 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
                                 : made.saveAs(path, false, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
   if (!result)
-    tellLinkedPlace(path), tellUnseen(made, true), tellUnreadTexts(made, path, isDxf ? options.version : OdDb::kShared);
+    tellLinkedPlace(path), tellUnseen(made, true),
+        tellTextsForOthers(made, path, isDxf ? options.version : OdDb::kShared, true);
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   if (!result) {
     kvutPrintf(L"%s", isDxf ? simplerInVersion(made, options.version) : simplerElsewhere(simplerForOthers(made)));

@@ -26,7 +26,7 @@ class DataLinkUpdate {
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
   std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
   std::set<Range> found_, updated_, extracted_;
-  std::map<OdString, OdString> sources_;    // workbooks, and how they are told
+  std::map<OdString, OdString> sources_;    // workbooks, and as what they were linked
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
 

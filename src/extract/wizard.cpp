@@ -4,7 +4,6 @@
 #include "app/command_services.h"
 #include "controls/message_dialog.h"
 #include "controls/save_drawing.h"
-#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
@@ -211,9 +210,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
     std::set<OdString> others;
     for (const OdString& file : found.sources)
-      if (!isSamePath(file, currentDrawingFileName()))
-        others.insert(realPath(file)), noteRead(realPath(file), workOf(*curDatabase()));
-    if (data.forDataLink) tellSources(updatedFrom, others), tellReadFiles(others);
+      if (!isSamePath(file, currentDrawingFileName())) others.insert(file);
+    tellFiles(data.forDataLink ? updatedFrom : Text{0, L"\nExtracted from: %s"}, currentDrawingFileName(), others);
     data.dataGrid = {};  // its lines come from a page
     return true;
   }

@@ -6,6 +6,7 @@
 #include "block/insertion.h"
 #include "blocks/attribute.h"
 #include "blocks/replaced_contents.h"
+#include "core/moved_file.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -68,6 +69,8 @@ class CLmCmdExecutetool final : public CKvInsertBlockRefJig {
 }  // namespace
 
 OdString YbTcBlockTool::sourceFolder() const { return joinPath(scheme().folder(), L"SourceCache"); }
+
+OdString YbTcBlockTool::ownersFile() const { return isBelow(sourceFile_, sourceFolder()) ? OdString() : sourceFile_; }
 
 // Each in a folder of its own: tools come from anybody, and a drawing may use what lies beside it.
 OdString YbTcBlockTool::freeSourceFile(const OdString& name) const {

@@ -17,6 +17,7 @@ class YbTcBlockTool final : public YbTcTool {
   void setScale(double scale) { scale_ = scale > 0 ? scale : 1; }
   void setRotation(double angle) { rotation_ = angle; }
 
+  OdString ownersFile() const;  // that its drawing still is: not a copy among the palette's files
   // Of its drawing; tells what goes along unseen. Returns the files that this shows.
   std::vector<OdString> keepOnlyWhatItInserts();
 

@@ -11,7 +11,7 @@
 #include "toolpalette/block_tool.h"
 #include "toolpalette/command_tool.h"
 #include "windows/choice_box.h"
-#include "windows/named_files.h"
+#include "windows/read_files.h"
 
 namespace {
 
@@ -94,9 +94,13 @@ OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
     else
       removeFile(there), removeFolder(folderOf(there));
   tellNames(Text{0, L"\nNot part of the palette, but in its folder: %s"}, others);
+  std::set<OdString> copied;
+  for (const auto* tool : palette.itemsOf<YbTcBlockTool>())
+    if (const OdString file = tool->ownersFile(); !file.empty()) copied.insert(file);
+  tellFiles(Text{0, L"\nAlso in the palette: %s"}, {}, copied);
   for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
     if (const OdString file = tool->attachedFile(); !file.empty()) shown.insert(file);
-  tellSources(Text{0, L"\nThe palette doesn't hold these files, but tells where they lie: %s"}, shown);
+  tellFiles(Text{0, L"\nThe palette doesn't hold these files, but tells where they lie: %s"}, {}, shown);
   return {};
 }
 
@@ -111,7 +115,9 @@ bool importPalettes(const OdString& folder, YbTcScheme& into) {
   for (const OdString& refused : scheme.refused) files.push_back({scheme.file(), refused});
   if (!files.empty()) askToUse(files), read();
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
-  return !palettes.empty() && into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into));
+  if (palettes.empty() || !into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into))) return false;
+  tellFiles(Text{0, L"\nRead from other files: %s"}, scheme.file(), scheme.taken);
+  return true;
 }
 
 bool exportGroups(const std::vector<YbTcCatalog*>& groups, const OdString& file) {

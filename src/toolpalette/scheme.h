@@ -77,6 +77,7 @@ class YbTcScheme {
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
   std::vector<OdString> refused;  // files that an imported one names and may not use
+  std::set<OdString> taken;       // those that it doesn't bring along itself
   OdString exported;              // what the files hold that an export has put beside the catalog
   void follow();                  // the setting may name another folder by now, and other programs may have saved there
 

@@ -1,6 +1,5 @@
 #include "toolpalette/tool.h"
 
-#include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/path.h"
 #include "core/real_path.h"
@@ -37,7 +36,7 @@ OdString fullPath(const YbTcObject& object, const OdString& kept) {
   if (!object.scheme().isImported()) return path;
   const bool isThere = fileExists(path), isUsed = mayUse({object.scheme().file(), path});
   if (isThere && !isUsed) object.scheme().refused.push_back(path);
-  if (isThere && isUsed && !isOwnFile(folder, path)) noteRead(realPath(path), object.scheme().file());
+  if (isThere && isUsed && !isOwnFile(folder, path)) object.scheme().taken.insert(path);
   return isUsed ? path : OdString();
 }
 

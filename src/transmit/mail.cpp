@@ -29,7 +29,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
-  if (result == eOk) tellUnreadTexts(drawing, path, OdDb::kShared), tellReadFiles();  // the message covers the rest
+  if (result == eOk) tellTextsForOthers(drawing, path, OdDb::kShared, true);
   return result == eOk ? path : OdString();
 }
 

@@ -83,6 +83,9 @@ void addFlaw(PackageFile& file, const OdString& flaw) {
   file.flaw += (file.flaw.empty() ? L"" : L"; ") + flaw;
 }
 
+// Beside its own objects this program has put something of other files into it: a preview, and words for others.
+bool holdsOthers(const PackageFile& drawing) { return versionOfDwg(drawing.path) && !isSavedByOthers(drawing.path); }
+
 class Packer {
  public:
   Packer(const PackageRequest& request, OdString folder)
@@ -247,6 +250,7 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
+  const Held words(comesAlong, std::function([this](const OdString& text) { return isCopy(text); }));
   addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto stored = OdDb::DwgVersion(drawing.originalFileVersion());
@@ -255,7 +259,7 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
     const int before = versionOfDwg(path);
     const auto version = format ? OdDb::kShared : stored;  // all can read that
     if (drawing.saveAs(path, false, version) != eOk) return false;
-    tellUnreadTexts(drawing, path, version);
+    tellTextsForOthers(drawing, path, version, false);
     const int now = versionOfDwg(path);
     if (before > now && now) addFlaw(file, formatText(savedOlder, versionName(now), versionName(before)));
     addFlaw(file, simpler);
@@ -275,14 +279,14 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 
-// Drawings that show what the user has left out, or that show such drawings.
+// Drawings that show what the user has left out or moved away, or that show such drawings.
 void Packer::findShowingWhatStays() {
   constexpr int shown = PackageFile::kReference | PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn |
                         PackageFile::kPdf | PackageFile::kOther;
   const PackageFiles::ByPath files = request_.files.byPath();
   std::vector<const PackageFile*> staying;
   for (const auto& [key, file] : files)
-    if (file->kind & shown && file->isFound && !copyOf(key)) staying.push_back(file);
+    if (file->kind & shown && !copyOf(key) && (file->isFound || holdsOthers(*file->parent))) staying.push_back(file);
   for (size_t i = 0; i < staying.size(); ++i) {
     const PackageFile* around = staying[i]->isUnloaded ? nullptr : staying[i]->parent;
     if (!around || !showingWhatStays_.insert(around->key).second) continue;
@@ -321,9 +325,11 @@ void Packer::rewriteDrawing(PackageFile& file) {
   const bool converts = isConverted(file, drawing);
   const bool hasPreview = !drawing.thumbnailBitmap().empty() || !OdDbDatabase::readThumbnail(*copy).empty();
   if (hasPreview && showingWhatStays_.contains(file.key)) {
-    setThumbnailFromView(drawing);
+    setThumbnailFromView(drawing, [this](const NamedFile& named) { return isCopy(named.file); });
     isChanged = true;
   }
+  const auto isText = [](const auto& needed) { return needed->kind == PackageFile::kOther; };
+  isChanged |= std::ranges::any_of(file.children, isText) && holdsOthers(file);  // they may have said something else
   const bool isLossy = !problem.empty(),
              bindingLoses = isLossy && (isBound || (setup_.bindsReferences && !referencesOf(drawing).empty()));
   bool isSaved = true;
@@ -487,7 +493,7 @@ const Text cantWrite{26341,
 const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 
-void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn) {
+void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken) {
   const Held kept(keepsBlocks, true);  // as the sheet shows them
   loadReferences(drawing, workOf(drawing));
   tellFollowed(followReferences(drawing));
@@ -503,7 +509,9 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
       kvutPrintf(Text{0, L"\n\"%s\" stays a reference: it shows files outside the project."}, name);
       continue;
     }
+    const std::set<OdString> shown = shownBy(id);
     const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
+    if (taken && result == eOk) taken->insert(shown.begin(), shown.end());
     if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
     kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
   }
@@ -588,7 +596,6 @@ static PackageResult make(const PackageRequest& request) {
 PackageResult makePackage(const PackageRequest& request) {
   const PackageResult result = make(request);
   if (result == PackageResult::kMade)
-    request.onMain(
-        [&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, request.files.included(request.setup)); });
+    request.onMain([&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, request.files.included(request.setup)); });
   return result;
 }

@@ -48,4 +48,4 @@ PackageResult makePackage(const PackageRequest& request);  // names what the use
 void tellFlaws(const PackageRequest& request);
 
 // The drawings that are shown within a drawing become parts of it.
-void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn);
+void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken = nullptr);
