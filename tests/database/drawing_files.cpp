@@ -573,6 +573,25 @@ TEST_F(DrawingFiles, CopiesTakeNoMemoryForWhatOtherProgramsKeepWithThem) {
   EXPECT_EQ(count, (std::map<int64_t, int>{{0, 150}, {1, 150}}));
 }
 
+TEST_F(DrawingFiles, DxfFilesKeepHereWhatTakesTooMuchRoomForOthers) {
+  write("a.dxf", groups("0 SECTION|2 ENTITIES|0 LINE|100 AcDbEntity|8 0|100 AcDbLine|") + "301\n" +
+                     std::string(1'000'000, 'x') + "\n" + groups("0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false), again(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const OdDbObjectIdArray line = objectsOfClass(drawing, OdDbLine::desc());
+  for (int i = 1; i < 50; ++i) {
+    OdDbIdMapping copies;
+    ASSERT_EQ(drawing.deepCloneObjects(line, drawing.getModelSpaceId(), copies), eOk);
+  }
+  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2000), eOk);
+  EXPECT_LT(read("b.dxf").size(), 30'000'000);
+  ASSERT_EQ(again.dxfIn(path("b.dxf")), eOk);
+  EXPECT_EQ(again.originalFileVersion(), OdDb::k2000);
+  const OdDbObjectIdArray lines = objectsOfClass(again, OdDbLine::desc());
+  EXPECT_EQ(lines.length(), 50);
+  for (OdDbObjectId id : lines) EXPECT_TRUE(ObjectAccess::extrasIfAny(*open<OdDbLine>(id)));
+}
+
 // Other programs drop objects whose classes the file doesn't describe.
 TEST_F(DrawingFiles, ClassesOfUnknownObjectsAreDescribed) {
   const std::string gadget = groups("0 GADGET|5 41|100 AcDbEntity|8 0|100 AcDbGadget|70 1|");
