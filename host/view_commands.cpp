@@ -17,6 +17,7 @@
 #include "tables/text_fields.h"
 #include "windows/driver.h"
 #include "windows/message_box.h"
+#include "windows/replaced_file.h"
 
 namespace {
 
@@ -27,9 +28,7 @@ void picture() {
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
-  if (isPersonAsked() && wouldReplace(absolutePath(file)) &&  // scripts make the same pictures every day
-      KvUiMessageBox(nullptr, formatText(askReplace, file).c_str(), MB_YESNO, {L"Replace", L"Don't replace"}) != IDYES)
-    return;
+  if (isPersonAsked() && !mayReplace(absolutePath(file), askReplace)) return;  // scripts make the same ones every day
   const WithoutRefusedFiles asked(*curDatabase());
   const OdString reason = writeThroughLinks(file, [](const OdString& place) {
     return saveImage(absolutePath(place), pictureOfScreen()) ? OdString() : writingFailed(place);

@@ -8,6 +8,9 @@ enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPa
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
 // Of settings and definitions, which others may send. False for huge ones: their many lines take far more memory.
 bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
+// Whether it can be written again as it was read. Pictures and workbooks hold zeros; 0xFFFD stands for bytes that the
+// system code page doesn't know.
+bool comesBack(std::wstring_view text, TextEncoding encoding);
 // A file that grows: nothing while there is none. False for a link, which the longer file would take the place of, with
 // all that the link leads to in it, and for what is no text: geodata are called .shp as shapes are.
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);

@@ -9,7 +9,7 @@
 #include "core/user_break.h"
 #include "core/writing_failed.h"
 
-bool isNameInside(std::wstring_view name) {
+static bool isNameInside(std::wstring_view name) {
   if (name.empty() || name.front() == L'/' || name.front() == L'\\' || name.find(L':') != name.npos) return false;
   for (size_t start = 0; start <= name.size();) {
     const size_t end = std::min(name.find_first_of(L"/\\", start), name.size());
@@ -81,19 +81,6 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   if (count > 0 && isEscTyped()) return failed(cancelled);
   if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
   return (count == 0 && code == 0) || failed(Text{0, L"The archive is damaged, or the password is wrong."});
-}
-
-bool Archive::unpack(std::wstring_view folder) {
-  for (const OdString& name : names_) {
-    if (!isNameInside(name))
-      return failed(OdString(Text{0, L"A name in the archive leads out of its folder: "}) + name);
-    const OdString path = joinPath(folder, name);
-    std::string bytes;
-    if (!read(name, bytes)) return false;
-    if (!createFolder(folderOf(path)) || !writeFile(path, bytes))
-      return failed(OdString(Text{0, L"Cannot write "}) + path);
-  }
-  return true;
 }
 
 // ---- Writing ----

@@ -20,9 +20,6 @@
 
 struct zip;
 
-// Whether a name may stand in an archive, and be unpacked below a folder of the user's choice.
-bool isNameInside(std::wstring_view name);
-
 class Archive {
  public:
   Archive() = default;
@@ -33,7 +30,6 @@ class Archive {
   const std::vector<OdString>& names() const { return names_; }  // files only, in their order
   // An entry that is larger than the limit is refused: what an archive says of sizes is not to be trusted.
   bool read(std::wstring_view name, std::string& bytes, uint64_t limit = uint64_t(1) << 30);
-  bool unpack(std::wstring_view folder);  // everything, with its folders
   const OdString& error() const { return error_; }
 
  private:

@@ -7,6 +7,7 @@
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
+#include "windows/replaced_file.h"
 
 namespace {
 
@@ -132,11 +133,7 @@ bool CKvAttextDlg::takeOutput() {
   if (form() != ExtractForm::kExchange && isSamePath(path, LastExtractTemplate::get())) {
     return refuseField(kOutput, sameFile);
   }
-  const auto replaces = [&] {
-    return KvUiMessageBox(nullptr, formatText(askReplace, shownPlace(path)).c_str(), MB_YESNO,
-                          {L"Replace", L"Don't replace"}) == IDYES;
-  };
-  if (!wouldReplace(path) || replaces()) return true;
+  if (mayReplace(path, askReplace)) return true;
   GotoDlgCtrl(GetDlgItem(kOutput));  // for another name
   return false;
 }

@@ -18,6 +18,7 @@
 #include "select/quick_select.h"
 #include "windows/message_box.h"
 #include "windows/pictures.h"
+#include "windows/replaced_file.h"
 
 namespace {
 
@@ -237,10 +238,8 @@ bool CKvWblockDialog::checkFile() {
   if (!folderExists(folderOf(fileName))) return tell(badPathTitle, badPath);
   const OdString kind = fileExtension(fileName);
   if (!equalNoCase(kind, L".dwg") && !equalNoCase(kind, L".dxf")) fileName += L".dwg";
-  if (!wouldReplace(fileName)) return true;
   if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, shownPath(fileName)));
-  return shortVariable(L"EXPERT") >= 2 || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(fileName)).c_str(),
-                                                         MB_YESNO | MB_ICONQUESTION) == IDYES;
+  return shortVariable(L"EXPERT") >= 2 || mayReplace(fileName, askReplace, {});
 }
 
 void CKvWblockDialog::OnOK() {

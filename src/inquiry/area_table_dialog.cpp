@@ -13,6 +13,7 @@
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
+#include "windows/replaced_file.h"
 
 namespace {
 
@@ -98,7 +99,6 @@ class CKvAreaTableDlg final : public CKvUiCmdDialog {
   void enableItems();
   void chooseUnits();
   void browse();
-  bool mayReplaceFile();
 
   Settings settings_ = areaTableSettings();
   NamedItems textStyles_, tableStyles_;
@@ -273,19 +273,13 @@ void CKvAreaTableDlg::browse() {
   }
 }
 
-bool CKvAreaTableDlg::mayReplaceFile() {
-  if (!settings_.exportToFile || !wouldReplace(settings_.exportPath)) return true;
-  const OdString question = formatText(askReplace, shownPlace(settings_.exportPath));
-  return KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
-}
-
 void CKvAreaTableDlg::OnOK() {
   if (!UpdateData()) return;
   if (settings_.exportToFile && !isGoodPath(settings_.exportPath)) {
     refuseField(kPath, badPath);
     return browse();
   }
-  if (!mayReplaceFile()) return;
+  if (settings_.exportToFile && !mayReplace(settings_.exportPath, askReplace)) return;
   for (const TextField& one : texts) settings_.*one.text = GetDlgItemText(one.id);
   settings_.linkNumbers &= settings_.makeTable && settings_.textContent == Settings::kNumber;
   settings_.addSum &= settings_.makeTable;

@@ -24,6 +24,7 @@
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/replaced_file.h"
 
 namespace {
 
@@ -157,8 +158,7 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
                            : lmutads::findDwgDoc(path)                  ? formatText(isOpen, shownPath(path))
                                                                         : OdString();
   if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
-  return !wouldReplace(path) || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
-                                               MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
+  return mayReplace(path, askReplace);
 }
 
 void CFlatShotDlg::OnOK() {

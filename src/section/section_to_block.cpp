@@ -28,6 +28,7 @@
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
+#include "windows/replaced_file.h"
 
 namespace {
 
@@ -289,9 +290,7 @@ void CKvSectionPlaneToBlockDlg::OnOK() {
     if (fileExtension(path).empty()) path += L".dwg";
     path = absolutePath(path);
     if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, shownPath(path)));
-    if (wouldReplace(path) && KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
-                                             MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Don't replace"}) != IDYES)
-      return;
+    if (!mayReplace(path, askReplace)) return;
     putPathFirst(shownPath(path));
     destination_.file = path;
     const ProfileKey key = ownSettings();

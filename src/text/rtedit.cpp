@@ -106,11 +106,6 @@ HostStatus askRemoteTextRotation(const OdGePoint3d* base, double& rotation) {
 
 namespace {
 
-// Pictures and workbooks hold zeros; 0xFFFD stands for bytes that the system code page doesn't know.
-bool comesBack(const OdString& text, TextEncoding encoding) {
-  return text.find(L'\0') == text.npos && (encoding != TextEncoding::kSystemPage || text.find(L'\xFFFD') == text.npos);
-}
-
 // Others may have written another text there while this one was edited.
 bool mayReplace(const OdString& file, const OdString& shown) {
   OdString now;

@@ -17,6 +17,7 @@
 #include "windows/pictures.h"
 #include "windows/pointer_shapes.h"
 #include "windows/property_sheet.h"
+#include "windows/replaced_file.h"
 #include "windows/text_tip.h"
 #include "windows/tree_view.h"
 #include "windows/window.h"
@@ -330,9 +331,7 @@ void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
   if (realPath(exportedFolder(palette, folder)) == realPath(scheme_.folder()))
     return void(KvUiMessageBox(nullptr, areInUse, MB_ICONEXCLAMATION));
   const OdString catalog = joinPath(exportedFolder(palette, folder), catalogFileName);
-  if (wouldReplace(catalog) && KvUiMessageBox(nullptr, formatText(askReplace, shownPlace(catalog)).c_str(),
-                                              MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) != IDYES)
-    return;
+  if (!mayReplace(catalog, askReplace)) return;
   const OdString failed = exportPalette(palette, folder);
   if (!failed.empty()) KvUiMessageBox(nullptr, writingFailed(failed).c_str(), MB_ICONEXCLAMATION);
 }

@@ -165,7 +165,7 @@ PackageResult Packer::copy() {
     const auto goesOn = [&, name = shownPath(source)] { return request_.progress(i, files.size(), name); };
     if (!goesOn()) return PackageResult::kStopped;
     files[i]->nameInPackage = place.substr(folder_.size());
-    if (pathExists(place) && asksAgain_ && request_.askReplace) {
+    if (wouldReplace(place) && asksAgain_ && request_.askReplace) {
       if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
       if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
       if (last == ReplaceAnswer::kNo) {

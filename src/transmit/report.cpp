@@ -230,7 +230,7 @@ std::string reportText(const std::vector<ReportLine>& lines) {
 bool mayHoldReport(const OdString& path, const std::string& report) {
   std::string there;
   const std::string title = report.substr(0, report.find('\n'));
-  if (!pathExists(path) || (readFile(path, there) && there.starts_with(title))) return true;
+  if (!wouldReplace(path) || (readFile(path, there) && there.starts_with(title))) return true;
   return kvutPrintf(Text{0, L"\n%s is no report and stays as it is."}, shownPath(path)), false;
 }
 

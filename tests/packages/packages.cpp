@@ -40,8 +40,7 @@ TEST_F(Packages, ArchivesKeepFilesBehindAPassword) {
   ASSERT_TRUE(archive.open(file, L"geheim"));
   EXPECT_EQ(archive.names(), (std::vector<OdString>{L"house/plan.dxf", L"łist.txt"}));
   EXPECT_FALSE(archive.read(L"łist.txt", bytes, 1000));
-  ASSERT_TRUE(archive.unpack(path(L"out"))) << utf8(archive.error());
-  EXPECT_TRUE(readFile(path(L"out\\house\\plan.dxf"), bytes));
+  EXPECT_TRUE(archive.read(L"house/plan.dxf", bytes)) << utf8(archive.error());
   EXPECT_EQ(bytes, "0\nEOF\n");
 }
 
@@ -63,16 +62,6 @@ TEST_F(Packages, ArchivesAreWrittenWholeOrNotAtAll) {
   std::string bytes;
   EXPECT_TRUE(readFile(path(L"old.zip"), bytes));
   EXPECT_EQ(bytes, "old");
-}
-
-TEST_F(Packages, NamesThatLeadOutAreNotUnpacked) {
-  const std::string file = nativePath(path(L"bad.zip"));
-  std::system(
-      ("python3 -c \"import zipfile; zipfile.ZipFile('" + file + "', 'w').writestr('../bad.txt', 'x')\"").c_str());
-  Archive archive;
-  ASSERT_TRUE(archive.open(path(L"bad.zip")));
-  EXPECT_FALSE(archive.unpack(path(L"out")));
-  EXPECT_FALSE(fileExists(path(L"bad.txt")));
 }
 
 TEST_F(Packages, WorkbooksOfOthersAreReadAndChanged) {
