@@ -122,7 +122,7 @@ std::string numberOf(const fs::path& folder) {
   struct statx now;
   if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &now)) return folder.native();
   const bool isOnDisk = now.stx_dev_major;  // also where the system mounts it when it is asked for
-  if (!isOnDisk && isOnNetwork(folder)) return folder.native();
+  if (!isOnDisk && (!now.stx_btime.tv_sec || isOnNetwork(folder))) return folder.native();
   static const std::string thisRun = utf8(newGuid());
   if (!now.stx_btime.tv_sec || !numbersFolders(folder)) {
     const std::string disk = nameOfDisk(now);

@@ -19,7 +19,8 @@ bool isBehindLink(const OdString& file);
 // Those that may hold its project, from its own outward: none beyond a disk, nor with things of all kinds.
 std::vector<std::filesystem::path> possibleProjects(const std::filesystem::path& work);
 // A folder keeps this when it is renamed or moved. No other has the same, and nobody can give it one: a copy of it, or
-// what lies in its place later, has its own. Office servers may give others each time: there it is the path. Where the
-// disk knows no time, as at the top of most sticks and on many that Windows uses as well, it is the path on that disk;
-// where the system doesn't tell disks apart, it holds until the program ends or the disk is taken out.
+// what lies in its place later, has its own. Office servers may give others each time, and encrypted home folders know
+// no time: there it is the path. Where a disk knows none, as at the top of most sticks and on many that Windows uses as
+// well, it is the path on that disk; where the system doesn't tell disks apart, it holds until the program ends or the
+// disk is taken out.
 std::string numberOf(const std::filesystem::path& folder);

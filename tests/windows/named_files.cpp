@@ -11,6 +11,7 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
+#include "core/work_folders.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -593,6 +594,9 @@ TEST_F(NamedFiles, DownloadsAreNoProjectWhereTheDesktopNamesNoFolders) {
   std::filesystem::remove(nativePath(joinPath(home.path(), L".config\\user-dirs.dirs")));
   EXPECT_FALSE(mayUse({make(L"Downloads\\plan.dxf"), make(L"Downloads\\passwords.csv")}));
 }
+
+// Like encrypted home folders, /proc lies on no disk and knows no times: each start of the program asked anew.
+TEST_F(NamedFiles, BelongToTheSameFolderAtTheNextStartAlsoOnNoDisk) { EXPECT_EQ(numberOf("/proc/sys"), "/proc/sys"); }
 
 TEST_F(NamedFiles, WhatLiesAtTheTopOfADiskIsNoProject) {
   EXPECT_FALSE(mayUse({L"/proc/plan.dxf", L"/proc/rooms.csv"}));
