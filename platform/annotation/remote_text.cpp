@@ -66,7 +66,8 @@ bool RText::read(OdString& text, OdDbObjectId space, OdString* from) const {
   FileStatus status;
   constexpr uint64_t most = 32 << 10;  // more than fits on a sheet; many may name the same
   if (!fileStatus(found.path(), status) || status.size > most || !mayUse(named)) return false;
-  noteRead(named.file, database() ? workOf(*database()) : Work());
+  const OdDbObjectId stored = database() ? objectId() : original_;  // copies are made to measure and draw it
+  noteRead(named.file, stored ? workOf(*stored.database()) : Work());
   return readTextFile(found.path(), text);
 }
 

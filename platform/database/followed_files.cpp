@@ -355,16 +355,16 @@ void noteShownFiles(OdDbDatabase& drawing) {
   const Unrecorded noting(&drawing);
   drawing.setHeaderVar(broughtWhenSaved, {RTSTR, all});
 }
-std::vector<OdString> changedShownFiles(OdDbDatabase& drawing) {
+std::map<OdString, OdString> changedShownFiles(OdDbDatabase& drawing) {
   OdResBuf before;
-  std::vector<OdString> changed;
+  std::map<OdString, OdString> changed;
   if (!drawing.headerVar(broughtWhenSaved, before) || before.text().empty()) return changed;
   const OdString noted = before.text().lower();
   for (const auto& [file, contents] : contentsShown(drawing, false)) {
     const OdString name = contents.left(contents.find(L'*')).lower();  // "signs.shp" takes the place of "signs.shx"
     const bool isKnown = noted.find(name.substr(0, name.rfind(L'.') + 1)) != OdString::npos;
     const OdString seen = contents.left(contents.find(L'|', 1) + 1).lower();
-    if (isKnown && noted.find(seen) == OdString::npos) changed.push_back(file);
+    if (isKnown && noted.find(seen) == OdString::npos) changed[file] = seen;
   }
   return changed;
 }

@@ -3,6 +3,8 @@
 // other programs find them in folders of their own; where they are is remembered beside it. A name means one file for
 // the whole drawing: what comes in and means another one keeps a path, or no name where it means the built-in font.
 #pragma once
+#include <map>
+
 #include "core/work.h"
 #include "database/id_mapping.h"
 
@@ -51,7 +53,7 @@ OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing);
 void bringFile(OdDbDatabase& drawing, const OdString& file);  // for all of it, unless it has one of that name
 // Pictures, pages, fonts and plot style tables are noted when it is saved: a later delivery may hold others.
 void noteShownFiles(OdDbDatabase& drawing);
-std::vector<OdString> changedShownFiles(OdDbDatabase& drawing);
+std::map<OdString, OdString> changedShownFiles(OdDbDatabase& drawing);  // and what they hold now
 // What came from another drawing keeps its fonts, shapes, plot styles and textures, and gets no file that its source
 // may not use.
 void followNames(const OdDbIdPair& copy);

@@ -275,7 +275,9 @@ void tellOutdated(const OdString& names) {
 
 void tellChangedFiles(OdDbDatabase& drawing) {
   std::set<OdString> names;
-  for (const OdString& file : changedShownFiles(drawing)) names.insert(fileName(file));
+  const OdString saved = fromUtf8(drawing.state().contents);
+  for (const auto& [file, now] : changedShownFiles(drawing))
+    if (!takeUntold(workOf(drawing), {file}, (saved + now).c_str()).empty()) names.insert(fileName(file));
   tellNames(Text{0, L"\nFiles that show something else than when the drawing was saved: %s"}, names);
 }
 

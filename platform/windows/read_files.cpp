@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <fstream>
-#include <iterator>
 
 #include "core/file_version.h"
 #include "core/missing_files.h"
@@ -36,13 +35,14 @@ OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, con
 
 static fs::path listOfTold() { return nativePath(joinPath(profileFolder(), L"told files.txt")); }
 
-// A sum for each thing that is known, and a line for each in a file that only grows: it is read once. Nobody hears what
-// scripts say, nor sees what they save.
+// A sum for each thing that is known, and a line for each in a file that only grows, also by other windows. Nobody
+// hears what scripts say, nor sees what they save.
 static std::set<std::string>& known() {
-  static std::set<std::string> sums = [] {
-    std::ifstream list(listOfTold());
-    return std::set<std::string>(std::istream_iterator<std::string>(list), {});
-  }();
+  static std::set<std::string> sums;
+  static std::ifstream list;
+  if (!list.is_open()) list.open(listOfTold());
+  for (std::string sum; list >> sum;) sums.insert(sum);
+  list.clear();  // more may come
   return sums;
 }
 static std::string sumFor(const std::string& text) { return sha256(text).substr(0, 16); }

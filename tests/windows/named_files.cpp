@@ -432,6 +432,8 @@ TEST_F(NamesFromElsewhere, AreToldOnceForAllVersionsOfADrawing) {
   };
   drawing.setFilename(plan), setWorkingDatabase(&drawing);
   EXPECT_TRUE(isTold());
+  RText(*open<RText>(text)).shownText();  // a copy that only measures it
+  EXPECT_EQ(takeRead().begin()->first.path, plan);
   const OdString next = make(L"house\\next.dxf");
   letCopyUse(next, drawing), drawing.setFilename(next), drawing.state().readFiles.clear();
   EXPECT_FALSE(isTold());
