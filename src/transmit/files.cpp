@@ -347,7 +347,8 @@ void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) 
       recordMissing(file, PackageFile::kFontMap, map);
   }
   const IdSet unshown = unshownParts(drawing);
-  if (!onlyReferences) collectFonts(file, drawing), collectModelFiles(file, drawing, unshown);
+  if (!onlyReferences) collectFonts(file, drawing);
+  collectModelFiles(file, drawing, unshown);
   collectPictures(file, drawing, unshown);
   if (!onlyReferences) collectLayoutFiles(file, drawing);
   collectReferences(file, drawing, depth, unshown);

@@ -73,7 +73,7 @@ class PackageFiles {
   // Of fonts and plot style tables: a file so called would change the texts and sheets that do without.
   std::set<OdString, LessNoCase> namesWithoutFile;
   bool hasLayoutWithoutPlotter = false;
-  bool onlyReferences = false;  // neither fonts nor anything else that a drawing only names
+  bool onlyReferences = false;  // and what else shows: neither fonts nor plot styles
   bool followsOverlays = true;  // also those that only references show
 
   PackageFile& addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded = false);

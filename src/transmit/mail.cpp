@@ -1,14 +1,17 @@
 // MAIL: a copy of the drawing in a new mail.
+#include "annotation/remote_text.h"
 #include "app/command.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "editor/document.h"
 #include "objects/older_versions.h"
 #include "services/desktop.h"
 #include "services/shown_files.h"
+#include "tables/data_link.h"
 #include "windows/message_box.h"
 #include "windows/read_files.h"
 
@@ -29,8 +32,16 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
-  if (result == eOk) tellTextsForOthers(drawing, path, OdDb::kShared, true);
-  return result == eOk ? path : OdString();
+  if (result != eOk) return {};
+  tellTextsForOthers(drawing, path, OdDb::kShared, true);
+  std::set<OdString> staying;
+  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
+    const bool isInDrawing = place.id.objectClass() == RText::desc() || place.id.objectClass() == OdDbDataLink::desc();
+    if (const OdString file = fileBehind(place); !isInDrawing && !file.empty()) staying.insert(file);
+  }
+  tellFiles(Text{0, L"\nShown by the drawing, but not in the mail (ETRANSMIT sends all): %s"}, drawing.getFilename(),
+            staying);
+  return path;
 }
 
 class CKvMailCmd final : public RxCommand {

@@ -88,6 +88,7 @@ bool holdsOthers(const PackageFile& drawing) { return versionOfDwg(drawing.path)
 
 class Packer {
  public:
+  // Made in a folder of its own: what lies where the package goes may be called like what a drawing names.
   Packer(const PackageRequest& request, OdString folder)
       : request_(request),
         setup_(request.setup),
@@ -95,7 +96,8 @@ class Packer {
         root_(withSeparator(setup_.rootFolder.empty() ? folderOf(request.drawing) : absolutePath(setup_.rootFolder))) {}
 
   PackageResult copy();
-  void rewrite();  // on the main thread
+  void rewrite();           // on the main thread
+  PackageResult deliver();  // into the folder that the user has chosen
   bool isWhole() const { return isWhole_; }
   bool asksAgain() const { return asksAgain_; }  // not all is to be replaced
 
@@ -106,11 +108,6 @@ class Packer {
   }
   bool isCopy(const OdString& path) const {
     return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, path); });
-  }
-  // Nothing for a file that stood there before and stays as it is.
-  const OdString* ownCopyOf(const OdString& key) const {
-    const OdString* copy = copyOf(key);
-    return copy && kept_.contains(*copy) ? nullptr : copy;
   }
   OdString nameFrom(const OdString& drawing, const OdString& target) const;
   void findShowingWhatStays();
@@ -130,8 +127,6 @@ class Packer {
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;             // by the key of the source
-  std::set<OdString> kept_;                         // files that the user didn't want replaced
-  std::vector<OdString> otherFonts_;                // than lay there before
   std::set<OdString> showingWhatStays_;             // keys of drawings
   std::set<OdString> unsaved_;                      // keys of drawings that couldn't be rewritten
   std::map<OdString, std::set<OdString>> renewed_;  // what drawings held before and since they were rewritten
@@ -143,38 +138,26 @@ PackageResult Packer::copy() {
   std::set<OdString> sources;  // where they really lie
   for (const PackageFile* file : request_.files.all())
     if (file->isFound) sources.insert(file->real);
-  const OdString report = folder_ + request_.reportName;
-  if (sources.contains(realPath(report)) || sources.contains(realPath(request_.path)))
-    return PackageResult::kOntoSources;
+  const auto replacesOne = [&](const OdString& name) {
+    return sources.contains(realPath(joinPath(request_.path, name)));
+  };
+  if (replacesOne(request_.reportName) || sources.contains(realPath(request_.path))) return PackageResult::kOntoSources;
   // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
-  std::set<OdString> taken{OdString(report).upper()};
-  std::vector<OdString> places;
-  for (const PackageFile* file : files) {
-    const OdString target = folder_ + folderInside(*file, setup_, root_) + file->name();
+  std::set<OdString> taken{OdString(request_.reportName).upper()};
+  for (PackageFile* file : files) {
+    const OdString target = folderInside(*file, setup_, root_) + file->name();
     const bool isText = equalNoCase(fileExtension(file->name()), L".shp");  // read where the compiled one is missing
     const OdString name = isText ? withExtension(file->name(), L".shx") : file->name();
     if (file->goesByName() && request_.files.namesWithoutFile.contains(name)) taken.insert(OdString(target).upper());
-    places.push_back(target);
-    for (int number = 1; !taken.insert(OdString(places.back()).upper()).second; ++number)
-      places.back() = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
-    if (sources.contains(realPath(places.back()))) return PackageResult::kOntoSources;
+    file->nameInPackage = target;
+    for (int number = 1; !taken.insert(OdString(file->nameInPackage).upper()).second; ++number)
+      file->nameInPackage = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
+    if (replacesOne(file->nameInPackage)) return PackageResult::kOntoSources;
   }
-  ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
   for (size_t i = 0; i < files.size(); ++i) {
-    const OdString &source = files[i]->path, &place = places[i];
+    const OdString &source = files[i]->path, place = folder_ + files[i]->nameInPackage;
     const auto goesOn = [&, name = shownPath(source)] { return request_.progress(i, files.size(), name); };
     if (!goesOn()) return PackageResult::kStopped;
-    files[i]->nameInPackage = place.substr(folder_.size());
-    if (wouldReplace(place) && asksAgain_ && request_.askReplace) {
-      if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
-      if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
-      if (last == ReplaceAnswer::kNo) {
-        copies_[files[i]->key] = place, kept_.insert(place);
-        continue;
-      }
-      asksAgain_ = last != ReplaceAnswer::kAll;
-    }
-    const bool isOther = files[i]->isFont() && pathExists(place) && !isSameFile(place, source);
     if (realPath(source) != files[i]->real || !createFolderWithin(folder_, folderOf(place)) ||
         !copyFile(source, place, false, goesOn))
       return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
@@ -182,7 +165,6 @@ PackageResult Packer::copy() {
     std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
                                  std::filesystem::perm_options::add, problem);
     copies_[files[i]->key] = place;
-    if (isOther) std::ranges::replace(otherFonts_.emplace_back(files[i]->nameInPackage), L'\\', L'/');
     if (files[i]->isText()) letProjectUse(placeOf(folder_), placeOf(place), false);  // other programs get its words
   }
   return PackageResult::kMade;
@@ -296,7 +278,7 @@ void Packer::findShowingWhatStays() {
 }
 
 void Packer::rewriteDrawing(PackageFile& file) {
-  const OdString* copy = ownCopyOf(file.key);
+  const OdString* copy = copyOf(file.key);
   OdDbDatabase drawing(false, true);
   OdString problem;
   if (!copy || readDrawingFile(drawing, *copy, &problem) != eOk) return;  // it comes along as it is
@@ -357,7 +339,7 @@ void Packer::shortenNames(OdDbDatabase& drawing, const OdString& path) const {
 
 // References become part of the drawings that were sent; the copies of their files aren't needed then.
 void Packer::bind(PackageFile& file) {
-  const OdString* copy = ownCopyOf(file.key);
+  const OdString* copy = copyOf(file.key);
   OdDbDatabase drawing(false, true);
   if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
   if (referencesOf(drawing).empty()) return tell(file, !unsaved_.contains(file.key));
@@ -367,8 +349,6 @@ void Packer::bind(PackageFile& file) {
 }
 
 void Packer::rewrite() {
-  tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
-            otherFonts_);
   findShowingWhatStays();
   for (PackageFile* file : request_.files.all()) {
     file->flaw.clear();
@@ -380,7 +360,7 @@ void Packer::rewrite() {
     if (!done.insert(file.key).second) return;
     for (const auto& needed : file.children) rewriteWithNeeded(*files.lower_bound(needed->key)->second);
     if (file.isDrawing()) rewriteDrawing(file);
-    const OdString* copy = ownCopyOf(file.key);
+    const OdString* copy = copyOf(file.key);
     SavedChoices extraction;
     if (copy && request_.removesPaths && equalNoCase(fileExtension(*copy), L".dxe") && extraction.read(*copy))
       extraction.removePaths(), isWhole_ &= extraction.write(*copy);
@@ -403,7 +383,7 @@ void Packer::rewrite() {
   }
   done.clear();
   for (PackageFile* file : request_.files.all()) {
-    const OdString* copy = ownCopyOf(file->key);
+    const OdString* copy = copyOf(file->key);
     if (file->kind != PackageFile::kReference || !copy || !done.insert(*copy).second) continue;
     OdDbDatabase drawing(false, true);
     if (!refersStill && !needed.contains(*copy)) {
@@ -413,6 +393,36 @@ void Packer::rewrite() {
       tell(*file, save(*file, drawing, *copy));
     }
   }
+}
+
+PackageResult Packer::deliver() {
+  std::vector<PackageFile*> files = request_.files.included(setup_);
+  std::erase_if(files, [&](const PackageFile* file) { return !fileExists(*copyOf(file->key)); });  // they were bound
+  std::vector<OdString> otherFonts;          // than lay there before
+  ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
+  for (size_t i = 0; i < files.size(); ++i) {
+    PackageFile& file = *files[i];
+    const OdString copy = *copyOf(file.key), place = joinPath(request_.path, file.nameInPackage);
+    const auto goesOn = [&, name = shownPath(file.path)] { return request_.progress(i, files.size(), name); };
+    if (wouldReplace(place) && asksAgain_ && request_.askReplace) {
+      if (!file.isFont() || request_.asksAboutAll) last = request_.askReplace(place, file.path);
+      if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
+      if (last == ReplaceAnswer::kNo) {
+        file.nameInPackage.clear();  // another one has it
+        continue;
+      }
+      asksAgain_ = last != ReplaceAnswer::kAll;
+    }
+    if (file.isFont() && pathExists(place) && !isSameFile(place, copy))
+      std::ranges::replace(otherFonts.emplace_back(file.nameInPackage), L'\\', L'/');
+    if (!createFolderWithin(request_.path, folderOf(place)) || !copyFile(copy, place, false, goesOn))
+      return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
+  }
+  request_.onMain([&] {
+    tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
+              otherFonts);
+  });
+  return PackageResult::kMade;
 }
 
 // ---- Archives ----
@@ -570,12 +580,12 @@ static PackageResult make(const PackageRequest& request) {
   const PassingFolder passing(L"cop");
   const OdString staged = withSeparator(passing.path());
   if (staged.empty()) return PackageResult::kFailed;
-  Packer packer(request, isFolder ? withSeparator(request.path) : staged);
+  Packer packer(request, staged);
   if (const PackageResult result = packer.copy(); result != PackageResult::kMade) return result;
   std::string report;
   request.onMain([&] {
     packer.rewrite();
-    forgetReadBelow(realPath(isFolder ? request.path : staged));  // these go along: another line names them
+    forgetReadBelow(realPath(staged));  // these go along: another line names them
     report = request.report();
   });
   if (!packer.isWhole()) return PackageResult::kFailed;
@@ -584,6 +594,7 @@ static PackageResult make(const PackageRequest& request) {
     return pack(request, staged, report, goesOn) ? PackageResult::kMade
            : goesOn()                            ? PackageResult::kFailed
                                                  : PackageResult::kStopped;
+  if (const PackageResult result = packer.deliver(); result != PackageResult::kMade) return result;
   const OdString path = joinPath(request.path, request.reportName);
   if (!mayHoldReport(path, report)) return PackageResult::kMade;
   if (pathExists(path) && request.askReplace && (packer.asksAgain() || request.asksAboutAll)) {
@@ -595,7 +606,8 @@ static PackageResult make(const PackageRequest& request) {
 
 PackageResult makePackage(const PackageRequest& request) {
   const PackageResult result = make(request);
-  if (result == PackageResult::kMade)
-    request.onMain([&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, request.files.included(request.setup)); });
+  std::vector<PackageFile*> files = request.files.included(request.setup);
+  std::erase_if(files, [](const PackageFile* file) { return file->nameInPackage.empty(); });
+  if (result == PackageResult::kMade) request.onMain([&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, files); });
   return result;
 }
