@@ -135,7 +135,7 @@ class Packer {
 
 PackageResult Packer::copy() {
   const std::vector<PackageFile*> files = request_.files.included(setup_);
-  std::set<OdString> sources;  // where they really lie
+  std::set<OdString, LessNoCase> sources;  // where they really lie; some disks make no difference of capital letters
   for (const PackageFile* file : request_.files.all())
     if (file->isFound) sources.insert(file->real);
   const auto replacesOne = [&](const OdString& name) {
