@@ -596,7 +596,7 @@ static PackageResult make(const PackageRequest& request) {
                                                  : PackageResult::kStopped;
   if (const PackageResult result = packer.deliver(); result != PackageResult::kMade) return result;
   const OdString path = joinPath(request.path, request.reportName);
-  if (!mayHoldReport(path, report)) return PackageResult::kMade;
+  if (!mayHoldReport(path)) return PackageResult::kMade;
   if (pathExists(path) && request.askReplace && (packer.asksAgain() || request.asksAboutAll)) {
     const ReplaceAnswer answer = request.askReplace(path, {});
     if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;

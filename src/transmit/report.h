@@ -21,7 +21,9 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
 OdString reportTime();                                     // now
 void addNotes(std::vector<ReportLine>& lines, int kinds);  // where files of these kinds belong
 std::string reportText(const std::vector<ReportLine>& lines);
+inline constexpr Text transmittalTitle{26300, L"Transmittal report:\n\r\n\r"},
+    conversionTitle{53047, L"Conversion report:\n\r"};
 // Whether nothing but an earlier report lies there. Another text of that name stays, and the user hears of it.
-bool mayHoldReport(const OdString& path, const std::string& report);
+bool mayHoldReport(const OdString& path);
 // Of a package that is being made.
 OdString reportFileName(const OdString& drawing);
