@@ -144,9 +144,13 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
   if (prefix_.empty() || hasPlainName || record.isDependent()) {
     OdString here = nameHere(name);
-    const bool comesAlone = coming_ && from_ != &to_ && record.isA() != OdDbBlockTableRecord::desc() &&
-                            !referenceBehind(to_, here) && !coming_->has(referenceBehind(*from_, name));
-    if (comesAlone) here = name, here.replace(L"|", L"$0$");
+    const bool comesAlone = name.find(L'|') != name.npos && coming_ && from_ != &to_ &&
+                            record.isA() != OdDbBlockTableRecord::desc() && !referenceBehind(to_, here) &&
+                            !coming_->has(referenceBehind(*from_, name));
+    // The other drawing may have bound the same reference before.
+    const auto* table = objectAs<OdDbSymbolTable>(record.ownerId());
+    for (int i = 0; comesAlone && (!i || table->has(here)); ++i)
+      here = name, here.replace(L"|", formatText(L"$%d$", i));
     return here;
   }
   const OdRxClass* type = record.isA();
