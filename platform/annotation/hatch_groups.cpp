@@ -29,7 +29,7 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrInt16(77, patternDouble_);
   if (filer.leadsToShared()) return writeShared(filer);
   const bool isTold = families_ && filer.hasRoomToRepeat(sharedPattern(), patternSize());
-  filer.wrInt16(78, isTold ? int16_t(families_->size()) : 0);
+  filer.wrInt32(78, isTold ? int32_t(families_->size()) : 0);
   if (!isTold) return;
   for (const HatchFamily& family : families()) storedFamily(family, WriteRow{filer});
 }
@@ -200,7 +200,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
         patternDouble_ = filer.rdBool();
         break;
       case 78:
-        readPattern(filer, filer.rdInt16());
+        readPattern(filer, filer.rdInt32());
         break;
       case 48:
         toPlane.push_back(filer.rdDouble());
