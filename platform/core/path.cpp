@@ -752,6 +752,18 @@ bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view
   return onDisk(target, write) && file->isDone;
 }
 
+bool fillFile(std::wstring_view path, const std::function<bool(int file, const GoesOn& goesOn)>& fill,
+              const GoesOn& goesOn) {
+  const std::string target = nativePath(path);
+  const auto isDone = std::make_shared<bool>(false);
+  const auto write = [=, here = std::this_thread::get_id()](const GivenUp& isGivenUp) {
+    const GoesOn mayGoOn = [&] { return !isGivenUp && (std::this_thread::get_id() != here || goesOn()); };
+    *isDone = writeNative(
+        target, [&](int file) { return fill(file, mayGoOn); }, {}, Links::kReplaced, isGivenUp);
+  };
+  return onDisk(target, write) && *isDone;
+}
+
 // Never over a file that has come meanwhile.
 static bool writeNew(const std::string& target, const Fill& fill) {
   const int file = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);

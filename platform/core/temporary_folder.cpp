@@ -1,6 +1,5 @@
 #include "core/temporary_folder.h"
 
-#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 
@@ -11,7 +10,5 @@ OdString makeTemporaryFolder(std::wstring_view prefix) {
 
 PassingFolder::~PassingFolder() {
   std::error_code ignored;
-  const int reason = errno;  // why something in it could not be brought to its place
   if (!path_.empty()) std::filesystem::remove_all(nativePath(path_), ignored);
-  errno = reason;
 }

@@ -1,6 +1,7 @@
 #include "packages/archive.h"
 
 #include <dlfcn.h>
+#include <unistd.h>
 #include <zip.h>
 
 #include "core/copied_file.h"
@@ -85,54 +86,89 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
 
 // ---- Writing ----
 
-ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password)
-    : file_(visiblePath(nativePath(path))), password_(utf8(password)) {
-  int code = 0;
-  archive_ = ZIP(zip_open)(nativePath(draft_).c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
-  if (!archive_) error_ = reason(code);
+// What is written may go on being written after the writer is gone: a disk may never answer.
+struct ArchiveWriter::Draft {
+  ~Draft() {
+    if (archive) ZIP(zip_discard)(archive);
+  }
+  zip* archive = nullptr;
+  std::vector<std::unique_ptr<std::string>> texts;
+  int file = -1;
+};
+
+// The library would choose the place by a name, and know nothing of the rules for files that are replaced.
+static zip_int64_t output(void* to, void* data, zip_uint64_t size, zip_source_cmd_t command) {
+  const int file = *static_cast<const int*>(to);
+  switch (command) {
+    case ZIP_SOURCE_SUPPORTS:
+      return ZIP_SOURCE_SUPPORTS_WRITABLE;
+    case ZIP_SOURCE_STAT:
+      return ZIP(zip_stat_init)(static_cast<zip_stat_t*>(data)), zip_int64_t(sizeof(zip_stat_t));
+    case ZIP_SOURCE_WRITE:
+      for (size_t done = 0; done < size;) {
+        const ssize_t count = ::write(file, static_cast<const char*>(data) + done, size - done);
+        if (count < 0 && errno != EINTR) return -1;
+        if (count > 0) done += size_t(count);
+      }
+      return zip_int64_t(size);
+    case ZIP_SOURCE_SEEK_WRITE: {
+      const auto* place = static_cast<const zip_source_args_seek_t*>(data);
+      return lseek(file, place->offset, place->whence) < 0 ? -1 : 0;
+    }
+    case ZIP_SOURCE_TELL_WRITE:
+      return lseek(file, 0, SEEK_CUR);
+    case ZIP_SOURCE_ERROR:
+      static_cast<int*>(data)[0] = ZIP_ER_WRITE, static_cast<int*>(data)[1] = errno;
+      return 2 * sizeof(int);
+    default:
+      return 0;
+  }
 }
 
-ArchiveWriter::~ArchiveWriter() {
-  if (archive_) ZIP(zip_discard)(archive_);
+ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password)
+    : file_(path), password_(utf8(password)), draft_(std::make_shared<Draft>()) {
+  zip_source_t* source = ZIP(zip_source_function_create)(output, &draft_->file, nullptr);
+  draft_->archive = ZIP(zip_open_from_source)(source, ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+  if (!draft_->archive) throw std::bad_alloc();
 }
 
 bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
-  if (!source) return error_ = fromUtf8(ZIP(zip_strerror)(archive_)), false;
+  zip* const archive = draft_->archive;
+  if (!source) return error_ = fromUtf8(ZIP(zip_strerror)(archive)), false;
   OdString inside(name);
   inside.replace(L"\\", L"/");
   const zip_int64_t place =
-      isNameInside(inside) ? ZIP(zip_file_add)(archive_, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
+      isNameInside(inside) ? ZIP(zip_file_add)(archive, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
   if (place < 0) {
     ZIP(zip_source_free)(source);
     return error_ = OdString(Text{0, L"Cannot pack under the name "}) + inside, false;
   }
   // The old cipher is the one that every program unpacks.
   if (password_.empty() ||
-      ZIP(zip_file_set_encryption)(archive_, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0)
+      ZIP(zip_file_set_encryption)(archive, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0)
     return true;
-  return error_ = fromUtf8(ZIP(zip_strerror)(archive_)), false;
+  return error_ = fromUtf8(ZIP(zip_strerror)(archive)), false;
 }
 
 bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
-  if (!archive_) return false;
-  const std::string& kept = *texts_.emplace_back(std::make_unique<std::string>(std::move(bytes)));
-  return put(name, ZIP(zip_source_buffer)(archive_, kept.data(), kept.size(), 0));
+  const std::string& kept = *draft_->texts.emplace_back(std::make_unique<std::string>(std::move(bytes)));
+  return put(name, ZIP(zip_source_buffer)(draft_->archive, kept.data(), kept.size(), 0));
 }
 
 bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
-  if (!archive_) return false;
   if (!fileExists(path)) return error_ = formatText(Text{0, L"Cannot find file \"%s\"."}, path), false;
-  return put(name, ZIP(zip_source_file)(archive_, nativePath(path).c_str(), 0, -1));
+  return put(name, ZIP(zip_source_file)(draft_->archive, nativePath(path).c_str(), 0, -1));
 }
 
 bool ArchiveWriter::close(std::function<bool()> goesOn) {
-  if (!archive_ || !error_.empty()) return false;  // something couldn't be added
-  if (!goesOn) goesOn = [] { return true; };
-  const auto ask = ZIP(zip_register_cancel_callback_with_state);
-  const auto isEnded = [](zip_t*, void* goesOn) -> int { return !(*static_cast<std::function<bool()>*>(goesOn))(); };
-  ask(archive_, isEnded, nullptr, &goesOn);
-  if (ZIP(zip_close)(archive_) != 0)
-    return error_ = fromUtf8(ZIP(zip_strerror)(archive_)), false;  // the destructor lets the archive go
-  archive_ = nullptr;
-  return copyFile(draft_, file_, false, goesOn) || (error_ = writingFailed(file_), false);
+  if (!error_.empty()) return false;  // something couldn't be added
+  const auto fill = [draft = draft_](int file, const GoesOn& mayGoOn) {
+    const auto isEnded = [](zip_t*, void* mayGoOn) -> int { return !(*static_cast<const GoesOn*>(mayGoOn))(); };
+    draft->file = file;
+    ZIP(zip_register_cancel_callback_with_state)(draft->archive, isEnded, nullptr, const_cast<GoesOn*>(&mayGoOn));
+    return ZIP(zip_close)(draft->archive) == 0 && (draft->archive = nullptr, true);
+  };
+  return fillFile(
+             file_, fill, goesOn ? goesOn : [] { return true; }) ||
+         (error_ = writingFailed(file_), false);
 }

@@ -13,10 +13,11 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
-#include "core/temporary_folder.h"
+#include "core/text.h"
 
 struct zip;
 
@@ -43,9 +44,8 @@ class Archive {
 
 class ArchiveWriter {
  public:
-  // The file is written by close(), whole or not at all.
+  // The file is written by close(), whole or not at all, and once.
   explicit ArchiveWriter(std::wstring_view path, const OdString& password = {});
-  ~ArchiveWriter();  // not closed: nothing is written
   ArchiveWriter(const ArchiveWriter&) = delete;
 
   bool add(std::wstring_view name, std::string bytes);
@@ -54,12 +54,11 @@ class ArchiveWriter {
   const OdString& error() const { return error_; }
 
  private:
+  struct Draft;
   bool put(std::wstring_view name, struct zip_source* source);
 
-  const PassingFolder passing_{L"archive"};
-  const OdString draft_ = joinPath(passing_.path(), L"zip"), file_;
-  zip* archive_ = nullptr;
-  std::string password_;
-  std::vector<std::unique_ptr<std::string>> texts_;  // alive until the archive is closed
+  const OdString file_;
+  const std::string password_;
+  const std::shared_ptr<Draft> draft_;
   OdString error_;
 };
