@@ -392,10 +392,8 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& origina
   std::vector<NamedFile> files;
   for (const PathIn& place : namesIn(drawing)) {
     const Namer namer = namerOf(*open<OdDbObject>(place.id), place.index);
-    if (namer == Namer::kUser) {
-      if (!isSamePath(copy, original.path)) files.push_back(fileNamedIn(place, original));
-      continue;
-    }
+    if (namer != Namer::kOther && !isSamePath(copy, original.path)) files.push_back(fileNamedIn(place, original));
+    if (namer == Namer::kUser) continue;
     // What the user has agreed to meanwhile stays so. A new drawing belongs to a project only now.
     files.push_back(fileNamedIn(place, workOfOthers(original)));
     const auto source = drawing.state().sources.find(place.id);

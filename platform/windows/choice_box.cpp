@@ -137,7 +137,7 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  if (isGuarded_) mouse_ = screen() ? screen()->mouse() : GetCursorPos();
+  if (isGuarded_ && screen()) mouse_ = screen()->mouse();
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   GotoDlgCtrl(isQuestion() ? this : GetDlgItem((choices_.empty() ? buttons_ : choices_)[0].id));

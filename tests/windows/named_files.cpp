@@ -329,6 +329,9 @@ TEST_F(NamesFromElsewhere, AreReadButNotWrittenWhereTheUserAgreedToReading) {
   const OdDbObjectId text = bring(drawing, detail, from);
   EXPECT_EQ(shown(text), L"5000");
   EXPECT_FALSE(mayWrite({workWriting(*open<RText>(text)), pay}));
+  const OdString copy = make(L"sheets\\plan.dxf", "saved there, too");
+  letCopyUse(copy, drawing);
+  EXPECT_TRUE(mayUse({copy, pay}) && !mayWrite({workOfOthers(copy), pay}));
   EXPECT_TRUE(mayWrite({workWriting(*open<RText>(addText(drawing, L"pay.txt"))), pay}));
 }
 
@@ -554,10 +557,12 @@ TEST_F(NamedFiles, BelongToALargerProjectOnceTheUserNamesIt) {
 
 TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   const OdString plan = make(L"house\\plan.dxf"), logo = make(L"office\\library\\logos\\logo.png"),
-                 door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv");
+                 door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv"),
+                 land = make(L"villa\\survey\\land.dxf"), trees = make(L"villa\\garden\\trees.dxf");
   answerWindows(
       {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
-  EXPECT_TRUE(askToUse({{plan, logo}, {door, logo}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
+  EXPECT_TRUE(askToUse({{plan, logo}, {plan, land}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
+  EXPECT_TRUE(mayUse({door, logo}) && !mayWrite({door, logo}) && !mayUse({door, land}) && !mayUse({plan, trees}));
   EXPECT_TRUE(belongsTo(plan, {door, logo}) && !belongsTo(plan, {pay, logo}) && !belongsTo(plan, {door, plan}));
 }
 
