@@ -95,6 +95,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
 void OdDbHatch::readLoop(OdDbDxfFiler& filer) {
   Loop loop;
   loop.type = filer.rdInt32();
+  const DxfItem* const begin = filer.place();
   bool isDone = false;
   while (int group = isDone ? 0 : filer.nextItem()) {
     if (loop.type & kPolyline) {
@@ -120,6 +121,7 @@ void OdDbHatch::readLoop(OdDbDxfFiler& filer) {
     if (isDone) filer.pushBackItem();
   }
   putHeadToTail(loop.edges);
+  loop.edges = *filer.rdOnce(begin, std::make_shared<const decltype(loop.edges)>(std::move(loop.edges)));
   if (filer.peekItem() == 97) {
     filer.nextItem();
     while (filer.peekItem() == 330) {

@@ -128,9 +128,10 @@ int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
   }
   data.mtext.reset();
   if (filer.atEmbeddedObjectStart()) {
+    const DxfItem* const begin = filer.place();
     auto lines = std::make_shared<OdDbMText>();
     lines->readFields(filer);
-    data.mtext = std::move(lines);
+    data.mtext = filer.rdOnce<const OdDbMText>(begin, std::move(lines));
   }
   return verticalMode;
 }

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "core/file_version.h"
 #include "database/dictionary.h"
 #include "database/files/dxf_format.h"
 #include "database/symbol_tables.h"
@@ -48,6 +49,26 @@ size_t memoryFor(std::span<const DxfItem> items) {
   size_t size = items.size() * sizeof(OdResBuf);
   for (const DxfItem& item : items) size += item.length * (item.kind == DxfItem::kText ? sizeof(wchar_t) : 1);
   return object + copies * size;
+}
+
+int64_t OdDbDxfFiler::sumSince(const DxfItem* from) const {
+  constexpr size_t large = 64 << 10, piece = 8 << 20;
+  const std::span<const DxfItem> items(from, next_);
+  const auto hasBytes = [](const DxfItem& item) {
+    return item.kind == DxfItem::kText || item.kind == DxfItem::kBytes || item.kind == DxfItem::kHex;
+  };
+  size_t size = items.size() * sizeof(double);
+  for (const DxfItem& item : items) size += hasBytes(item) ? item.length : 0;
+  if (size < large) return 0;
+  std::string seen;
+  for (const DxfItem& item : items) {
+    seen.append(reinterpret_cast<const char*>(&item.group), sizeof item.group);
+    seen.append(reinterpret_cast<const char*>(&item.length), sizeof item.length);
+    hasBytes(item) ? seen.append(item.text, item.length)
+                   : seen.append(reinterpret_cast<const char*>(item.real), sizeof item.real);
+    if (seen.size() > piece) seen = sumOf(seen);
+  }
+  return int64_t(std::stoull(sumOf(seen).substr(0, 16), nullptr, 16) | uint64_t(1) << 63);
 }
 
 void OdDbDxfFiler::readFrom(std::span<DxfItem> items) {

@@ -238,6 +238,18 @@ class OdDbDxfFiler : public OdDbFiler {
   void keepShared(int64_t value, std::shared_ptr<const T> shared) {  // of the group that leads there
     storeShared(value, std::move(shared));
   }
+  // Large parts that copies shared were written with each of them, and are shared again: what was made of the groups
+  // since that place, or the same that was made of such groups before. Nobody may change it.
+  const DxfItem* place() const { return next_; }
+  template <class T>
+  std::shared_ptr<T> rdOnce(const DxfItem* from, std::shared_ptr<T> made) {
+    const int64_t sum = filerType() == OdDb::kCopyFiler ? 0 : sumSince(from);
+    if (!sum) return made;
+    storeShared(sum, made);  // unless it is known
+    const std::any first = findShared(sum);
+    const auto* known = std::any_cast<std::shared_ptr<T>>(&first);
+    return known ? *known : made;
+  }
 
  protected:
   // What a filer does with a written group. The kinds without a body of their own fall back to a plainer one.
@@ -268,6 +280,7 @@ class OdDbDxfFiler : public OdDbFiler {
   virtual void storeShared(int64_t, std::any) {}
 
  private:
+  int64_t sumSince(const DxfItem* from) const;  // below 0, as no number in a file is; 0: they are few
   int64_t within(int64_t low, int64_t high) const { return std::clamp(rdInt64(), low, high); }
 
   DxfItem *begin_ = nullptr, *end_ = nullptr, *next_ = nullptr, *item_ = nullptr;

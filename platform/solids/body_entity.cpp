@@ -474,7 +474,9 @@ OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
   assertWriteEnabled();
+  const DxfItem* const begin = filer.place();
   file_ = std::make_shared<StoredBody>(StoredBody{readBody(filer, &name_)});
+  file_ = filer.rdOnce(begin, std::move(file_));
   shape_.reset();
   if (unread.size() == unread.capacity()) std::erase_if(unread, [](const auto& file) { return file.expired(); });
   unread.push_back(file_);

@@ -605,10 +605,13 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
   OdGePlane plane;
   std::vector<Loop> loops;
+  const DxfItem* const begin = filer.place();
   const auto body = std::make_shared<const std::string>(readBody(filer));
   if (!facesOfBody(*body, loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
   directLoops(loops, plane);
   setLoops(plane, std::move(loops));
   if (body->find("material") == body->npos) file_ = body;  // they are handles, others in each drawing
+  const auto first = filer.rdOnce(begin, std::make_shared<const OdDbRegion>(*this));
+  loops_ = first->loops_, file_ = first->file_;
   return eOk;
 }

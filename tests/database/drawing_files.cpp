@@ -592,6 +592,36 @@ TEST_F(DrawingFiles, DxfFilesKeepHereWhatTakesTooMuchRoomForOthers) {
   for (OdDbObjectId id : lines) EXPECT_TRUE(ObjectAccess::extrasIfAny(*open<OdDbLine>(id)));
 }
 
+TEST_F(DrawingFiles, CopiesShareLargePartsAgainWhenTheyAreRead) {
+  constexpr int count = 5000;
+  std::string knots, points;
+  for (int i = 0; i < count + 2; ++i) knots += "40 " + std::to_string(i) + "|";
+  for (int i = 0; i < count; ++i) points += "10 " + std::to_string(i) + "|20 " + std::to_string(i % 7) + "|";
+  write("a.dxf", groups("0 SECTION|2 ENTITIES|0 HATCH|100 AcDbEntity|8 0|100 AcDbHatch|10 0|20 0|30 0|2 SOLID|70 1|71 "
+                        "0|91 1|92 1|93 1|72 4|94 1|73 0|74 0|95 5002|96 5000|" +
+                        knots + points + "97 0|97 0|75 0|76 1|98 0|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  OdDbIdMapping copies;
+  ASSERT_EQ(drawing.deepCloneObjects(objectsOfClass(drawing, OdDbHatch::desc()), drawing.getModelSpaceId(), copies),
+            eOk);
+  ASSERT_EQ(drawing.saveAs(path("b.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
+  for (const char* name : {"b.dwg", "b.dxf"}) {
+    OdDbDatabase again(false, true);
+    ASSERT_EQ(readDrawingFile(again, path(name)), eOk);
+    std::set<const OdGeCurve2d*> edges;
+    for (OdDbObjectId id : objectsOfClass(again, OdDbHatch::desc())) {
+      int type;
+      OdArray<const OdGeCurve2d*> ofLoop;
+      OdArray<int> types;
+      ASSERT_EQ(open<OdDbHatch>(id)->getLoopAt(0, type, ofLoop, types), eOk);
+      edges.insert(ofLoop.begin(), ofLoop.end());
+    }
+    EXPECT_EQ(edges.size(), 1u) << name;
+  }
+}
+
 // Other programs drop objects whose classes the file doesn't describe.
 TEST_F(DrawingFiles, ClassesOfUnknownObjectsAreDescribed) {
   const std::string gadget = groups("0 GADGET|5 41|100 AcDbEntity|8 0|100 AcDbGadget|70 1|");
