@@ -369,7 +369,7 @@ static struct {
 
 void TextEditor::cut(bool removes) {
   if (edited_.selectionStart() == edited_.selectionEnd()) return;
-  copied = {markedText(edited_.selectedText()), edited_.selected()};  // some letters may be too small to be seen
+  copied = {edited_.selectedText(), edited_.selected()};
   setClipboardText(copied.text);
   if (removes) edited_.erase(0), changed();
 }
