@@ -14,10 +14,3 @@ template <class Names, class... Others>
 void tellNames(std::wstring_view text, const Names& names, const Others&... others) {
   if (!names.empty()) kvutPrintf(text, others..., shortList({names.begin(), names.end()}));
 }
-// The same for files whose contents go somewhere: all of them, by the places where they lie.
-template <class... Others>
-void tellSources(std::wstring_view text, const std::set<OdString>& files, const Others&... others) {
-  std::set<OdString> places;
-  for (const OdString& file : files) places.insert(shownSource(file));
-  if (!places.empty()) kvutPrintf(text, others..., wholeList(places));
-}

@@ -26,7 +26,10 @@ static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& 
 }
 
 void tellStandIns(const std::set<OdString>& standIns) {
-  tellSources(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, standIns);
+  std::set<OdString> places;
+  for (const OdString& file : standIns) places.insert(shownSource(file));
+  if (!places.empty())
+    kvutPrintf(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, wholeList(places));
 }
 
 static std::set<OdString> withFiles(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {

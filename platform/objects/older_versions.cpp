@@ -105,7 +105,7 @@ OdString simplerElsewhere(const OdString& simpler) {
 }
 
 void tellTextsForOthers(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, bool isSent) {
-  if (version != OdDb::kShared && version != OdDb::kR12) return;
+  if (version != (equalNoCase(fileExtension(path), L".dxf") ? OdDb::kR12 : OdDb::kShared)) return;
   std::set<OdString> read, unread;
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {
     const auto text = open<RText>(id);

@@ -103,20 +103,9 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
   return name;
 }
 
-static void addShown(OdDbObjectId reference, std::set<OdString>& files) {
-  const OdDbDatabase* const file = open<OdDbBlockTableRecord>(reference)->xrefDatabase();
-  if (!file || !files.insert(file->getFilename()).second) return;
-  for (OdDbObjectId inner : referencesOf(*file)) addShown(inner, files);
-}
-std::set<OdString> shownBy(OdDbObjectId reference) {
-  std::set<OdString> files;
-  addShown(reference, files);
-  return files;
-}
-
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDatabase* drawing) {
   const OdDbObjectId id = blockNamed(drawing, name);
-  const std::set<OdString> shown = id ? shownBy(id) : std::set<OdString>();
+  const std::set<OdString> taken = id && !quiet ? filesTakenInWith({id}) : std::set<OdString>();
   std::set<OdDbObjectId> known = id ? ownStyles(*id.database()) : std::set<OdDbObjectId>();
   OdDb::UnitsValue unit = OdDb::kUnitsUndefined;
   Work source;
@@ -135,7 +124,7 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
     std::erase_if(styles, [&](OdDbObjectId style) { return known.contains(style); });
     bringStylesIntoUnitOf(*id.database(), styles, unit);
     brought.askToUse();
-    if (!quiet) tellFiles(takenIn, id.database()->getFilename(), shown, {source.path});
+    tellFiles(takenIn, id.database()->getFilename(), taken);
   }
   if (result && !quiet)
     kvedRefuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,

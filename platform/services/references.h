@@ -1,9 +1,7 @@
 // External references by name, for commands and palettes. A null drawing means the current one. Loading tells how it
 // went unless it is to be quiet, binding why it can't be done. Whoever calls regenerates afterwards.
 #pragma once
-#include <set>
-
-#include "core/translation.h"
+#include "core/text.h"
 #include "database/id.h"
 
 class OdDbDatabase;
@@ -14,8 +12,6 @@ OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdSt
 // From the name of the file: that of its reference in the current drawing, else one that no block has.
 OdString kvedXrefCreateBlockname(const OdString& path);
 
-std::set<OdString> shownBy(OdDbObjectId reference);  // its file, and those of all that it shows
-inline constexpr Text takenIn{0, L"\nTaken in from other files: %s"};
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefDetach(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 void tellNotDetached(const OdString& name, OdResult why);  // nothing when it is gone

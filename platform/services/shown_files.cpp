@@ -17,6 +17,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
+#include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
@@ -122,7 +123,8 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   std::vector<ShownFile> files;
   for (const auto& [outer, inner] : refused)
     if (std::ranges::find(seen, inner) == seen.end())
-      for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId)) files.push_back({id, named(*outer, *inner)});
+      for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId))
+        files.push_back({id, named(*outer, *inner)});
   for (const auto& node : graph.nodes()) {
     if (!isLeft(node)) continue;
     const size_t before = files.size();
@@ -336,13 +338,28 @@ OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& pas
   return ids.isEmpty() ? ids : showingAny(shownFiles(*ids[0].database(), passes), ids, files);
 }
 
-void askToTakeIn(OdDbObjectIdArray& ids) {
+void askToTrace(OdDbObjectIdArray& ids) {
   std::vector<NamedFile> files;
   if (refusedAmong(ids, mayUse, &files).isEmpty()) return;
   askToUse(files);
   IdSet refused;
   for (OdDbObjectId id : refusedAmong(ids, mayUse)) refused.add(id);
   std::erase_if(ids, [&](OdDbObjectId id) { return refused.has(id); });
+}
+
+std::set<OdString> filesTakenInWith(const OdDbObjectIdArray& ids) {
+  std::vector<NamedFile> shown;
+  refusedAmong(
+      ids, [](const NamedFile&) { return false; }, &shown);
+  std::set<OdString> files;
+  for (const NamedFile& one : shown)
+    if (one.isText || isDrawingFile(one.file)) files.insert(one.file);  // pictures stay in theirs
+  return files;
+}
+
+void askToTakeIn(OdDbObjectIdArray& ids) {
+  askToTrace(ids);
+  if (!ids.isEmpty()) tellFiles(takenIn, ids[0].database()->getFilename(), filesTakenInWith(ids));
 }
 
 void askToTakeTexts(OdDbObjectIdArray ids) {

@@ -3,7 +3,9 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <set>
 
+#include "core/translation.h"
 #include "database/id_set.h"
 #include "database/unrecorded.h"
 #include "windows/named_files.h"
@@ -19,9 +21,13 @@ using FileTest = std::function<bool(const NamedFile&)>;
 OdDbObjectIdArray refusedAmong(const OdDbObjectIdArray& ids, const FileTest& passes,
                                std::vector<NamedFile>* files = nullptr);
 // What is about to become the drawing's own. Parts of files remain only where the project holds these or the user
-// agrees, asked once about all.
+// agrees, asked once about all; a line names the files.
 void askToTakeIn(OdDbObjectIdArray& ids);
 void askToTakeTexts(OdDbObjectIdArray ids);  // of files, where these come apart and references stay whole
+void askToTrace(OdDbObjectIdArray& ids);     // lines alone: no line at each hatch
+// The drawings and texts of which something comes along with these. Who may fail later tells them then.
+std::set<OdString> filesTakenInWith(const OdDbObjectIdArray& ids);
+inline constexpr Text takenIn{0, L"\nTaken in from other files: %s"};
 // What comes from another drawing, or is no longer a reference's, looks for its files from this one now. It goes on
 // with those that its source may use, and gets no others unless the user agrees: what names these keeps a mark.
 class FilesBroughtAlong {

@@ -131,7 +131,7 @@ static void cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const
 
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {
   OdDbObjectIdArray taken{id};
-  askToTakeIn(taken);
+  askToTrace(taken);
   if (taken.isEmpty()) return;
   const std::vector<BoundaryEntity> outline = outlineOf(id);
   const std::vector<OdGePoint3dArray> loops = pointsOf(outline);

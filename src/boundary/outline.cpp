@@ -61,7 +61,7 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
     if (!reference || !reference->clipBoundary(clip)) ids.append(id);
   }
   clearPickfirst();
-  askToTakeIn(ids);
+  askToTrace(ids);
   return status;
 }
 

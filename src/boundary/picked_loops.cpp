@@ -156,13 +156,13 @@ void CKvHatchLoopBuilder::clearSelectedObjects() {
 
 bool CKvHatchLoopBuilder::askToTakeLoops() const {
   OdDbObjectIdArray selected(selected_.begin(), selected_.end());
-  askToTakeIn(selected);
+  askToTrace(selected);
   IdSet sources;  // of what an edited hatch hasn't had yet
   for (size_t i = size_t(mark_); i < added_.size(); ++i)
     for (const HatchLoopInfo* loop : added_[i].loops)
       for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
   OdDbObjectIdArray picked(sources.all().begin(), sources.all().end());
-  askToTakeIn(picked);
+  askToTrace(picked);
   return selected.size() == selected_.size() && picked.size() == sources.all().size();
 }
 

@@ -1,14 +1,15 @@
 #include "convert/conversion.h"
 
+#include <filesystem>
+
 #include "core/shown_path.h"
 #include "core/translation.h"
-#include "core/work_folders.h"
 #include "database/drawing_file.h"
 #include "editor/document.h"
 #include "objects/older_versions.h"
 #include "services/default_scales.h"
 #include "services/open_file.h"
-#include "services/references.h"
+#include "services/shown_files.h"
 #include "transmit/package_dialogs.h"
 #include "windows/job_dialog.h"
 #include "windows/read_files.h"
@@ -65,7 +66,8 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     giveStatus(files, file.path, staysAsItWas);
     result.lossy.emplace_back(&file, why);
   };
-  if (isBehindLink(file.path)) return leave(formatText(isLink, shownSource(file.path)));  // others may have made it
+  if (std::filesystem::is_symlink(nativePath(file.path)))  // others may have made it
+    return leave(formatText(isLink, shownSource(file.path)));
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
   if (!askToWrite({.work = file.namedBy, .file = file.path})) return giveStatus(files, file.path, staysAsItWas);
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);

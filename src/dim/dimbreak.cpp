@@ -208,7 +208,7 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
   for (Picked picked = Picked::kObject; picked == Picked::kObject;) {
     const OdDbObjectIdArray path = breakingPath(pick);
     OdDbObjectIdArray taken{path.first()};
-    askToTakeIn(taken);
+    askToTrace(taken);
     for (OdDbObjectId id : taken.isEmpty() ? OdDbObjectIdArray() : broken_.ids()) {
       if (addObjectBreak(id, path)) recompute(id);
       if (isBrokenBy(id, referenceTo(path)) && !changed.contains(id)) changed.append(id);
@@ -236,7 +236,7 @@ int CKvDimBreakCmd::breakAtCrossings() {
   std::map<OdDbObjectId, OdDbObjectIdArray> across;
   OdDbObjectIdArray all;
   for (OdDbObjectId id : broken_.ids()) all.append(across[id] = objectsAcross(id));
-  askToTakeIn(all);
+  askToTrace(all);
   const std::set<OdDbObjectId> taken(all.begin(), all.end());
   int changed = 0;
   for (OdDbObjectId id : broken_.ids()) {

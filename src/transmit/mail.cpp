@@ -26,7 +26,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   if (folder.empty()) return {};
   const OdString path = joinPath(folder, fileName(name));
   const std::vector<uint8_t> thumbnail = drawing.thumbnailBitmap();
-  setThumbnailFromView(drawing);  // the last one may show what is erased
+  setThumbnailFromView(drawing, [](const NamedFile&) { return false; });  // of what the mail holds
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);

@@ -519,9 +519,9 @@ void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeI
       kvutPrintf(Text{0, L"\n\"%s\" stays a reference: it shows files outside the project."}, name);
       continue;
     }
-    const std::set<OdString> shown = shownBy(id);
+    const std::set<OdString> files = taken ? filesTakenInWith({id}) : std::set<OdString>();
     const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
-    if (taken && result == eOk) taken->insert(shown.begin(), shown.end());
+    if (taken && result == eOk) taken->insert(files.begin(), files.end());
     if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
     kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
   }

@@ -473,7 +473,7 @@ void CXrefPanelDlg::bind() {
     OdDbObjectIdArray taken;
     for (const XrefTreeNode* node : palette_.selected())
       if (!node->isNested) taken.append(node->objectId);  // the others come along
-    askToTakeIn(taken);
+    askToTrace(taken);
     for (const XrefTreeNode* node : palette_.selected())
       if (taken.contains(node->objectId)) bindReference(*node, dialog.insert);
   });

@@ -176,7 +176,7 @@ void CKvSubXRefCmd::bind() {
   const bool insertStyle = shortVariable(L"BINDTYPE") != 0;
   OdDbObjectIdArray taken;
   for (const Reference& reference : selected_) taken.append(reference.id);
-  askToTakeIn(taken);
+  askToTrace(taken);
   std::erase_if(selected_, [&](const Reference& reference) { return !taken.contains(reference.id); });
   // What another reference shows can be bound only along with that one.
   const auto staysShown = [this](const Reference& reference) {
