@@ -3,6 +3,7 @@
 #include <cwctype>
 
 #include "core/translation.h"
+#include "core/without_controls.h"
 
 // What stands in front of a part and behind it within the same number: ".5" behind the 1 of "1.5 m", " 200" behind that
 // of "1 200 m".
@@ -58,14 +59,25 @@ FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
   visible.moments = kOnDemand;  // as they showed
   const FieldResult shown = evaluateField(visible, nullptr, drawing);
   visible.code.clear(), visible.moments = field.moments;
-  for (const FieldPart& part : shown.parts)
-    if (!part.text.empty()) visible.code += part.code.empty() ? part.text : part.code;
+  for (const FieldPart& part : shown.parts) {
+    const bool isSeen = part.text.find_first_not_of(blanks) != part.text.npos;
+    visible.code += isSeen && !part.code.empty() ? part.code : part.text;
+  }
   if (visible.code.size() < field.code.size())
     kvutPrintf(Text{0, L"\nA field of this text shows nothing: it goes when another text is typed."});
   return visible;
 }
 
-// What stands at the beginning and the end of both is the same; between them a part counts that both have once.
+// Around what fields showed: "EG" for the 1 of "EG1".
+static OdString wordAround(const OdString& text, size_t begin, size_t end) {
+  const auto isLetter = [&](size_t at) { return at < text.size() && std::iswalnum(text[at]); };
+  while (isLetter(begin - 1)) --begin;
+  while (isLetter(end)) ++end;
+  return text.substr(begin, end - begin);
+}
+
+// What stands at the beginning and the end of both is the same; between them words and numbers count that both have
+// once.
 FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                            const OdString& now) {
   const size_t front = size_t(std::ranges::mismatch(before, now).in1 - before.begin()),
@@ -79,7 +91,8 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
     const OdString part(before.substr(begin, end - begin));
     const size_t place = now.find(part);
     const bool isAlone = place != now.npos && now.find(part, place + 1) == now.npos && before.find(part) == begin &&
-                         before.find(part, begin + 1) == before.npos;
+                         before.find(part, begin + 1) == before.npos && std::ranges::any_of(part, std::iswalnum) &&
+                         wordAround(before, begin, end) == wordAround(now, place, place + part.size());
     return isAlone ? std::optional(PartOfText{place, place + part.size()}) : std::nullopt;
   };
   return fieldAfterReplacing(visibleField(field, drawing), drawing, before, now, placeOfPart);
