@@ -2,6 +2,9 @@
 #pragma once
 #include "database/database.h"
 
+// The file that they name while a copy of it is written for others, who get it from a folder that is gone by then.
+extern OdString fileToName;
+
 class VariablesOf {
  public:
   explicit VariablesOf(OdDbDatabase& drawing) : before_(workingDatabase()) { set(&drawing); }

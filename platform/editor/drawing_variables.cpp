@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
+#include "database/variables_of.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
 #include "entities/spatial_index.h"
@@ -13,6 +14,7 @@
 namespace {
 
 OdResBuf fileNameOfDrawing() {
+  if (!fileToName.empty()) return OdResBuf(RTSTR, fileName(fileToName));
   if (!workingDatabase()) return OdResBuf(RTSTR, L"");
   const KvApDocument* document = kvDocManagerPtr()->document(workingDatabase());
   const OdString title = document ? document->title() : fileName(workingDatabase()->getFilename());

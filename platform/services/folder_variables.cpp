@@ -6,7 +6,7 @@
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "database/database.h"
+#include "database/variables_of.h"
 #include "services/folders.h"
 
 namespace {
@@ -17,7 +17,9 @@ OdResBuf withSeparator(const OdString& folder) {
 }
 
 OdResBuf folderOfDrawing() {
-  const OdString file = workingDatabase() ? workingDatabase()->getFilename() : OdString();
+  const OdString file = !fileToName.empty()  ? fileToName
+                        : workingDatabase() ? workingDatabase()->getFilename()
+                                            : OdString();
   return withSeparator(file.empty() || isLeftUnsaved(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
 }
 

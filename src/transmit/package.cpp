@@ -23,6 +23,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/variables_of.h"
 #include "extract/saved_choices.h"
 #include "objects/older_versions.h"
 #include "packages/archive.h"
@@ -232,6 +233,7 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
+  const Held named(fileToName, file.path);
   const Held words(comesAlong, std::function([this](const OdString& text) { return isCopy(text); }));
   addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));

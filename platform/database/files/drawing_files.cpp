@@ -29,6 +29,8 @@
 #include "database/unrecorded.h"
 #include "database/variables_of.h"
 
+OdString fileToName;
+
 namespace {
 
 OdResult resultOf(const FileBytes& file, const OdString& path) {
