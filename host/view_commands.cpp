@@ -28,7 +28,8 @@ void picture() {
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
-  if (isPersonAsked() && !mayReplace(absolutePath(file), askReplace)) return;  // scripts make the same ones every day
+  wouldReplace(file);  // scripts, which make the same pictures every day, mean to
+  if (isPersonAsked() && !mayReplace(file, askReplace)) return;
   const WithoutRefusedFiles asked(*curDatabase());
   const OdString reason = writeThroughLinks(file, [](const OdString& place) {
     return saveImage(absolutePath(place), pictureOfScreen()) ? OdString() : writingFailed(place);

@@ -20,6 +20,7 @@
 #include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/real_path.h"
+#include "core/replaced_unasked.h"
 #include "core/shown_path.h"
 #include "core/thread_lock.h"
 #include "core/work_folders.h"
@@ -426,10 +427,13 @@ bool wouldReplace(std::wstring_view path) {
   return isThere;
 }
 
+void (*replacedUnasked)(const std::string& nativePath) = nullptr;
+
 bool isKnownToUser(const std::string& native) {
   const Contents now = contentsNow(native);
   const std::lock_guard lock(knownGuard);
   const auto file = known.find(keyOf(native));
+  if (replacedUnasked && file == known.end() && now != Contents()) replacedUnasked(native);
   return file == known.end() || file->second == now || now == Contents();
 }
 

@@ -1,5 +1,6 @@
 #include "transcript.h"
 
+#include <array>
 #include <cwctype>
 #include <filesystem>
 #include <fstream>
@@ -7,6 +8,7 @@
 #include <sstream>
 
 #include "core/path.h"
+#include "core/replaced_unasked.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -138,6 +140,15 @@ OdString saveAndOpen() {
   return problem + warning;
 }
 
+// A file of the user's that a command has written over or removed without a question; empty when there is none. Backups
+// and what the program keeps for itself are its own.
+std::string replacedFile;
+void noteReplaced(const std::string& path) {
+  const auto names = [&](std::string_view own) { return path.find(own) != path.npos; };
+  const bool isOwn = std::ranges::any_of(std::array{".bak", "KvTpCatalog", "SourceCache", "DgnSetups"}, names);
+  if (!isOwn && path.starts_with(fs::current_path().string())) replacedFile = path;
+}
+
 class Transcript {
  public:
   explicit Transcript(const std::string& path) : lines_(splitLines(readText(path))) {}
@@ -147,6 +158,8 @@ class Transcript {
       if (failed_) continue;
       const std::string lost = reopens_ ? utf8(saveAndOpen()) : "", stray = strayName();
       if (!(lost + stray).empty()) failed_ = Difference{at_ - 1, "  " + lost + stray + ".\n"};
+      if (!replacedFile.empty())
+        failed_ = Difference{at_ - 1, "  Replaced or removed unasked: " + replacedFile + ".\n"};
     }
     if (!failed_ && failedActions()) failed_ = Difference{lines_.size() - 1, "  This can't be done:\n"};
     for (const OdString& fault : missingControls())
@@ -392,6 +405,7 @@ bool runTranscript(const std::string& path) {
   kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // the other tests have theirs
   kvedSetEnv(L"TemplatePath", currentFolder());
   computeVariable(L"DGNMAPPINGPATH", [own = currentFolder()] { return OdResBuf(RTSTR, own); });
+  replacedUnasked = noteReplaced;
   newDrawing();
   const std::optional<Difference> failed = transcript.run();
   if (!failed) return true;
