@@ -1,6 +1,7 @@
 #include "database/proxy.h"
 
 #include "database/block_record.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/symbol_names.h"
 
@@ -43,7 +44,7 @@ void ProxyContent::write(OdDbDxfFiler& filer) const {
 // name. The name itself where that is a sheet or another drawing: these aren't its own.
 static OdResBuf ownBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  const bool isOwn = block && !symbol::isLayoutBlockName(block->getName()) && !block->isFromExternalReference();
+  const bool isOwn = block && !symbol::isLayoutBlockName(block->getName()) && !belongsToReference(*block);
   return isOwn ? OdResBuf(2, ads_name{{id.asOldId(), 0}}) : OdResBuf(2, block ? block->getName() : OdString());
 }
 
