@@ -72,11 +72,11 @@ bool belongsTogether(const fs::path& folder) {
   return !holdsAllKinds(folder) && folder.parent_path() != temporaryFiles() && !isTop(folder);
 }
 
-bool isBehindLink(const OdString& file) {
+bool isBehindLink(const OdString& file, const OdString& folder) {
   std::error_code none;
-  const fs::path whole = nativePath(absolutePath(file));
+  const fs::path whole = nativePath(absolutePath(file)), known = nativePath(folder);
   if (isBelow(visiblePath(whole.native()), profileFolder())) return false;  // settings lie anywhere
-  for (fs::path at = whole; at.has_relative_path(); at = at.parent_path())
+  for (fs::path at = whole; at.has_relative_path() && !liesIn(at, known); at = at.parent_path())
     if (fs::is_symlink(at, none) && (at == whole || belongsTogether(realPath(at.parent_path())))) return true;
   return false;
 }

@@ -14,8 +14,9 @@ bool holdsAllKinds(const std::filesystem::path& folder);
 // What lies in it belongs together without a word from the user.
 bool belongsTogether(const std::filesystem::path& folder);
 // The file is a link, or lies in a linked folder there, perhaps from others: who opens it doesn't know where it is. The
-// user's own links to whole folders lie among things of all kinds.
-bool isBehindLink(const OdString& file);
+// user's own links to whole folders lie among things of all kinds. Whoever works in a folder behind the same link
+// knows.
+bool isBehindLink(const OdString& file, const OdString& folder = {});
 // Those that may hold its project, from its own outward: none beyond a disk, nor with things of all kinds.
 std::vector<std::filesystem::path> possibleProjects(const std::filesystem::path& work);
 // A folder keeps this when it is renamed or moved. No other has the same, and nobody can give it one: a copy of it, or

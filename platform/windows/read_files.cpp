@@ -73,7 +73,7 @@ static bool isChosen(const NamedFile& named) {
 }
 
 void noteLinkTo(const OdString& chosen) {
-  if (!isBehindLink(chosen)) return;
+  if (!isBehindLink(chosen, workingDatabase() ? folderOf(workingDatabase()->getFilename()) : OdString())) return;
   const std::vector<OdString> own = foldersForAll ? foldersForAll() : std::vector<OdString>();
   const auto holdsIt = [&](const OdString& folder) { return isBelow(chosen, absolutePath(folder)); };
   if (std::ranges::none_of(own, holdsIt)) noteRead(realPath(chosen), Work());

@@ -488,6 +488,13 @@ TEST_F(NamedFiles, ThatAreChosenByALinkAreToldUnlessTheyBelongToTheSettings) {
   EXPECT_FALSE(isTold(costs, joinPath(profileFolder(), L"mine.lin"), pick));
   EXPECT_TRUE(isTold(costs, joinPath(home.path(), L"house\\section.wmf"), type));
   EXPECT_TRUE(isTold(pay, joinPath(home.path(), L"house\\section.dgn"), pick));
+  // Whoever works behind a link knows of that one.
+  const OdString current = joinPath(folderOf(make(L"projects\\list.txt")), L"current");
+  std::filesystem::create_symlink(nativePath(folderOf(costs)), nativePath(current));
+  const AtWork there(joinPath(current, L"roof.dxf"));
+  printed.clear(), type(joinPath(current, L"costs.wmf")), tellReadFiles();
+  EXPECT_EQ(printed.find(L"costs.wmf"), printed.npos);
+  EXPECT_TRUE(isTold(costs, joinPath(current, L"section.wmf"), type));
   kvedSetEnv(L"TARN", usualSupport);
   printText = before;
 }
