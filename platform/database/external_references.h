@@ -19,6 +19,9 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
                          OdDbObjectId& block);
 // Loads every reference that the drawing does not keep unloaded. Done when a document is opened. By whom: see noteRead.
 void loadReferences(OdDbDatabase& drawing, const Work& by);
+// Of what a file shows, by itself, as long as its references aren't loaded: what it was read from is another one after
+// each saving.
+std::string sumOfDrawn(const OdDbDatabase& file);
 // What hangs on the references of a drawing shows what these have become. Set by the library that follows.
 extern void (*referencesLoaded)(const OdDbDatabase& drawing);
 // False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing

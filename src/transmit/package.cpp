@@ -127,10 +127,11 @@ class Packer {
   const PackageRequest& request_;
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
-  std::map<OdString, OdString> copies_;             // by the key of the source
-  std::set<OdString> showingWhatStays_;             // keys of drawings
-  std::set<OdString> unsaved_;                      // keys of drawings that couldn't be rewritten
-  std::map<OdString, std::set<OdString>> renewed_;  // what drawings held before and since they were rewritten
+  std::map<OdString, OdString> copies_;  // by the key of the source
+  std::set<OdString> showingWhatStays_;  // keys of drawings
+  std::set<OdString> unsaved_;           // keys of drawings that couldn't be rewritten
+  // By what drawings held, or showed, before they were rewritten: the same since then, by what they hold now.
+  std::map<OdString, std::map<OdString, OdString>> renewed_;
   bool isWhole_ = true, asksAgain_ = true;
 };
 
@@ -203,7 +204,7 @@ bool Packer::renewNotes(OdDbDatabase& drawing) const {
     OdResBufList note = reference->xData();
     for (OdResBuf& item : note)
       if (const auto now = renewed_.find(item.text()); now != renewed_.end() && now->second.contains(held))
-        item.value = held, isChanged = true;
+        item.value = now->second.at(held), isChanged = true;
     reference->setXData(note);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbXrecord::desc())) {
@@ -212,7 +213,7 @@ bool Packer::renewNotes(OdDbDatabase& drawing) const {
     for (const OdResBuf& item : record->rbChain()) {
       items.push_back(item);
       if (const auto now = renewed_.find(item.text()); now != renewed_.end())
-        for (const OdString& contents : now->second) items.emplace_back(2, contents), isChanged = true;
+        for (const auto& [held, same] : now->second) items.emplace_back(2, same), isChanged = true;
     }
     record->setFromRbChain(items);
   }
@@ -284,6 +285,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   OdDbDatabase drawing(false, true);
   OdString problem;
   if (!copy || readDrawingFile(drawing, *copy, &problem) != eOk) return;  // it comes along as it is
+  const std::string drawn = sumOfDrawn(drawing);
   // What is bound names its files in full, so that they are known in the drawing that takes it in.
   const bool isBound = setup_.bindsReferences && file.kind == PackageFile::kReference;
   NewNames names;
@@ -324,7 +326,8 @@ void Packer::rewriteDrawing(PackageFile& file) {
   } else if (isChanged || converts || knewOthers) {
     const SeenFile before(*copy);
     isSaved = save(file, drawing, *copy);
-    renewed_[fromUtf8(before.contents)].insert(fromUtf8(SeenFile(*copy).contents));
+    const OdString held = fromUtf8(SeenFile(*copy).contents);
+    renewed_[fromUtf8(before.contents)][held] = held, renewed_[fromUtf8(drawn)][held] = fromUtf8(sumOfDrawn(drawing));
   }
   if (bindingLoses && isSaved) addFlaw(file, formatText(lacks, problem));
   if (!isSaved) unsaved_.insert(file.key);

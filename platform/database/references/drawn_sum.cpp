@@ -77,8 +77,9 @@ class Sum final : public Telling {
 };
 }  // namespace
 
-// Of what the file shows, by itself: what it was read from is another one after each saving.
-std::string references::sumOfDrawn(const OdDbDatabase& file) {
+using namespace references;
+
+std::string sumOfDrawn(const OdDbDatabase& file) {
   std::map<std::pair<OdString, OdString>, OdDbObjectId> records;  // tables have them in any order
   const auto note = [&](OdDbObjectId id) {
     records.emplace(std::pair(id.objectClass()->name(), nameOfObject(id)), id);

@@ -30,7 +30,6 @@ using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
 void noteNested(OdDbObjectId id, const Noted& nested);
 Noted notedNested(const OdDbBlockTableRecord& block);
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file);
-std::string sumOfDrawn(const OdDbDatabase& file);                   // as it was read, before what it shows was loaded
 void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead);  // for what hangs on it
 
 // ---- Who shows a reference ----
@@ -52,7 +51,7 @@ std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host);
 OdString placeNamed(OdDbObjectId id);  // of its file, also where none lies
-void eraseAnyway(OdDbObjectId id);  // on locked layers, too
+void eraseAnyway(OdDbObjectId id);     // on locked layers, too
 void eraseContents(OdDbBlockTableRecord& block);
 
 // ---- What came with it ----
