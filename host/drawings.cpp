@@ -515,7 +515,7 @@ static OdDb::DwgVersion versionToSave(const KvApDocument* document, const OdStri
     return OdDb::k2018;
   if (isDxf(path) || form.dwg == DwgForm::kOwn) return own;
   if (form.dwg == DwgForm::kShared || isForeignDrawingFile(path)) return OdDb::kShared;
-  return isKept ? own : OdDb::kShared;
+  return isKept && now != OdDb::kShared ? own : OdDb::kShared;
 }
 
 OdString lostInVersion(const KvApDocument* document, const OdString& name, const FileForm& form) {

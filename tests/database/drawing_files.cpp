@@ -622,6 +622,27 @@ TEST_F(DrawingFiles, CopiesShareLargePartsAgainWhenTheyAreRead) {
   }
 }
 
+// What others read takes several times the memory that the drawing does.
+TEST_F(DrawingFiles, AreSavedWhereThereIsNoMemoryForOthers) {
+  constexpr int count = 200'000;
+  OdDbDatabase drawing;
+  for (int i = 0; i < count; ++i)
+    open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbLine>());
+  int leftOut = 0;
+  {
+    const LittleMemory memory(200'000'000);
+    ASSERT_EQ(saveDrawingFile(drawing, path("a.dwg"), OdDb::kShared, leftOut), eOk);
+  }
+  EXPECT_FALSE(isForeignDrawingFile(path("a.dwg")));
+  OdDbDatabase again(false, true);
+  OdString problem;
+  ASSERT_EQ(readDrawingFile(again, path("a.dwg"), &problem), eOk);
+  EXPECT_EQ(problem, L"");
+  EXPECT_EQ(objectsOfClass(again, OdDbLine::desc()).length(), count);
+  EXPECT_EQ(again.originalFileVersion(), OdDb::kShared);  // with memory all can read it again
+}
+
 // Other programs drop objects whose classes the file doesn't describe.
 TEST_F(DrawingFiles, ClassesOfUnknownObjectsAreDescribed) {
   const std::string gadget = groups("0 GADGET|5 41|100 AcDbEntity|8 0|100 AcDbGadget|70 1|");

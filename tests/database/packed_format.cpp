@@ -72,3 +72,18 @@ TEST(PackedFormat, DamageIsNoticed) {
   flipped[file.size() / 2] ^= 4;
   EXPECT_FALSE(isWhole(flipped));
 }
+
+// As files have them that were saved where no threads could be had.
+TEST(PackedFormat, AnEmptyBlockIsNotTheEnd) {
+  constexpr int objects = 5000;
+  std::string file = sampleDrawing(objects);
+  constexpr size_t firstBlock = 24 + 3, head = 12;
+  uint32_t packed;
+  std::memcpy(&packed, file.data() + firstBlock + 4, sizeof packed);
+  file.insert(firstBlock + head + packed, head, '\0');
+  PackedInput input(file);
+  int count = 0;
+  while (input.next()) ++count;
+  EXPECT_EQ(count, objects);
+  EXPECT_TRUE(input.isBroken());
+}

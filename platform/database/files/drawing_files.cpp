@@ -348,7 +348,11 @@ OdResult saveDrawingFile(OdDbDatabase& drawing, const OdString& path, OdDb::DwgV
   if (equalNoCase(fileExtension(path), L".dxf")) {
     return writeDxf(drawing, path, {allDigits, version, false, keepBackup}, leftOut);
   }
-  if (version == OdDb::kShared) return writeShared(drawing, path, keepBackup, leftOut);
+  try {
+    if (version == OdDb::kShared) return writeShared(drawing, path, keepBackup, leftOut);
+  } catch (const std::bad_alloc&) {  // what others read takes several times the memory that the drawing does
+    kvutPrintf(Text{0, L"\nOther programs cannot read %s now: %s."}, fileName(path), reasonOfFailure());
+  }
   return writePacked(drawing, path, keepBackup, version);
 }
 

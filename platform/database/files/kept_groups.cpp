@@ -19,7 +19,7 @@ DxfItem& KeptGroups::add(int group, DxfItem::Kind kind) {
     ready_.valid() ? void(items = ready_.get()) : items.reserve(longest);
     // The system takes as long to hand out fresh memory as it takes to fill it: another thread asks for the next piece.
     if (runs_.size() > 2) {
-      ready_ = std::async(std::launch::async, [] {
+      ready_ = std::async([] {
         std::vector<DxfItem> used(longest);
         used.clear();
         return used;

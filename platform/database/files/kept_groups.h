@@ -52,7 +52,7 @@ class KeptGroups final : public GroupOutput {
     size_t objects = 0;
   };
   std::vector<Run> runs_;
-  WantedMemory wanted_{0.25};  // for the file that is made of them
+  WantedMemory wanted_{1};  // for the file that is made of them
   std::future<std::vector<DxfItem>> ready_;  // for the next one
   std::deque<std::string> texts_;
   std::unordered_set<std::string, Hash, std::equal_to<>> words_;

@@ -127,7 +127,8 @@ void PackedOutput::closeBlock() {
   all += block_;
   constexpr size_t most = 12;  // packed by other threads meanwhile
   const auto how = isAside() ? std::launch::deferred : std::launch::async | std::launch::deferred;
-  packing_.push_back(std::async(how, [all = std::move(all)] { return packedBlock(all); }));
+  const auto pack = [all = std::move(all)] { return packedBlock(all); };
+  packing_.push_back(std::async(how, pack));  // not moved: what is tried on a thread first may have to be done without
   if (packing_.size() > most) takePacked();
   block_.clear(), wordList_.clear(), words_.clear();
 }
@@ -215,7 +216,7 @@ InputPlace PackedInput::endOfPiece(InputPlace begin) {
     if (end > data_.size() || data_.size() - end < sizeof head) return endOfInput;
     std::memcpy(&head, data_.data() + end, sizeof head);
     end += sizeof head + head.packed;
-    if (!head.size || end >= data_.size()) return endOfInput;
+    if (end >= data_.size()) return endOfInput;
   }
   return {end, 0};
 }
@@ -264,7 +265,8 @@ bool PackedInput::openBlock() {
   if (data_.size() - at_ < sizeof head) return fail();
   std::memcpy(&head, data_.data() + at_, sizeof head);
   at_ += sizeof head;
-  if (!head.size) return false;
+  if (!head.size && at_ == data_.size()) return false;
+  if (!head.size) return isAtEnd_ = false, fail();  // no end: more follows
   if (data_.size() - at_ < head.packed || head.size > head.packed * bestRatio) return fail();
   const std::string_view packed = data_.substr(at_, head.packed);
   at_ += head.packed;

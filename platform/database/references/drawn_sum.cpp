@@ -50,7 +50,7 @@ class Sum final : public Telling {
     const uint32_t head[] = {uint32_t(group), uint32_t(size)};  // a text can't pass for what follows it
     text_.append(reinterpret_cast<const char*>(head), sizeof head).append(static_cast<const char*>(bytes), size);
     constexpr size_t much = 1 << 20;
-    if (text_.size() > much) parts_.push_back(std::async(sha256, std::move(text_))), text_.clear();
+    if (text_.size() > much) parts_.push_back(std::async(sha256, text_)), text_.clear();
   }
   void writeString(int group, std::wstring_view value) override {
     constexpr int name = 2;
