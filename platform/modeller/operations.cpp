@@ -769,8 +769,12 @@ class KernelModeller final : public Modeller {
       if (reader(sources[i], version, records)) found = readBodies(version, records);
       return found.empty() ? TopoDS_Shape() : found[0];
     };
+    constexpr size_t worthwhile = 256 << 10;  // to read so much takes as long as to start a process
+    size_t text = worthwhile;
+    for (const std::string_view source : sources) text += source.size();
     std::vector<BodyShape> bodies;
-    for (const TopoDS_Shape& made : tryEachAside(longest, sources.size(), 50, read, false)) {
+    for (const TopoDS_Shape& made :
+         tryEachAside(longest, sources.size(), 1 + sources.size() * worthwhile / text, read, false)) {
       bodies.push_back(made.IsNull() ? nullptr : unpacked(made));
       if (bodies.back()) unmeshed_.push_back(bodies.back());
     }

@@ -48,7 +48,7 @@ static thread_local std::vector<std::weak_ptr<StoredBody>> unread;
 
 // To start the modeller's process takes longer than to read a body: those that follow in the file are read at once.
 static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
-  constexpr size_t most = 1500, mostText = 8 << 20;
+  constexpr size_t most = 1500, mostText = 64 << 20;
   std::vector<std::shared_ptr<StoredBody>> files{wanted};
   const auto first = std::ranges::find_if(unread, [&](const auto& file) { return file.lock() == wanted; });
   auto last = first;

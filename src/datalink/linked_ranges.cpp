@@ -58,11 +58,11 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
   for (size_t i = ranges.size(); i-- > 0;) {
     const int rows = table.numRows(), columns = table.numColumns();
     const CellRange& before = ranges[i].range;
-    std::vector<OdString> typed;
+    std::vector<OdString> typed;  // perhaps by a colleague, or in another program
     forEachCell(before, [&](int row, int column) {
       const LinkedText* const linked = table.linkedText(row, column);
       const OdString text = exactText(table.contents(row, column));
-      if (linked ? !linked->isOfCell(text) : table.isContentEditable(row, column)) typed.push_back(text);
+      if (!linked || !linked->isOfCell(text)) typed.push_back(text);
     });
     const auto rowOfList = [&](int row) {
       OdString all;
@@ -84,7 +84,7 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     forEachCell(table.getDataLinkRange(before.top, before.left),
                 [&](int row, int column) { now.insert(exactText(table.contents(row, column))); });
     std::erase_if(typed, [&](const OdString& text) { return now.contains(text); });
-    tellNames(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, typed);
+    tellNames(Text{0, L"\nTexts in linked cells that the linked data have replaced: %s"}, typed);
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
