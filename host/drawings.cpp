@@ -630,7 +630,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);
   known.isVersionChosen = !form.version.empty() || (isSameFile && known.isVersionChosen);
-  tellTextsForOthers(*drawing, path, version, false);
+  tellUnreadTexts(*drawing, path, version);
   if (!leftOut || version == OdDb::kShared) {  // those hold all beside it
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);

@@ -104,15 +104,22 @@ OdString simplerElsewhere(const OdString& simpler) {
   return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
 }
 
-void tellTextsForOthers(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, bool isSent) {
-  if (version != (equalNoCase(fileExtension(path), L".dxf") ? OdDb::kR12 : OdDb::kShared)) return;
-  std::set<OdString> read, unread;
+static std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
+                                       bool areRead) {
+  std::set<OdString> files;
+  if (version != (equalNoCase(fileExtension(path), L".dxf") ? OdDb::kR12 : OdDb::kShared)) return files;
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {
     const auto text = open<RText>(id);
     if (text->isStringExpression() || isStoredElsewhere(*text)) continue;
-    if (const NamedFile one = text->file(); fileExists(one.file)) (mayUse(one) ? read : unread).insert(one.file);
+    if (const NamedFile one = text->file(); fileExists(one.file) && mayUse(one) == areRead) files.insert(one.file);
   }
-  const OdString& from = drawing.getFilename();
-  tellFiles(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, from, unread, {}, fileName(path));
-  if (isSent) tellFiles(Text{0, L"\n%s holds what these files say: %s"}, from, read, {}, fileName(path));
+  return files;
+}
+std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
+  return filesOfWords(drawing, path, version, true);
+}
+
+void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
+  tellFiles(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, drawing.getFilename(),
+            filesOfWords(drawing, path, version, false), {}, fileName(path));
 }

@@ -23,5 +23,6 @@ OdString simplerForOthers(const OdDbDatabase& drawing);
 OdString simplerElsewhere(const OdString& simpler);
 
 // When a drawing was saved. In .dwg files for other programs and DXF files of the oldest version remote texts are usual
-// ones, or nothing where it may not read their files. Of what goes to somebody else it tells which ones it holds, too.
-void tellTextsForOthers(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, bool isSent);
+// ones, or nothing where it may not read their files.
+void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);
+std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);  // it has

@@ -39,9 +39,11 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
                                 : made.saveAs(path, false, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
-  if (!result)
-    tellLinkedPlace(path), tellUnseen(made, true),
-        tellTextsForOthers(made, path, isDxf ? options.version : OdDb::kShared, true);
+  if (!result) {
+    const OdDb::DwgVersion version = isDxf ? options.version : OdDb::kShared;
+    tellLinkedPlace(path), tellUnseen(made, true), tellUnreadTexts(made, path, version);
+    tellFiles(takenIn, made.getFilename(), filesOfWords(made, path, version));
+  }
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   if (!result) {
     kvutPrintf(L"%s", isDxf ? simplerInVersion(made, options.version) : simplerElsewhere(simplerForOthers(made)));

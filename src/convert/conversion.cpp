@@ -94,7 +94,8 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const RewrittenWork written(file.path);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
-  if (isSaved) tellTextsForOthers(drawing, file.path, version, true);
+  if (isSaved) tellUnreadTexts(drawing, file.path, version);
+  if (isSaved) result.takenIn.merge(filesOfWords(drawing, file.path, version));
   if (isSaved && !lacking.empty())
     kvutPrintf(Text{0, L"\n%s lacks %s from now on. As it was it lies in %s."}, shownPath(file.path), lacking,
                shownPath(backup));

@@ -12,7 +12,7 @@ struct ConversionResult {
   std::vector<const PackageFile*> readOnly, notSaved, missing;
   std::vector<std::pair<const PackageFile*, OdString>> lossy;    // left as they were, and what they would have lost
   std::vector<std::pair<const PackageFile*, OdString>> simpler;  // converted, and what became of them
-  std::set<OdString> takenIn;                                    // references that became parts of them
+  std::set<OdString> takenIn;                                    // what became a part of them
   OdString output;                                               // the folder or the package; empty in place
   bool isRenamed = false;                                        // it got a number
   bool isReplaced = false;                                       // there was another of its name

@@ -33,7 +33,8 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
   if (result != eOk) return {};
-  tellTextsForOthers(drawing, path, OdDb::kShared, true);
+  tellUnreadTexts(drawing, path, OdDb::kShared);
+  tellFiles(takenIn, drawing.getFilename(), filesOfWords(drawing, path, OdDb::kShared));
   std::set<OdString> staying;
   for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
     const bool isInDrawing = place.id.objectClass() == RText::desc() || place.id.objectClass() == OdDbDataLink::desc();

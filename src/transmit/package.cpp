@@ -244,7 +244,7 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
     const int before = versionOfDwg(path);
     const auto version = format ? OdDb::kShared : stored;  // all can read that
     if (drawing.saveAs(path, false, version) != eOk) return false;
-    tellTextsForOthers(drawing, path, version, false);
+    tellUnreadTexts(drawing, path, version);
     const int now = versionOfDwg(path);
     if (before > now && now) addFlaw(file, formatText(savedOlder, versionName(now), versionName(before)));
     addFlaw(file, simpler);

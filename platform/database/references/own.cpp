@@ -456,17 +456,18 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   return eOk;
 }
 
-// No command shows single blocks of a reference outside of it, but a file may name them.
-class BlocksNamed final : public OdDbDwgFiler {
+// No command uses single blocks of a reference outside of it, nor its dimension styles, but a file may name them. These
+// are the drawing's own, then: blocks without contents, styles as that file has them.
+class PartsNamed final : public OdDbDwgFiler {
  public:
-  explicit BlocksNamed(const OdDbDatabase& drawing) {
+  explicit PartsNamed(const OdDbDatabase& drawing) {
     for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator())
       if (const auto style = open<OdDbSymbolTableRecord>(id); !style->isDependent()) style->dxfOutFields(*this);
     for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbMLeaderStyle", L"AcDbTable"})
       for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
         if (const auto object = open<OdDbObject>(id)) object->dxfOutFields(*this);
   }
-  bool has(OdDbObjectId block) const { return named_.has(block); }
+  bool has(OdDbObjectId part) const { return named_.has(part); }
 
  private:
   void wrHardPointerId(OdDbObjectId id) override { named_.add(id); }
@@ -487,13 +488,14 @@ void findOwnContents(const OdDbDatabase& drawing) {
   for (OdDbObjectId id : blocks->newIterator())
     if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite); belongsToReference(*block))
       eraseContents(*block);
-  std::optional<BlocksNamed> named;
-  for (OdDbObjectId id : blocks->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->getName().find(L'|') == OdString::npos) continue;
-    if (!named) named.emplace(drawing);
-    if (named->has(id) || !block->getBlockReferenceIds().isEmpty()) makeOwn(id, last);  // and show nothing
-  }
+  std::optional<PartsNamed> named;
+  for (OdDbObjectId table : {drawing.getBlockTableId(), drawing.getDimStyleTableId()})
+    for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) {
+      if (nameOfObject(id).find(L'|') == OdString::npos) continue;
+      if (!named) named.emplace(drawing);
+      const auto block = open<OdDbBlockTableRecord>(id);
+      if (named->has(id) || (block && !block->getBlockReferenceIds().isEmpty())) makeOwn(id, last);
+    }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc())) {
     if (id.isErased()) continue;  // it hung in a definition that went
     for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries())
