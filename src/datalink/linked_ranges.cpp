@@ -5,6 +5,7 @@
 
 #include "core/short_list.h"
 #include "core/translation.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
 #include "editor/document.h"
@@ -40,6 +41,17 @@ void clear(OdDbTable& table, int row, int column) {
   table.setContents(row, column, {});
 }
 
+// With the symbols in it, which have no text.
+OdString whatShows(const std::vector<TableContent>& contents) {
+  OdString all = exactText(contents);
+  const auto add = [&](const OdString& text) { all += (all.empty() ? L"" : L" ") + text; };
+  for (const TableContent& one : contents) {
+    if (const auto block = open<OdDbBlockTableRecord>(one.block)) add(block->getName());
+    for (const auto& [definition, value] : one.attributes) add(value);
+  }
+  return all;
+}
+
 }  // namespace
 
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
@@ -58,18 +70,22 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
   for (size_t i = ranges.size(); i-- > 0;) {
     const int rows = table.numRows(), columns = table.numColumns();
     const CellRange& before = ranges[i].range;
-    std::vector<OdString> typed;  // perhaps by a colleague, or in another program
-    forEachCell(before, [&](int row, int column) {
-      const LinkedText* const linked = table.linkedText(row, column);
-      const OdString text = exactText(table.contents(row, column));
-      if (!linked || !linked->isOfCell(text)) typed.push_back(text);
-    });
     const auto rowOfList = [&](int row) {
       OdString all;
       for (int column = before.left; column <= std::min(before.right, table.numColumns() - 1); ++column)
-        all += exactText(table.contents(row, column)) + L"\t";
+        all += whatShows(table.contents(row, column)) + L"\t";
       return all;
     };
+    // Perhaps by a colleague, or in another program: tables of such programs say of no cell what the list said.
+    std::vector<std::pair<OdString, OdString>> typed;  // and what the list holds where it has that as well
+    bool isOurs = false;
+    forEachCell(before, [&](int row, int column) { isOurs |= table.linkedText(row, column) != nullptr; });
+    forEachCell(before, [&](int row, int column) {
+      const LinkedText* const linked = table.linkedText(row, column);
+      const OdString text = whatShows(table.contents(row, column));
+      if (!text.empty() && !(linked && linked->isOfCell(text)))
+        typed.emplace_back(text, isOurs ? rowOfList(row) : text);
+    });
     std::map<int, OdString> besideOthers;  // rows of the list that have texts beside them
     for (int row = before.top; row <= before.bottom; ++row) {
       for (int column = 0; column < table.numColumns(); ++column) {
@@ -80,11 +96,16 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     }
     for (auto& [row, text] : besideOthers) text = rowOfList(row);
     refill(ranges[i]);
-    std::set<OdString> now{OdString()};  // rows may have moved
-    forEachCell(table.getDataLinkRange(before.top, before.left),
-                [&](int row, int column) { now.insert(exactText(table.contents(row, column))); });
-    std::erase_if(typed, [&](const OdString& text) { return now.contains(text); });
-    tellNames(Text{0, L"\nTexts in linked cells that the linked data have replaced: %s"}, typed);
+    std::set<OdString> now;  // rows may have moved
+    const CellRange after = table.getDataLinkRange(before.top, before.left);
+    forEachCell(after, [&](int row, int column) {
+      now.insert(whatShows(table.contents(row, column)));
+      if (column == after.left) now.insert(rowOfList(row));
+    });
+    std::vector<OdString> replaced;
+    for (const auto& [text, held] : typed)
+      if (!now.contains(held)) replaced.push_back(text);
+    tellNames(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, replaced);
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
