@@ -105,7 +105,7 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     std::vector<OdString> replaced;
     for (const auto& [text, held] : typed)
       if (!now.contains(held)) replaced.push_back(text);
-    tellNames(Text{0, L"\nTexts of unlocked cells that the linked data have replaced: %s"}, replaced);
+    tellNames(Text{0, L"\nTexts in linked cells that the linked data have replaced: %s"}, replaced);
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)

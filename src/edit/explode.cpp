@@ -9,6 +9,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -178,6 +179,7 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   if (kept) kvutPrintf(notExploded, kept);
   if (outside) kvutPrintf(someOutsideWorkset, outside);
   if (exploded.isEmpty()) noteRefusal();
+  tellNames(Text{0, L"\nAttributes show their tags now. Their values are gone: %s"}, std::exchange(goneValues_, {}));
 }
 
 HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
@@ -313,6 +315,9 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;
   resultIds_.append(ids);
+  for (const OdDbAttribute* attribute : reference.attributes())
+    if (const OdString value = attribute->textString(); !value.empty() && value != attribute->tag())
+      goneValues_.insert(value);
   // What the present state of a dynamic block hides goes with it.
   if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {
     for (OdDbObjectId id : ids) {

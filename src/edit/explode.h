@@ -3,6 +3,7 @@
 //   CKvExplodeCmd exploding;
 //   exploding.explodeObjectIds(ids);        // the parts: exploding.resultIds()
 #pragma once
+#include <set>
 #include <unordered_map>
 
 #include "app/command.h"
@@ -45,5 +46,6 @@ class CKvExplodeCmd : public RxCommand {
 
   bool warnsOfWidths_ = true;
   OdDbObjectIdArray protectedIds_, resultIds_;
+  std::set<OdString> goneValues_;                                 // of attributes, whose tags show instead
   std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // not in their place yet, by what they come from
 };
