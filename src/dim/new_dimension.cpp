@@ -2,6 +2,7 @@
 
 #include "annotation/angular_dimension.h"
 #include "annotation/annotative.h"
+#include "annotation/dimension_text.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
 #include "annotation/radial_dimension.h"
@@ -19,6 +20,7 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
+#include "windows/choice_box.h"
 
 namespace {
 
@@ -160,9 +162,28 @@ static void tellShortened(const DimAssocPointRefs& references) {
     kvutPrintf(Text{0, L"\nThe viewport looks at an angle: the points lie farther apart than the sheet shows."});
 }
 
+// Rounding that shows, and digits beside the number.
+static void tellOtherNumber(const OdDbDimension& dimension) {
+  const double length = dimension.measurement(), rounded = roundedLength(length, dimension.dimrnd());
+  const int decimals = dimension.dimdec();
+  const OdString around = dimension.dimpost();
+  const size_t place = std::min(around.find(L"<>"), around.size());
+  const bool hasDigit = (place > 0 && place < around.size() && std::iswdigit(around[place - 1])) ||
+                        std::iswdigit(around.substr(place < around.size() ? place + 2 : 0)[0]);
+  OdString told;
+  if (kvdbRToS(length, kDecimal, decimals) != kvdbRToS(rounded, kDecimal, decimals))
+    told += formatText(Text{0, L"\nLengths are rounded to %s (DIMRND)."}, formatText(L"%.6g", dimension.dimrnd()));
+  if (hasDigit) told += formatText(Text{0, L"\nDigits stand beside the numbers (DIMPOST): %s"}, inOneLine(around));
+  auto& before = KvGlobalVarManager::instance().getOrCreateObject<OdString>(KvGlobalVarManager::kPerDocument,
+                                                                            L"ToldOfDimensions");
+  if (!told.empty() && std::exchange(before, told) != told) kvutPrintf(L"%s", told);
+}
+
 // Styles may come with a template or a detail: what they make of each length is said once, and when it changes.
 static void tellFactor(const OdDbDimension& dimension) {
-  if (dynamic_cast<const AngularDimension*>(&dimension) || readDimAssocLfac(dimension)) return;
+  if (dynamic_cast<const AngularDimension*>(&dimension)) return;
+  tellOtherNumber(dimension);
+  if (readDimAssocLfac(dimension)) return;
   const double factor = dimension.dimlfac();  // a negative one counts on sheets only
   const bool counts = factor != 1 && (factor > 0 || !lmutads::isModelSpace());
   if (counts && std::exchange(toldFactor(), factor) != factor)
