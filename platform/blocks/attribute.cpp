@@ -6,6 +6,7 @@
 #include "entities/owned_entities.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
+#include "graphics/text_shape.h"
 
 ODRX_DEFINE(OdDbAttributeDefinition, OdDbText, L"ATTDEF")
 ODRX_DEFINE(OdDbAttribute, OdDbText, L"ATTRIB")
@@ -49,6 +50,11 @@ void placeLike(const OdDbMText& lines, OdDbText& text) {
 void followLines(OdDbText& text, const OdDbMText& lines) {
   text.setTextString(joinedLines(lines));
   placeLike(lines, text);
+}
+
+// A file may say something else in the single line, which lists and fields repeat, than in the lines that show.
+void sayAsLines(OdDbText& text, const AttributeData& data) {
+  if (data.mtext) text.setTextString(joinedLines(*data.mtext).substr(0, mostLettersShown));
 }
 
 std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
@@ -227,6 +233,7 @@ OdResult OdDbAttributeDefinition::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbText::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbAttributeDefinition")) return eBadDxfSequence;
   if (int mode = readFields(filer, data_, &prompt_); mode >= 0) takeVerticalMode(mode);
+  sayAsLines(*this, data_);
   return eOk;
 }
 
@@ -313,6 +320,7 @@ OdResult OdDbAttribute::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbText::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbAttribute")) return eBadDxfSequence;
   if (int mode = readFields(filer, data_, nullptr); mode >= 0) takeVerticalMode(mode);
+  sayAsLines(*this, data_);
   return eOk;
 }
 
