@@ -32,7 +32,7 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
     const std::optional<PartOfText> place = placeOfPart(shownFrom, shownTo);
     if (!place) return false;
     // Who types 1200 over a 1 and "000" means this number, whatever the 1 comes to later.
-    if (restOfNumber(before, shownFrom, shownTo) != restOfNumber(now, place->begin, place->end))
+    if (place->isTyped || restOfNumber(before, shownFrom, shownTo) != restOfNumber(now, place->begin, place->end))
       return codes.clear(), result.clear(), true;
     const OdString part(now.substr(place->begin, place->end - place->begin));
     if (part != before.substr(shownFrom, shownTo - shownFrom) && !equalNoCase(part, result)) return false;
@@ -68,32 +68,28 @@ FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
   return visible;
 }
 
-// Around what fields showed: "EG" for the 1 of "EG1".
-static OdString wordAround(const OdString& text, size_t begin, size_t end) {
-  const auto isLetter = [&](size_t at) { return at < text.size() && std::iswalnum(text[at]); };
-  while (isLetter(begin - 1)) --begin;
-  while (isLetter(end)) ++end;
-  return text.substr(begin, end - begin);
+// Within a word of letters that know capitals: other scripts have no blanks between their words.
+static bool isInWord(const OdString& text, size_t at) {
+  const auto isLetter = [](wchar_t c) { return std::iswupper(c) || std::iswlower(c); };
+  return at > 0 && at < text.size() && isLetter(text[at - 1]) && isLetter(text[at]);
 }
 
-// What stands at the beginning and the end of both is the same; between them words and numbers count that both have
-// once.
+// What stands at the beginning and the end of both was left alone, as far as these are whole words. All between was
+// typed, also where it says the same.
 FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                            const OdString& now) {
-  const size_t front = size_t(std::ranges::mismatch(before, now).in1 - before.begin()),
-               most = std::min(before.size(), now.size());
-  size_t back = 0;
-  while (back < most - front && before[before.size() - back - 1] == now[now.size() - back - 1]) ++back;
+  size_t front = size_t(std::ranges::mismatch(before, now).in1 - before.begin()), back = 0;
+  const size_t most = std::min(before.size(), now.size()) - front;
+  while (back < most && before[before.size() - back - 1] == now[now.size() - back - 1]) ++back;
+  while (isInWord(before, front) || isInWord(now, front)) --front;
+  while (isInWord(before, before.size() - back) || isInWord(now, now.size() - back)) --back;
   const auto placeOfPart = [&](size_t begin, size_t end) -> std::optional<PartOfText> {
     if (end <= front) return PartOfText{begin, end};
     const size_t moved = now.size() - before.size();  // wraps where it became shorter
     if (begin >= before.size() - back) return PartOfText{begin + moved, end + moved};
     const OdString part(before.substr(begin, end - begin));
-    const size_t place = now.find(part);
-    const bool isAlone = place != now.npos && now.find(part, place + 1) == now.npos && before.find(part) == begin &&
-                         before.find(part, begin + 1) == before.npos && std::ranges::any_of(part, std::iswalnum) &&
-                         wordAround(before, begin, end) == wordAround(now, place, place + part.size());
-    return isAlone ? std::optional(PartOfText{place, place + part.size()}) : std::nullopt;
+    if (now.find(part) != now.npos) kvutPrintf(Text{0, L"\nNo longer a field, since it was typed anew: %s"}, part);
+    return PartOfText{0, 0, true};
   };
   return fieldAfterReplacing(visibleField(field, drawing), drawing, before, now, placeOfPart);
 }

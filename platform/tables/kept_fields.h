@@ -8,6 +8,7 @@
 // Where a part of the old text stands in the new one; nothing when that can't be told.
 struct PartOfText {
   size_t begin, end;
+  bool isTyped = false;  // there is another one now, whatever it says: the field goes
 };
 using PlaceOfPart = std::function<std::optional<PartOfText>(size_t begin, size_t end)>;
 
