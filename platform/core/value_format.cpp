@@ -87,6 +87,10 @@ ValueFormat::ValueFormat(std::wstring_view format) {
       if (at + 3 < format.size() && format[at + 3] == L'[') return signFrom(L"[" + bracketed(at + 4) + L"]");
       return signFrom(format.substr(std::min(at + 3, format.size()), end - std::min(at + 3, end)));
     };
+    const auto signInNumber = [&] {  // with a letter or digit 1250 would read 10250
+      const OdString given = sign();
+      return std::ranges::any_of(given, [](wchar_t c) { return std::iswalnum(wint_t(c)); }) ? OdString() : given;
+    };
     hasCodes = true;
     if (name == L"%lu") {
       linearUnits = digit();
@@ -103,9 +107,9 @@ ValueFormat::ValueFormat(std::wstring_view format) {
     } else if (name == L"%zs") {
       zeros = int(std::wcstol(OdString(format.substr(at + 3, end - at - 3)).c_str(), nullptr, 10)) & 15;
     } else if (name == L"%ds") {
-      decimalSign = sign();
+      decimalSign = signInNumber();
     } else if (name == L"%th") {
-      thousandsSign = sign();
+      thousandsSign = signInNumber();
     } else if (name == L"%ls") {
       listSign = sign();
     } else if (format.substr(at, 5) == L"%ct8[") {

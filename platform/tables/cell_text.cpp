@@ -11,6 +11,8 @@
 #include "core/units.h"
 #include "core/wintypes.h"
 
+#include <glib.h>  // last: it defines TRUE
+
 namespace {
 
 constexpr wchar_t wideComma = 0xFF0C;
@@ -263,7 +265,10 @@ bool isUnitText(const OdString& text) {
   return parseCurrencyText(L"1" + text, amount) || kvutCvUnit(1, length, length, same) == RTNORM;
 }
 
-bool isForeignAmountText(const OdString& typed) {
+bool isForeignAmountText(const OdString& shown) {
+  OdString typed = shown;
+  for (wchar_t& c : typed)  // those of other scripts may look the same, and aren't read
+    if (const int value = g_unichar_digit_value(gunichar(c)); value >= 0) c = wchar_t(L'0' + value);
   const size_t digit = typed.find_first_of(L"0123456789");
   if (digit == typed.npos) return false;
   AmountText amount;

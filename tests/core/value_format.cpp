@@ -13,6 +13,7 @@ TEST(ValueFormat, ShowsNumbers) {
       {L"%lu4%pr4", 15.5, L"1'-3 1/2\""},
       {L"%lu2%pr3%ct8[0.001]%zs8", 1500, L"1.5"},
       {L"%lu2%pr2%ds[\\]]", 1.5, L"1]50"},
+      {L"%lu2%pr2%th48", 1250, L"1250.00"},  // and not 10250
       {L"", 1.5, L"1.500000"},
   };
   for (const auto& [format, value, text] : cases)
