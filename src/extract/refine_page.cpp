@@ -1,6 +1,7 @@
 // The page that makes the grid of the extracted rows: combined, sorted, without the columns that nobody wants.
 #include <unordered_set>
 
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "extract/refine_dialogs.h"
@@ -8,6 +9,7 @@
 #include "packages/comma_text.h"
 #include "tables/cell_text.h"
 #include "tables/value.h"
+#include "windows/choice_box.h"
 #include "windows/clipboard.h"
 #include "windows/long_list.h"
 #include "windows/menu.h"
@@ -154,6 +156,9 @@ void CKvEattextOptimizeDataPage::showChoices(const ChoiceLines& lines) {
     if (line[0] == L"formula" && line.size() > 2) formulas_.push_back({line[1], line[2]});
     if (line[0] == L"footer") hasFooter_ = true;
   }
+  std::vector<OdString> computed;  // they look like properties, and others may have made the list
+  for (const auto& [name, formula] : formulas_) computed.push_back(inOneLine(name + L" = " + formula));
+  tellNames(Text{0, L"\nComputed columns of this list: %s"}, computed);
 }
 
 size_t CKvEattextOptimizeDataPage::columnNamed(const OdString& name) const {
