@@ -65,6 +65,14 @@ std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
   return found;
 }
 
+// A formula that follows the list.
+static bool namesCells(const TableContent& content) {
+  bool namesAny = false;
+  FieldText field = content.field;
+  field.moveCells({}, [&](int&, int&, int&, int&, bool) { return namesAny = true; });
+  return namesAny;
+}
+
 void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedRange&)>& refill) {
   std::vector<LinkedRange> ranges = collectTableDataLinkRanges(table);
   for (size_t i = ranges.size(); i-- > 0;) {
@@ -86,15 +94,20 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       if (!text.empty() && !(linked && linked->isOfCell(text)))
         typed.emplace_back(text, isOurs ? rowOfList(row) : text);
     });
-    std::map<int, OdString> besideOthers;  // rows of the list that have texts beside them
+    std::map<int, OdString> besideOthers;  // rows of the list that have something of their own beside them
     for (int row = before.top; row <= before.bottom; ++row) {
       for (int column = 0; column < table.numColumns(); ++column) {
-        const auto& contents = table.contents(row, column);  // formulas follow the list
-        if (!table.isLinked(row, column) && !plainText(contents).empty() && contents[0].type != TableContent::kField)
+        const bool isOther = !table.isLinked(row, column) && !table.isEmpty(row, column);
+        if (isOther && std::ranges::none_of(table.contents(row, column), namesCells))
           besideOthers.try_emplace(row, OdString());
       }
     }
     for (auto& [row, text] : besideOthers) text = rowOfList(row);
+    std::map<int, OdString> named;  // rows of which formulas take a single cell
+    table.moveInAllFormulas([&](int& top, int& left, int&, int&, bool isRange) {
+      if (!isRange && before.has(top, left)) named.try_emplace(top, rowOfList(top));
+      return true;
+    });
     refill(ranges[i]);
     std::set<OdString> now;  // rows may have moved
     const CellRange after = table.getDataLinkRange(before.top, before.left);
@@ -109,7 +122,11 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
-      kvutPrintf(Text{0, L"\nRows of the list that have changed beside other texts: %d. Check these."}, changed);
+      kvutPrintf(Text{0, L"\nRows of the list that have changed beside other cells: %d. Check these."}, changed);
+    const auto moved = std::ranges::count_if(
+        named, [&](const auto& one) { return rowOfList(one.first) != one.second && now.contains(one.second); });
+    if (moved)
+      kvutPrintf(Text{0, L"\nRows of the list that formulas name are elsewhere now: %d. Check the formulas."}, moved);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
     ranges = collectTableDataLinkRanges(table);  // in the same order still
     i = std::min(i, ranges.size());
