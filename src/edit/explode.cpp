@@ -36,6 +36,7 @@
 #include "entities/shape.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
+#include "layer/layers.h"
 #include "objects/object_property.h"
 #include "prompts/refusals.h"
 #include "services/shown_files.h"
@@ -190,7 +191,12 @@ HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
 
 // Once for all: the draw order of a large drawing takes its time.
 void CKvExplodeCmd::putPartsInPlace() {
-  for (const auto& [source, parts] : newParts_) stayInGroups({source}, parts);
+  const OdDbObjectId zero = curDatabase()->getLayerZeroId();  // what lies there shows as its insertion does
+  for (const auto& [source, parts] : newParts_) {
+    stayInGroups({source}, parts);
+    if (std::ranges::any_of(parts, [&](OdDbObjectId part) { return layerOf(part) == zero; }))
+      noteMoved(layerOf(source), zero);
+  }
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
     auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);

@@ -18,6 +18,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "entities/entity.h"
+#include "entities/viewport.h"
 #include "layer/layers.h"
 
 namespace {
@@ -30,6 +31,16 @@ LeftOut& told() {
 }
 
 std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or didn't plot
+std::set<std::pair<OdDbObjectId, OdDbObjectId>> moved;
+
+bool showsMore(OdDbObjectId now, OdDbObjectId before) {
+  const auto from = open<OdDbLayerTableRecord>(before, OdDb::kForRead, kOpenErased);
+  const auto to = open<OdDbLayerTableRecord>(now);
+  return from && to && (howItShows(*to) > howItShows(*from) || std::ranges::any_of(viewportsOfSheets(), [&](auto id) {
+                          const auto viewport = open<OdDbViewport>(id);
+                          return viewport->isLayerFrozenInViewport(before) && !viewport->isLayerFrozenInViewport(now);
+                        }));
+}
 
 struct ChangedLayers {
   IdSet filled;    // objects of the model and the sheets have come to lie there
@@ -55,11 +66,7 @@ ChangedLayers changedLayers(const OdDbDatabase& drawing) {
     const auto* before = castTo<OdDbEntity>(was);
     if (!entity->isKindOf(OdDbHatch::desc()) && isWhitened(before, *entity)) changed.whitened.add(entity->layerId());
     if (before && before->layerId() == entity->layerId()) continue;
-    if (before) {
-      const auto from = open<OdDbLayerTableRecord>(before->layerId(), OdDb::kForRead, kOpenErased);
-      const auto to = open<OdDbLayerTableRecord>(entity->layerId());
-      if (from && to && howItShows(*to) > howItShows(*from)) noteShownNow(from->getName());
-    }
+    if (before) noteMoved(before->layerId(), entity->layerId());
     if (std::exchange(owner, entity->ownerId()) != entity->ownerId()) {  // attributes belong to their insertion
       const auto block = open<OdDbBlockTableRecord>(owner);
       isShown = block && block->isLayout();
@@ -83,6 +90,8 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     if (!drawing) return;
     const OdCmEntityColor own = drawing->cecolor().entityColor();
     auto [layers, whitened] = changedLayers(*drawing);
+    for (const auto& [before, now] : std::exchange(moved, {}))
+      if (showsMore(now, before)) noteShownNow(nameOfObject(before));
     tellNames(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
               std::exchange(shownNow, {}));
     layers.add(drawing->clayer());
@@ -115,3 +124,4 @@ ANNOUNCE_PART(LeftOutLayer);
 }  // namespace
 
 void noteShownNow(const OdString& layer) { shownNow.insert(layer); }
+void noteMoved(OdDbObjectId layer, OdDbObjectId now) { moved.emplace(layer, now); }
