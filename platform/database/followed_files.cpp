@@ -9,6 +9,7 @@
 #include "core/profile.h"
 #include "core/real_path.h"
 #include "core/text_file.h"
+#include "core/work_folders.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
@@ -166,6 +167,11 @@ void setNamer(const PathIn& place, Namer namer) {
 }
 
 // A new drawing holds nothing yet, whatever it began with.
+bool isBehindOtherLink(const OdString& file) {
+  const OdDbDatabase* const drawing = workingDatabase();
+  return isBehindLink(file, drawing ? folderOf(drawing->getFilename()) : OdString());
+}
+
 Work workOf(const OdDbDatabase& drawing) {
   return {nameOfWork(drawing), drawing.getFilename().empty() ? std::string() : drawing.state().contents};
 }

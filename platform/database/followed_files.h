@@ -35,6 +35,9 @@ std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& dr
 void followMoves(OdDbObjectId reference, OdDbDatabase& file);
 void forgetMoves(OdDbObjectId reference);
 
+// A link that the drawing at work lies behind as well is no news to the user.
+bool isBehindOtherLink(const OdString& file);
+
 // Who has named the file of an object. What came from another drawing and names a file that this one could not use
 // tells so for good, also in later copies and files: the user didn't choose that file, wherever it turns up.
 enum class Namer : uint8_t { kUser, kOtherButRead, kOther };  // he agreed that it is read, not written

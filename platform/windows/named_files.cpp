@@ -309,7 +309,7 @@ static void let(const NamedFile& named, bool isWritten) {
 void letUse(const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
     let(one, true);
-    if (!isBehindLink(one.file, folderOf(one.work.path))) noteChosen(one);  // else a line tells him what it leads to
+    if (!isBehindOtherLink(one.file)) noteChosen(one);  // else a line tells him what it leads to
   }
   saveProfile();  // scripts that start beside this window go by it, too
 }

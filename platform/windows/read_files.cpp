@@ -26,7 +26,7 @@ static std::set<OdString> justNamed;
 OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, const std::set<OdString>& picked) {
   std::set<OdString> places;
   for (const OdString& file : files) {
-    if (picked.contains(file) && !isBehindLink(file)) continue;
+    if (picked.contains(file) && !isBehindOtherLink(file)) continue;
     places.insert(inOneLine(shownSourceFrom(seenFrom, file)));
     justNamed.insert(realPath(file));
   }
@@ -73,7 +73,7 @@ static bool isChosen(const NamedFile& named) {
 }
 
 void noteLinkTo(const OdString& chosen) {
-  if (!isBehindLink(chosen, workingDatabase() ? folderOf(workingDatabase()->getFilename()) : OdString())) return;
+  if (!isBehindOtherLink(chosen)) return;
   const std::vector<OdString> own = foldersForAll ? foldersForAll() : std::vector<OdString>();
   const auto holdsIt = [&](const OdString& folder) { return isBelow(chosen, absolutePath(folder)); };
   if (std::ranges::none_of(own, holdsIt)) noteRead(realPath(chosen), Work());
