@@ -687,6 +687,11 @@ void DxfOutput::text(int group, std::wstring_view value) {
 }
 
 void DxfOutput::word(int group, std::string_view value) {
+  constexpr size_t spare = 1 << 20;  // for the next object
+  if (group == 0 && data_.capacity() - data_.size() < spare) {
+    wanted_.add(data_.capacity());  // it grows by a copy
+    data_.reserve(2 * data_.capacity() + spare);
+  }
   number(group);
   data_ += value;
   isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "core/code_page.h"
+#include "core/memory_left.h"
 #include "database/files/group_stream.h"
 
 enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };
@@ -93,6 +94,7 @@ class DxfOutput final : public GroupOutput {
   }
 
   std::string data_;
+  WantedMemory wanted_{0};
   DxfText text_;
   int decimals_;
   bool shortNumbers_;  // group numbers of one byte: the oldest binary form

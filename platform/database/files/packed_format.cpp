@@ -227,7 +227,7 @@ static bool unpack(std::string_view packed, char* data, size_t size) {
   if (packed.size() < formHead) return false;
   packed.remove_prefix(formHead);
   z_stream stream{};
-  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
+  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();  // nothing is damaged
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data())), stream.avail_in = uInt(packed.size());
   stream.next_out = reinterpret_cast<Bytef*>(data), stream.avail_out = uInt(size);
   const bool isWhole = inflate(&stream, Z_FINISH) == Z_STREAM_END && !stream.avail_out;
