@@ -59,6 +59,7 @@ struct PackageFile {
   bool isWithinUnloaded() const { return isUnloaded || (parent && parent->isWithinUnloaded()); }
   bool goesByName() const { return isFont() || kind == kPlotStyle; }
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
+  bool isPicture() const { return kind & (kImage | kTexture | kDwf | kDgn | kPdf); }
   bool isText() const { return kind == kOther || kind == kDataLink; }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
   bool isInstalled() const;  // on this machine, or with the program: anybody has it

@@ -87,6 +87,13 @@ void addFlaw(PackageFile& file, const OdString& flaw) {
 // Beside its own objects this program has put something of other files into it: a preview, and words for others.
 bool holdsOthers(const PackageFile& drawing) { return versionOfDwg(drawing.path) && !isSavedByOthers(drawing.path); }
 
+// Copies of protected files are to be changed, and replaced by the next package.
+void makeWritable(const OdString& path) {
+  std::error_code none;
+  std::filesystem::permissions(nativePath(path), std::filesystem::perms::owner_write,
+                               std::filesystem::perm_options::add, none);
+}
+
 class Packer {
  public:
   // Made in a folder of its own: what lies where the package goes may be called like what a drawing names.
@@ -160,12 +167,16 @@ PackageResult Packer::copy() {
     const OdString &source = files[i]->path, place = folder_ + files[i]->nameInPackage;
     const auto goesOn = [&, name = shownPath(source)] { return request_.progress(i, files.size(), name); };
     if (!goesOn()) return PackageResult::kStopped;
-    if (realPath(source) != files[i]->real || !createFolderWithin(folder_, folderOf(place)) ||
-        !copyFile(source, place, false, goesOn))
+    if (realPath(source) != files[i]->real || !createFolderWithin(folder_, folderOf(place)))
+      return PackageResult::kFailed;
+    std::error_code problem;
+    if (files[i]->isPicture())  // large ones have no room among the temporary files, and stay as they are
+      std::filesystem::create_symlink(nativePath(files[i]->real), nativePath(place), problem);
+    else if (!copyFile(source, place, false, goesOn))
       return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
-    std::error_code problem;  // copies of protected files must change, too
-    std::filesystem::permissions(nativePath(place), std::filesystem::perms::owner_write,
-                                 std::filesystem::perm_options::add, problem);
+    else
+      makeWritable(place);
+    if (problem) return PackageResult::kFailed;
     copies_[files[i]->key] = place;
     if (files[i]->isText()) letProjectUse(placeOf(folder_), placeOf(place), false);  // other programs get its words
   }
@@ -422,6 +433,7 @@ PackageResult Packer::deliver() {
       std::ranges::replace(otherFonts.emplace_back(file.nameInPackage), L'\\', L'/');
     if (!createFolderWithin(request_.path, folderOf(place)) || !copyFile(copy, place, false, goesOn))
       return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
+    makeWritable(place);
   }
   request_.onMain([&] {
     tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
