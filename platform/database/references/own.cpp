@@ -465,7 +465,8 @@ class PartsNamed final : public OdDbDwgFiler {
       if (const auto style = open<OdDbSymbolTableRecord>(id); !style->isDependent()) style->dxfOutFields(*this);
     for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbMLeaderStyle", L"AcDbTable"})
       for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
-        if (const auto object = open<OdDbObject>(id)) object->dxfOutFields(*this);
+        if (const auto object = open<OdDbObject>(id); object && !isDefinedByReference(*object))
+          object->dxfOutFields(*this);
   }
   bool has(OdDbObjectId part) const { return named_.has(part); }
 
