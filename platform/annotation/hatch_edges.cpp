@@ -121,6 +121,12 @@ OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map
 
 void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
   int type = edgeTypeOf(curve);
+  if (type == kSpline && !filer.leadsToShared()) {  // copies share it: where that takes too much room a line is left
+    const size_t size = static_cast<const OdGeNurbCurve2d&>(curve).data().points.size() * sizeof(OdGePoint3d);
+    OdGePoint2d start, end;
+    if (!filer.hasRoomToRepeat(&curve, size) && curve.hasStartPoint(start) && curve.hasEndPoint(end))
+      return writeEdge(filer, OdGeLineSeg2d(start, end));
+  }
   filer.wrInt16(72, int16_t(type));
   if (type == kLine) {
     auto& line = static_cast<const OdGeLineSeg2d&>(curve);

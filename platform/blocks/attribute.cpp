@@ -80,6 +80,11 @@ void transformLines(OdDbText& text, AttributeData& data, const OdGeMatrix3d& mat
   data.mtext = std::move(moved);
 }
 
+// Copies share them.
+bool hasRoom(OdDbDxfFiler& filer, const OdDbMText& lines) {
+  return filer.leadsToShared() || filer.hasRoomToRepeat(&lines, lines.contents().size() * sizeof(wchar_t));
+}
+
 void writeFields(OdDbDxfFiler& filer, const AttributeData& data, const OdString* prompt, int verticalMode,
                  int linesType) {
   filer.wrInt16(280, 0);
@@ -91,7 +96,7 @@ void writeFields(OdDbDxfFiler& filer, const AttributeData& data, const OdString*
   filer.wrInt16(73, data.fieldLength, 0);
   filer.wrInt16(74, verticalMode, 0);
   filer.wrInt16(280, data.lockedPosition);
-  if (!data.mtext) return;
+  if (!data.mtext || !hasRoom(filer, *data.mtext)) return;
   filer.wrInt16(71, linesType);
   filer.wrString(101, L"Embedded Object");
   data.mtext->writeFields(filer);

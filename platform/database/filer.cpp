@@ -1,5 +1,6 @@
 #include "database/filer.h"
 
+#include <atomic>
 #include <charconv>
 
 #include "core/file_version.h"
@@ -52,20 +53,21 @@ size_t memoryFor(std::span<const DxfItem> items) {
 }
 
 int64_t OdDbDxfFiler::sumSince(const DxfItem* from) const {
-  constexpr size_t large = 64 << 10, piece = 8 << 20;
+  constexpr size_t large = 64 << 10, small = 512, many = 64 << 20, piece = 8 << 20;
+  static std::atomic<size_t> all = 0;  // of those between
   const std::span<const DxfItem> items(from, next_);
   const auto hasBytes = [](const DxfItem& item) {
     return item.kind == DxfItem::kText || item.kind == DxfItem::kBytes || item.kind == DxfItem::kHex;
   };
   size_t size = items.size() * sizeof(double);
   for (const DxfItem& item : items) size += hasBytes(item) ? item.length : 0;
-  if (size < large) return 0;
+  if (size < small || (size < large && (all += size) < many)) return 0;
   std::string seen;
   for (const DxfItem& item : items) {
     seen.append(reinterpret_cast<const char*>(&item.group), sizeof item.group);
     seen.append(reinterpret_cast<const char*>(&item.length), sizeof item.length);
     hasBytes(item) ? seen.append(item.text, item.length)
-                   : seen.append(reinterpret_cast<const char*>(item.real), sizeof item.real);
+                   : seen.append(reinterpret_cast<const char*>(item.real), sizeof(double) * std::max(item.length, 1u));
     if (seen.size() > piece) seen = sumOf(seen);
   }
   return int64_t(std::stoull(sumOf(seen).substr(0, 16), nullptr, 16) | uint64_t(1) << 63);
