@@ -212,9 +212,14 @@ void CKvSubXRefCmd::detach() {
   for (const Reference& left : selected_) tellNotDetached(left.name, kvedXrefDetach(left.name));
 }
 
+// Those that only others show go and come with these.
 void CKvSubXRefCmd::unload() {
   int count = 0;
+  const auto isChosen = [&](OdDbObjectId id) {
+    return std::ranges::find(selected_, id, &Reference::id) != selected_.end();
+  };
   for (const Reference& reference : selected_) {
+    if (isNamedByOthers(reference.id) && std::ranges::all_of(referencesAround(reference.id), isChosen)) continue;
     if (reference.status != OdDb::kXrfUnloaded && !kvedXrefUnload(reference.name)) ++count;
   }
   if (!count) return kvutPrintf(noneFound);
