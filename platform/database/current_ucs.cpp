@@ -102,7 +102,8 @@ OdResult OdDbDatabase::setCurrentUCS(const OdGePoint3d& origin, const OdGeVector
 }
 
 bool hasRoomAt(const OdGePoint3d& origin) {
-  const auto hasRoom = [](double coordinate) { return coordinate + 1 > coordinate; };
+  constexpr double finest = 0.001;  // lengths are typed as fine as that
+  const auto hasRoom = [](double coordinate) { return coordinate + finest > coordinate; };
   return hasRoom(origin.x) && hasRoom(origin.y) && hasRoom(origin.z);
 }
 
