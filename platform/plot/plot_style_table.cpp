@@ -1,6 +1,7 @@
 #include "plot/plot_style_table.h"
 
 #include <zlib.h>
+#include <cmath>
 
 #include <functional>
 #include <map>
@@ -62,7 +63,10 @@ void forEachLine(std::string_view text, const std::function<void(const Line&)>& 
   }
 }
 
-double number(std::string_view text) { return std::strtod(std::string(text).c_str(), nullptr); }
+double number(std::string_view text) {
+  const double value = std::strtod(std::string(text).c_str(), nullptr);
+  return std::isfinite(value) ? value : 0;  // "inf" is one, too
+}
 
 std::vector<PlotStyle> stylesIn(std::string_view text) {
   std::vector<PlotStyle> styles;

@@ -4,8 +4,8 @@
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
-#include "tables/cell_text.h"
 #include "datalink/linked_ranges.h"
+#include "tables/cell_text.h"
 #include "windows/choice_box.h"
 
 namespace {

@@ -200,7 +200,8 @@ void CKvTableDataLinkManagerDlg::showDetails() {
   const bool isFound = fileExists(path);
   OdString cells = record->linkType == DataLinkRecord::kEntireSheet ? formatText(entireSheet, record->sheetName)
                                                                     : formatText(rangeOf, record->rangeText);
-  if (!isFound) cells = record->connectionString(), cells.replace(record->sourcePath, shownSavedPath(record->sourcePath));
+  if (!isFound)
+    cells = record->connectionString(), cells.replace(record->sourcePath, shownSavedPath(record->sourcePath));
   const std::pair<int, OdString> lines[] = {
       {kName, record->name}, {kFile, isFound ? shownPath(path) : OdString()}, {kCells, cells}};
   for (const auto& [line, text] : lines) {

@@ -78,21 +78,27 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
   for (size_t i = ranges.size(); i-- > 0;) {
     const int rows = table.numRows(), columns = table.numColumns();
     const CellRange& before = ranges[i].range;
+    const auto shownAt = [&](int row, int column) { return whatShows(table.contents(row, column)); };
     const auto rowOfList = [&](int row) {
       OdString all;
       for (int column = before.left; column <= std::min(before.right, table.numColumns() - 1); ++column)
-        all += whatShows(table.contents(row, column)) + L"\t";
+        all += shownAt(row, column) + L"\t";
       return all;
     };
     // Perhaps by a colleague, or in another program: tables of such programs say of no cell what the list said.
-    std::vector<std::pair<OdString, OdString>> typed;  // and what the list holds where it has that as well
+    struct Typed {
+      int row, column;
+      OdString text, first;  // of its row
+      OdString held;         // by the list where that says the same
+    };
+    std::vector<Typed> typed;
     bool isOurs = false;
     forEachCell(before, [&](int row, int column) { isOurs |= table.linkedText(row, column) != nullptr; });
     forEachCell(before, [&](int row, int column) {
       const LinkedText* const linked = table.linkedText(row, column);
-      const OdString text = whatShows(table.contents(row, column));
+      const OdString text = shownAt(row, column);
       if (!text.empty() && !(linked && linked->isOfCell(text)))
-        typed.emplace_back(text, isOurs ? rowOfList(row) : text);
+        typed.push_back({row, column, text, shownAt(row, before.left), isOurs ? rowOfList(row) : text});
     });
     std::map<int, OdString> besideOthers;  // rows of the list that have something of their own beside them
     for (int row = before.top; row <= before.bottom; ++row) {
@@ -112,12 +118,15 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     std::set<OdString> now;  // rows may have moved
     const CellRange after = table.getDataLinkRange(before.top, before.left);
     forEachCell(after, [&](int row, int column) {
-      now.insert(whatShows(table.contents(row, column)));
+      now.insert(shownAt(row, column));
       if (column == after.left) now.insert(rowOfList(row));
     });
     std::vector<OdString> replaced;
-    for (const auto& [text, held] : typed)
-      if (!now.contains(held)) replaced.push_back(text);
+    for (const auto& [row, column, text, first, held] : typed) {
+      const bool isInPlace =
+          after.has(row, column) && shownAt(row, column) == text && shownAt(row, after.left) == first;
+      if (!isInPlace && !now.contains(held)) replaced.push_back(text);
+    }
     tellNames(Text{0, L"\nTexts in linked cells that the linked data have replaced: %s"}, replaced);
     const auto changed =
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });

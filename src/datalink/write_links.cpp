@@ -43,6 +43,15 @@ constexpr Text standIn{0,
                        L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
                        L"one in DATALINK."};
 
+constexpr Text openThere{0, L"\nNot written into %s: it is open in another program, as %s says. Close it there first."};
+
+// Spreadsheet programs put a file beside the one that they have open, and save over whatever comes into that meanwhile.
+OdString signOfOther(const OdString& workbook) {
+  for (const OdString& name : {OdString(L".~lock." + fileName(workbook) + L"#"), OdString(L"~$" + fileName(workbook))})
+    if (const OdString sign = joinPath(folderOf(workbook), name); fileExists(sign)) return sign;
+  return {};
+}
+
 // Lines break where the cells of the table end, too.
 OdString inOneLine(OdString text) {
   std::erase_if(text, [](wchar_t letter) { return letter == L'\r' || letter == L'\n'; });
@@ -179,8 +188,16 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
 
   if (isStandIn) return kvedRefuse(standIn, shownPath(file), record.name), false;
   if (!writing.mayWrite[{work, file}]) return false;
-  for (const auto& one : changes)
-    sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
+  if (const OdString sign = signOfOther(file); !sign.empty())
+    return kvedRefuse(openThere, shownPath(file), shownPath(sign)), false;
+  for (const auto& one : changes) {
+    // Positions and article numbers are texts there: 3.1 is another one than 3.10.
+    NumberKind kind;
+    if (!one.wasNumber && isRealNumberText(sheet->text(one.toRow, one.toColumn), kind))
+      sheet->setPlainText(one.toRow, one.toColumn, one.says.text);
+    else
+      sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
+  }
   if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;
   for (const auto& one : changes) {
     table.setWrittenText(one.row, one.column, takenText(*sheet, one.toRow, one.toColumn));
