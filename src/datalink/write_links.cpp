@@ -120,16 +120,33 @@ struct Differences {
   int newer = 0;               // in the workbook alone
 };
 
+// Rows of the workbook that still say what the table took from them. Where others have changed, one that is there twice
+// may have come from elsewhere.
+std::set<int> rowsAsRead(const OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
+  std::set<int> asRead;
+  std::map<OdString, int> count;
+  std::map<int, OdString> texts;
+  for (int toRow = area.top; toRow <= area.bottom; ++toRow) {
+    const int row = toRow - area.top + range.top;
+    bool isSame = row <= range.bottom;
+    for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
+      const LinkedText* const linked = isSame ? table.linkedText(row, column) : nullptr;
+      const OdString there = takenText(sheet, toRow, toColumn);
+      isSame = isSame && (sheet.hasFormula(toRow, toColumn) || (linked ? linked->isOfSource(there) : there.empty()));
+      texts[toRow] += there + L"\n";
+    }
+    if (isSame) asRead.insert(toRow);
+    ++count[texts[toRow]];
+  }
+  if (int(asRead.size()) < area.rows()) std::erase_if(asRead, [&](int row) { return count[texts[row]] > 1; });
+  return asRead;
+}
+
 // A cell has changed when it says something else than when the table and the workbook last agreed. The workbook takes
 // that where it still says the same in all of the row: otherwise another row may have come there. False: Esc ended it.
 bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area, Differences& found) {
+  const std::set<int> asRead = rowsAsRead(table, range, sheet, area);
   for (int row = range.top, toRow = area.top; row <= range.bottom; ++row, ++toRow) {
-    bool isAsRead = true;
-    for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
-      const LinkedText* const linked = table.linkedText(row, column);
-      const OdString there = takenText(sheet, toRow, toColumn);
-      isAsRead &= sheet.hasFormula(toRow, toColumn) || (linked ? linked->isOfSource(there) : there.empty());
-    }
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
       const CellSays says = said(table.contents(row, column));
@@ -147,7 +164,7 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
         ++found.unknown;
-      else if (isAsRead && canTakeText(sheet, toRow, toColumn))
+      else if (asRead.contains(toRow) && canTakeText(sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else
         found.left.push_back(news);
