@@ -64,10 +64,11 @@ int64_t OdDbDxfFiler::sumSince(const DxfItem* from) const {
   if (size < small || (size < large && (all += size) < many)) return 0;
   std::string seen;
   for (const DxfItem& item : items) {
-    seen.append(reinterpret_cast<const char*>(&item.group), sizeof item.group);
-    seen.append(reinterpret_cast<const char*>(&item.length), sizeof item.length);
+    seen.append(reinterpret_cast<const char*>(&item.group), sizeof item.group) += char(item.kind);
+    if (hasBytes(item)) seen.append(reinterpret_cast<const char*>(&item.length), sizeof item.length);
     hasBytes(item) ? seen.append(item.text, item.length)
-                   : seen.append(reinterpret_cast<const char*>(item.real), sizeof(double) * std::max(item.length, 1u));
+                   : seen.append(reinterpret_cast<const char*>(item.real),
+                                 item.kind == DxfItem::kPoint ? sizeof item.real : sizeof(double));
     if (seen.size() > piece) seen = sumOf(seen);
   }
   return int64_t(std::stoull(sumOf(seen).substr(0, 16), nullptr, 16) | uint64_t(1) << 63);
