@@ -173,13 +173,19 @@ void synchronizeReferences(OdDbObjectId block, bool inOrder) {
     references.push_back({each, open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()});
   }
   AffectedValues affected;
+  std::set<OdString> repeated;  // their values go by the order, which may be another one
   for (const auto& [each, ids] : references) {
     const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(each);
     OdArray<OdString> order;
-    for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
+    for (OdDbObjectId id : definitions) {
+      const OdString tag = open<OdDbAttributeDefinition>(id)->tag().upper();
+      if (!ids.isEmpty() && order.contains(tag)) repeated.insert(tag);
+      order.append(tag);
+    }
     for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, affected);
   }
   affected.tell();
+  tellNames(Text{0, L"\nThe block has several attributes of one tag. Check their values: %s"}, repeated);
 }
 
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block) {
