@@ -37,7 +37,7 @@ constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook:
 constexpr Text leftThere{
     0,
     L"\nNot written into %s, where the row has changed meanwhile, or the cell is a formula, the name "
-    L"of a table's column, hidden or merged: %s"};
+    L"of a table's column, hidden or merged, or shows percent and the new text doesn't: %s"};
 
 constexpr Text standIn{0,
                        L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
@@ -94,6 +94,11 @@ bool canTakeText(const Sheet& sheet, int row, int column) {
   const CellArea merged = sheet.mergedArea(row, column);
   return merged.top == row && merged.left == column && !sheet.hasFormula(row, column) &&
          !sheet.namesColumn(row, column) && !isHiddenCell(sheet, row, column);
+}
+
+// Spreadsheet programs take a 7 that is typed there for 7 %, but a number that comes from elsewhere for 700 %.
+bool lacksPercent(const OdString& text, const Sheet& sheet, int row, int column) {
+  return isDecimalText(text) && sheet.isNumber(row, column) && sheet.text(row, column).ends_with(L'%');
 }
 
 // Of all tables that are written at once: the texts by their workbook.
@@ -164,7 +169,8 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
         ++found.unknown;
-      else if (asRead.contains(toRow) && canTakeText(sheet, toRow, toColumn))
+      else if (asRead.contains(toRow) && canTakeText(sheet, toRow, toColumn) &&
+               !lacksPercent(says.text, sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else
         found.left.push_back(news);
