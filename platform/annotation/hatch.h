@@ -2,6 +2,7 @@
 #pragma once
 #include "entities/entity.h"
 
+class SumOfItems;
 class OdDbHatch;
 class OdDbRegion;
 class OdGeCurve2d;
@@ -217,7 +218,7 @@ class OdDbHatch : public OdDbEntity {
   bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
-  void readLoop(OdDbDxfFiler& filer);
+  void readLoop(OdDbDxfFiler& filer, SumOfItems& edges);
   void readPattern(OdDbDxfFiler& filer, int count);
   void writeShared(OdDbDxfFiler& filer) const;
   void readShared(OdDbDxfFiler& filer);

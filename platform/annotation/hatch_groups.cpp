@@ -92,7 +92,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   return eOk;
 }
 
-void OdDbHatch::readLoop(OdDbDxfFiler& filer) {
+void OdDbHatch::readLoop(OdDbDxfFiler& filer, SumOfItems& edges) {
   Loop loop;
   loop.type = filer.rdInt32();
   const DxfItem* const begin = filer.place();
@@ -121,7 +121,7 @@ void OdDbHatch::readLoop(OdDbDxfFiler& filer) {
     if (isDone) filer.pushBackItem();
   }
   putHeadToTail(loop.edges);
-  loop.edges = *filer.rdOnce(begin, std::make_shared<const decltype(loop.edges)>(std::move(loop.edges)));
+  if (!loop.edges.empty()) edges.add(filer.itemsSince(begin));
   if (filer.peekItem() == 97) {
     filer.nextItem();
     while (filer.peekItem() == 330) {
@@ -158,6 +158,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   double size = 1;
   std::vector<double> toPlane;
   Gradient gradient;
+  SumOfItems edges;
   while (int group = filer.nextItem()) {
     if (readOwn(filer, group)) continue;
     switch (group) {
@@ -184,7 +185,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
         filer.rdInt32();
         break;
       case 92:
-        readLoop(filer);
+        readLoop(filer, edges);
         break;
       case 75:
         style_ = Style(std::clamp(filer.rdInt16(), 0, 2));
@@ -229,5 +230,14 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
     associative_ = false;
     for (Loop& loop : loops_) loop.boundaries.clear();
   }
+  // All of them at once: thousands of small loops take as much as one large one.
+  std::vector<std::vector<std::shared_ptr<const OdGeCurve2d>>> all;
+  for (Loop& loop : loops_)
+    if (!loop.edges.empty()) all.push_back(std::move(loop.edges));
+  if (all.empty()) return eOk;
+  const auto shared = filer.rdOnce(edges, std::make_shared<const decltype(all)>(std::move(all)));
+  auto next = shared->begin();
+  for (Loop& loop : loops_)
+    if (loop.points.empty()) loop.edges = *next++;
   return eOk;
 }

@@ -1,9 +1,9 @@
 #include "database/filer.h"
 
-#include <atomic>
 #include <charconv>
+#include <cstring>
+#include <random>
 
-#include "core/file_version.h"
 #include "database/dictionary.h"
 #include "database/files/dxf_format.h"
 #include "database/symbol_tables.h"
@@ -52,26 +52,24 @@ size_t memoryFor(std::span<const DxfItem> items) {
   return object + copies * size;
 }
 
-int64_t OdDbDxfFiler::sumSince(const DxfItem* from) const {
-  constexpr size_t large = 64 << 10, small = 512, many = 64 << 20, piece = 8 << 20;
-  static std::atomic<size_t> all = 0;  // of those between
-  const std::span<const DxfItem> items(from, next_);
-  const auto hasBytes = [](const DxfItem& item) {
-    return item.kind == DxfItem::kText || item.kind == DxfItem::kBytes || item.kind == DxfItem::kHex;
+// A polynomial, modulo a prime, at a place that nobody knows: others can't make two parts that have the same.
+void SumOfItems::add(std::span<const DxfItem> items) {
+  constexpr uint64_t prime = (uint64_t(1) << 61) - 1;
+  static const uint64_t place = uint64_t(std::random_device()()) << 28 ^ std::random_device()();
+  const auto add = [&](uint32_t word) {
+    const auto next = static_cast<unsigned __int128>(sum_) * place + word;
+    sum_ = (uint64_t(next) & prime) + uint64_t(next >> 61);
+    if (sum_ >= prime) sum_ -= prime;
   };
-  size_t size = items.size() * sizeof(double);
-  for (const DxfItem& item : items) size += hasBytes(item) ? item.length : 0;
-  if (size < small || (size < large && (all += size) < many)) return 0;
-  std::string seen;
   for (const DxfItem& item : items) {
-    seen.append(reinterpret_cast<const char*>(&item.group), sizeof item.group) += char(item.kind);
-    if (hasBytes(item)) seen.append(reinterpret_cast<const char*>(&item.length), sizeof item.length);
-    hasBytes(item) ? seen.append(item.text, item.length)
-                   : seen.append(reinterpret_cast<const char*>(item.real),
-                                 item.kind == DxfItem::kPoint ? sizeof item.real : sizeof(double));
-    if (seen.size() > piece) seen = sumOf(seen);
+    const bool hasBytes = item.kind == DxfItem::kText || item.kind == DxfItem::kBytes || item.kind == DxfItem::kHex;
+    const char* bytes = hasBytes ? item.text : reinterpret_cast<const char*>(item.real);
+    size_t left = hasBytes ? item.length : sizeof(double) * (item.kind == DxfItem::kPoint ? item.length : 1);
+    add(uint32_t(item.group)), add(uint32_t(left));
+    for (uint32_t word; left >= sizeof word; bytes += sizeof word, left -= sizeof word)
+      std::memcpy(&word, bytes, sizeof word), add(word);
+    for (; left; --left) add(uint8_t(*bytes++));
   }
-  return int64_t(std::stoull(sumOf(seen).substr(0, 16), nullptr, 16) | uint64_t(1) << 63);
 }
 
 void OdDbDxfFiler::readFrom(std::span<DxfItem> items) {

@@ -91,6 +91,17 @@ struct DxfItem {
   };
 };
 
+class SumOfItems {
+ public:
+  SumOfItems() = default;
+  explicit SumOfItems(std::span<const DxfItem> items) { add(items); }
+  void add(std::span<const DxfItem> items);
+  int64_t number() const { return int64_t(sum_ | uint64_t(1) << 63); }  // below 0, as none in a file is
+
+ private:
+  uint64_t sum_ = 0;
+};
+
 size_t memoryFor(std::span<const DxfItem> items);  // of an object that is made of them, at most, roughly
 constexpr double memoryToShow = 1;  // times what reading the drawing took: enough for those that are drawn at once
 
@@ -238,15 +249,15 @@ class OdDbDxfFiler : public OdDbFiler {
   void keepShared(int64_t value, std::shared_ptr<const T> shared) {  // of the group that leads there
     storeShared(value, std::move(shared));
   }
-  // Large parts that copies shared were written with each of them, and are shared again: what was made of the groups
-  // since that place, or the same that was made of such groups before. Nobody may change it.
+  // What copies share was written with each of them, and is shared again: the same that was made of such groups before.
+  // Nobody may change it.
+  std::span<const DxfItem> itemsSince(const DxfItem* place) const { return {place, next_}; }
   const DxfItem* place() const { return next_; }
   template <class T>
-  std::shared_ptr<T> rdOnce(const DxfItem* from, std::shared_ptr<T> made) {
-    const int64_t sum = filerType() == OdDb::kCopyFiler ? 0 : sumSince(from);
-    if (!sum) return made;
-    storeShared(sum, made);  // unless it is known
-    const std::any first = findShared(sum);
+  std::shared_ptr<T> rdOnce(const SumOfItems& sum, std::shared_ptr<T> made) {
+    if (filerType() == OdDb::kCopyFiler) return made;
+    storeShared(sum.number(), made);  // unless it is known
+    const std::any first = findShared(sum.number());
     const auto* known = std::any_cast<std::shared_ptr<T>>(&first);
     return known ? *known : made;
   }
@@ -280,7 +291,6 @@ class OdDbDxfFiler : public OdDbFiler {
   virtual void storeShared(int64_t, std::any) {}
 
  private:
-  int64_t sumSince(const DxfItem* from) const;  // below 0, as no number in a file is; 0: they are few
   int64_t within(int64_t low, int64_t high) const { return std::clamp(rdInt64(), low, high); }
 
   DxfItem *begin_ = nullptr, *end_ = nullptr, *next_ = nullptr, *item_ = nullptr;

@@ -611,7 +611,7 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   directLoops(loops, plane);
   setLoops(plane, std::move(loops));
   if (body->find("material") == body->npos) file_ = body;  // they are handles, others in each drawing
-  const auto first = filer.rdOnce(begin, std::make_shared<const OdDbRegion>(*this));
+  const auto first = filer.rdOnce(SumOfItems(filer.itemsSince(begin)), std::make_shared<const OdDbRegion>(*this));
   loops_ = first->loops_, file_ = first->file_;
   return eOk;
 }
