@@ -95,7 +95,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
 void OdDbHatch::readLoop(OdDbDxfFiler& filer, SumOfItems& edges) {
   Loop loop;
   loop.type = filer.rdInt32();
-  const DxfItem* const begin = filer.place();
+  const DxfItem* const begin = filer.place() - 1;  // with the type: the same edges may make other loops
   bool isDone = false;
   while (int group = isDone ? 0 : filer.nextItem()) {
     if (loop.type & kPolyline) {
