@@ -134,8 +134,7 @@ bool mayProjectUse(const fs::path& work, const fs::path& file) {
   const auto lock = upToDate();
   return std::ranges::any_of(all.used, [&, beside = file.parent_path()](const auto& one) {
     const auto& [folder, files] = one;
-    return (around.contains(folder) || liesIn(files, work)) &&
-           (liesIn(files, file) || (files == beside / "" && liesIn(beside, file)));
+    return around.contains(folder) && (liesIn(files, file) || (files == beside / "" && liesIn(beside, file)));
   });
 }
 

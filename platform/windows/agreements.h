@@ -11,8 +11,7 @@ int countAgreements();  // another one after each: what was found out before may
 // Folders stay what they are when they are renamed or moved on their disk.
 std::filesystem::path projectAround(const std::filesystem::path& work);  // the outermost; empty: there is none
 void addProject(const std::filesystem::path& folder);
-// What all works in a folder may use, and what came along into them. "folder/" means the files in it, but not below. A
-// whole folder is a library: its own works may use all of it, too.
+// What all works in a folder may use, and what came along into them. "folder/" means the files in it, but not below.
 bool mayProjectUse(const std::filesystem::path& work, const std::filesystem::path& file);
 void letProjectUse(const std::filesystem::path& folder, const std::filesystem::path& files, bool isKept = true);
 

@@ -569,7 +569,7 @@ TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   answerWindows(
       {L"press \"Read, from now on also all that lies in " + fromUtf8(nativePath(folderOf(folderOf(logo)))) + L"\""});
   EXPECT_TRUE(askToUse({{plan, logo}, {plan, land}}) && mayUse({plan, door}) && !mayUse({plan, pay}));
-  EXPECT_TRUE(mayUse({door, logo}) && !mayWrite({door, logo}) && !mayUse({door, land}) && !mayUse({plan, trees}));
+  EXPECT_TRUE(!mayUse({door, logo}) && !mayUse({plan, trees}));  // he has agreed for the house alone
   EXPECT_TRUE(belongsTo(plan, {door, logo}) && !belongsTo(plan, {pay, logo}) && !belongsTo(plan, {door, plan}));
 }
 
