@@ -166,12 +166,12 @@ void setNamer(const PathIn& place, Namer namer) {
     setNamer(*object, namer, place.index);
 }
 
-// A new drawing holds nothing yet, whatever it began with.
 bool isBehindOtherLink(const OdString& file) {
   const OdDbDatabase* const drawing = workingDatabase();
   return isBehindLink(file, drawing ? folderOf(drawing->getFilename()) : OdString());
 }
 
+// A new drawing holds nothing yet, whatever it began with.
 Work workOf(const OdDbDatabase& drawing) {
   return {nameOfWork(drawing), drawing.getFilename().empty() ? std::string() : drawing.state().contents};
 }

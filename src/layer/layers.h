@@ -40,8 +40,8 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
 // What lay on this layer shows or plots now, and didn't before: told at the end of the command. Who only moves objects
 // to other layers needn't say so.
 void noteShownNow(const OdString& layer);
-void noteMoved(OdDbObjectId layer,
-               OdDbObjectId now);  // its objects: the same, also where viewports hide that layer alone
+// The same of objects that come to lie on another one, also where viewports hide the first alone.
+void noteMoved(OdDbObjectId layer, OdDbObjectId now);
 // Layers that hide or don't plot what lies on them, before they change themselves or others take the place of their
 // objects: these may show.
 class HiddenObjects {
