@@ -68,10 +68,11 @@ FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
   return visible;
 }
 
-// Within a word of letters that know capitals: other scripts have no blanks between their words.
+// Within a word of letters that know capitals: other scripts have no blanks between their words. Codes end one, too.
 static bool isInWord(const OdString& text, size_t at) {
   const auto isLetter = [](wchar_t c) { return std::iswupper(c) || std::iswlower(c); };
-  return at > 0 && at < text.size() && isLetter(text[at - 1]) && isLetter(text[at]);
+  const bool isBehindCode = at > 1 && (text[at - 2] == L'\\' || text[at - 2] == L'%');  // "\P", "%%u"
+  return at > 0 && at < text.size() && isLetter(text[at - 1]) && isLetter(text[at]) && !isBehindCode;
 }
 
 // What stands at the beginning and the end of both was left alone, as far as these are whole words. All between was

@@ -15,6 +15,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/extended_data.h"
+#include "database/filer.h"
 #include "database/group.h"
 #include "edit/non_uniform_copies.h"
 #include "editor/command_stack.h"
@@ -181,6 +182,7 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   if (outside) kvutPrintf(someOutsideWorkset, outside);
   if (exploded.isEmpty()) noteRefusal();
   tellNames(Text{0, L"\nAttributes show their tags now. Their values are gone: %s"}, std::exchange(goneValues_, {}));
+  tellNames(Text{0, L"\nWhat was clipped away from these blocks shows now: %s"}, std::exchange(unclipped_, {}));
 }
 
 HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
@@ -324,6 +326,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   for (const OdDbAttribute* attribute : reference.attributes())
     if (const OdString value = attribute->textString(); !value.empty() && value != attribute->tag())
       goneValues_.insert(value);
+  if (OdGiClipBoundary clip; reference.clipBoundary(clip)) unclipped_.insert(nameOfObject(insertedBlock(reference)));
   // What the present state of a dynamic block hides goes with it.
   if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {
     for (OdDbObjectId id : ids) {

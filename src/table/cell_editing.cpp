@@ -158,7 +158,7 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   table.setContents(row, column, std::move(contents));
   if (isField) table.evaluateFields();
   OdValue result = table.value(row, column);
-  if (isField) tellFormat(result);
+  if (isField && result.getFormat() == look.format) tellFormat(result);  // the field may have one of its own
   // A formula that cannot be worked out yet will be a number, too.
   const bool isUnknown = result.dataType() == OdValue::kString && plainText(result.text()) == unknownField;
   if (result.dataType() == OdValue::kString) result.convertTo(OdValue::kDouble, OdValue::kUnitless);  // in bold letters
