@@ -21,6 +21,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
+#include "database/symbol_names.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
 bool keepsBlocks = false;
@@ -41,9 +42,9 @@ struct ReferencesOf final : public OdDbDwgFiler {
   void wrHardOwnershipId(OdDbObjectId id) override { items.push_back({id, Reference::kHardOwner}); }
 };
 
-// "*U12": the number is dealt out anew.
+// "*U12" of a block: what follows the letter is dealt out anew.
 OdString letterOfUnnamed(const OdString& name) {
-  return name.size() > 2 && name[0] == L'*' && std::iswdigit(name[2]) ? name.left(2) : OdString();
+  return name.starts_with(L'*') && !symbol::isLayoutBlockName(name) ? name.left(2) : OdString();
 }
 
 // What an object is by itself, wherever it is stored and however it looks.
@@ -141,7 +142,7 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const OdString& name = record.getName();
   const auto* reference = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
   if (reference && reference->isFromExternalReference() && from_ != &to_) return nameOfReference(*reference);
-  const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
+  const bool hasPlainName = name.empty() || (name[0] == L'*' && (!reference || letterOfUnnamed(name).empty()));
   if (prefix_.empty() || hasPlainName || record.isDependent()) {
     OdString here = nameHere(name);
     const bool comesAlone = name.find(L'|') != name.npos && coming_ && from_ != &to_ &&
@@ -194,7 +195,8 @@ bool Cloner::isRenewed(const Job& job) const {
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
   if (home == Home::kTable) {
-    return letterOfUnnamed(name).empty() ? objectAs<OdDbSymbolTable>(owner)->getAt(name) : OdDbObjectId();
+    const bool isUnnamed = owner == to_.getBlockTableId() && !letterOfUnnamed(name).empty();
+    return isUnnamed ? OdDbObjectId() : objectAs<OdDbSymbolTable>(owner)->getAt(name);
   }
   const OdDbObjectId id = home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
   return id && objectOf(id)->ownerId() == owner ? id : OdDbObjectId();  // files may name a layer or a block there
@@ -544,7 +546,7 @@ OdResult Cloner::store(const Job& job) {
       if (block && prefix_.empty() && !block->isDependent() && job.name != block->getName())
         kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."},
                    block->getName(), job.name);
-      const OdString letter = letterOfUnnamed(job.name);
+      const OdString letter = block ? letterOfUnnamed(job.name) : OdString();
       record->setName(letter.empty() ? job.name : letter);
       return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
     }

@@ -143,6 +143,8 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
     ZIP(zip_source_free)(source);
     return error_ = OdString(Text{0, L"Cannot pack under the name "}) + inside, false;
   }
+  // Whoever unpacks it may change it, also what is protected here.
+  ZIP(zip_file_set_external_attributes)(archive, zip_uint64_t(place), 0, ZIP_OPSYS_UNIX, 0100644U << 16);
   // The old cipher is the one that every program unpacks.
   if (password_.empty() ||
       ZIP(zip_file_set_encryption)(archive, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0)
