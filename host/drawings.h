@@ -22,17 +22,17 @@ struct FileForm {
   OdString version;  // of a DXF file: "R12"; empty: as before, or the usual one in a new file
   bool keepsBackup = true;
 };
-// An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing. What the
-// file lacks of the drawing counts as a problem, except for who takes it apart.
+// An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing, unless the
+// file lacks some of it: that counts as a problem, except for who takes it apart.
 OdString saveDrawing(KvApDocument* document, const OdString& path, const FileForm& form = {},
                      OdString* lacking = nullptr);
 // Why a save would take away what others did, what couldn't be read, or what the user doesn't know of, in a sentence;
 // mostly empty.
 OdString dangerOfSaving(KvApDocument* document, const OdString& path, const FileForm& form = {});
 // "version R12 cannot hold the sheet Second", before anything is written; empty when nothing would get lost.
-OdString lostInVersion(const KvApDocument* document, const OdString& path, const FileForm& form);
+OdString lostInFile(const KvApDocument* document, const OdString& path, const FileForm& form);
 std::vector<OdString> versionsOfFiles();              // of DXF files: 2018, 2013 … R12
-OdString usualVersion(const KvApDocument* document);  // that of new files; an older one was wanted for one file only
+OdString usualVersion(const KvApDocument* document);  // of its DXF files
 OdString withUsualExtension(const KvApDocument* document, const OdString& path, const FileForm& form = {});
 OdString problemWithDrawingName(const OdString& path);  // what can be told before
 // Tells what becomes simpler for other programs: of a drawing that came from them also later, when it is something

@@ -11,6 +11,7 @@
 #include "database/external_references.h"
 #include "database/group.h"
 #include "database/insertion_units.h"
+#include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
 #include "database/styles/layer_record.h"
@@ -83,14 +84,53 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   add(hasGroups, Text{0, L"groups"});
   add(hasFields, Text{0, L"fields"});
   add(hasMore, Text{0, L"what is associative or annotative"});
-  add(version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined, Text{7134157, L"the unit of the drawing"});
+  return all;
+}
+
+// The oldest version has one sheet: that of the others is lost as a whole.
+OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler) {
+  OdDbObjectIdArray ids;
+  int count = countLeftOut(drawing, version, &ids, simpler), number = 0;
+  if (!count) return {};
+  OdString sheets;
+  const auto table = drawing.getBlockTable();
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto record = open<OdDbBlockTableRecord>(id);
+    if (version != OdDb::kR12 || !record->isLayout() || id == drawing.getModelSpaceId() ||
+        id == drawing.getPaperSpaceId()) {
+      continue;
+    }
+    int objects = 0;
+    for (auto entities = record->newIterator(); !entities.done(); entities.step()) ++objects;
+    const auto layout = open<OdDbLayout>(record->getLayoutId());
+    if (!objects || !layout) continue;
+    count -= objects;
+    sheets += (number++ ? L", " : L"") + layout->getLayoutName();
+  }
+  OdString all = number ? OdString(number == 1 ? Text{7134013, L"the sheet "} : Text{7134014, L"the sheets "}) + sheets
+                        : OdString();
+  if (count <= 0) return all;
+  all += formatText(count == 1 ? Text{7134015, L"%s%d object"} : Text{7134016, L"%s%d objects"},
+                    number ? Text{7134017, L" and "} : L"", count);
+  if (const OdString kinds = kindsOf(ids); !kinds.empty()) all += L" (" + kinds + L")";
+  return all;
+}
+
+OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  OdDbObjectIdArray simpler;
+  OdString all = leftOutIn(drawing, version, &simpler);
+  for (const OdString& others : {kindsOf(simpler), partsLacking(drawing, version)})
+    if (!others.empty()) all += (all.empty() ? L"" : L", ") + others;
   return all;
 }
 
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   const OdString name = nameOfDxfVersion(version);
   OdString told;
-  if (const OdString parts = partsLacking(drawing, version); !parts.empty())
+  OdString parts = partsLacking(drawing, version);
+  if (version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined)
+    parts += (parts.empty() ? L"" : L", ") + OdString(Text{7134157, L"the unit of the drawing"});
+  if (!parts.empty())
     told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, parts);
   if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
     told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s has only simpler shapes for: %s."}
@@ -117,6 +157,12 @@ static std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdStri
 }
 std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
   return filesOfWords(drawing, path, version, true);
+}
+
+FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
+  const OdString lost = lostInVersion(drawing, own);
+  const OdString lostAnyhow = lost.empty() ? OdString() : lostInVersion(drawing, OdDb::k2018);
+  return lost == lostAnyhow ? FittingVersion{own, lost} : FittingVersion{OdDb::k2018, lostAnyhow};
 }
 
 void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {

@@ -15,6 +15,16 @@ OdString kindsOf(const OdDbObjectIdArray& ids);
 
 // "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them.
 OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version);
+// "the sheet Second and 1 object (Raster image)"; simpler: those that lines and texts stand for there.
+OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler = nullptr);
+// All that the drawing would no longer have or be, once only such a file is left of it; mostly nothing.
+OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version);
+struct FittingVersion {
+  OdDb::DwgVersion number;
+  OdString lost;  // in a DXF file of that version
+};
+// A file keeps its own as long as that holds everything.
+FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own);
 // Sentences, each on a line of its own behind a line break; mostly nothing.
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // What becomes of a drawing in a .dwg file for other programs: "3 multileaders become texts and lines"; mostly nothing.

@@ -262,15 +262,12 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
     return true;
   }
   // Files that say nothing of their version may hold more than the oldest, and so may what was bound.
-  OdDbObjectIdArray simpler;
-  const bool isNewer = stored == OdDb::kR12 && (countLeftOut(drawing, stored, nullptr, &simpler) ||
-                                                !simpler.isEmpty() || !partsLacking(drawing, stored).empty());
-  const auto own = isNewer ? OdDb::k2018 : stored;
+  const auto own = versionToHold(drawing, stored).number;
   const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
   // Rather not converted than without some of its objects; who asked for the version hears of it.
   const bool isLossy = wanted != own && countLeftOut(drawing, wanted);
   if (isLossy) addFlaw(file, formatText(keptVersion, versionName(own), versionName(wanted)));
-  if (isNewer && wanted == own) addFlaw(file, formatText(savedOlder, versionName(own), versionName(stored)));
+  if (own != stored && wanted == own) addFlaw(file, formatText(savedOlder, versionName(own), versionName(stored)));
   if (!isLossy && (wanted != own || own == OdDb::kR12)) addFlaw(file, simplerInLine(drawing, wanted));
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }

@@ -324,10 +324,10 @@ OdResult exportDxf(OdDbDatabase& drawing, const OdString& path, int precision, O
 
 int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which,
                  OdDbObjectIdArray* simpler) {
-  if (version >= OdDb::k2013) {  // these hold all but bodies that can't be brought into their form
+  if (version != OdDb::kR12 && version != OdDb::kShared) {  // these hold all but bodies that have no form there
     OdDbObjectIdArray lost;
     drawing.state().slots.forEach([&](OdDbStub& slot) {
-      if (losesContents && !slot.isErased() && losesContents(*slot.object, version)) lost.append(OdDbObjectId(&slot));
+      if (!slot.isErased() && isLeftOutOf(*slot.object, version)) lost.append(OdDbObjectId(&slot));
     });
     if (which) *which = lost;
     return lost.length();

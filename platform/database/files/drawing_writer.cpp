@@ -412,10 +412,6 @@ static bool hasNewerBody(const OdDbObject& entity) {
          std::any_of(groups.begin(), groups.end(), [](const OdResBuf& item) { return item.type == 310; });
 }
 
-static bool losesBody(const OdDbObject& entity, OdDb::DwgVersion version) {
-  return (version < OdDb::k2013 && hasNewerBody(entity)) || (losesContents && losesContents(entity, version));
-}
-
 // As if the free object were the entity, or lay beside it with a handle of its own.
 void DrawingWriter::writeInPlace(OdDbObject& free, const OdDbObject& entity, uint64_t handle) {
   OdDbStub slot = *ObjectAccess::slot(entity);
@@ -440,7 +436,7 @@ static bool isClipped(const OdDbObject& entity) {
 void DrawingWriter::entity(const OdDbObject& entity) {
   if (form_.isOldest() && isClipped(entity))
     leftOutHere_.append(entity.objectId());  // the outline: all of the block shows there
-  if (form_.isDxf && losesBody(entity, form_.version)) return leftOutHere_.append(entity.objectId());
+  if (form_.isDxf && isLeftOutOf(entity, form_.version)) return leftOutHere_.append(entity.objectId());
   if (form_.isDxf && !form_.isOldest() && form_.version < OdDb::k2018 && columnsApart) {
     const auto columns = columnsApart(entity, filer_.handleSeed());
     for (const auto& column : columns) {
@@ -577,8 +573,12 @@ void tellTooLarge(const WrittenDrawing& written) {
                Text{0, L"some of its objects would take too much room for them"});
 }
 
+bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version) {
+  return (version < OdDb::k2013 && hasNewerBody(entity)) || (losesContents && losesContents(entity, version));
+}
+
 HeldForm formForAll(const OdDbObject& entity) {
-  if (losesBody(entity, OdDb::kShared)) return HeldForm::kNone;
+  if (isLeftOutOf(entity, OdDb::kShared)) return HeldForm::kNone;
   if (hasBitForm(dxfNameOf(entity))) return HeldForm::kWhole;
   return olderForm && !olderForm(entity, hasBitForm).empty() ? HeldForm::kSimpler : HeldForm::kNone;
 }

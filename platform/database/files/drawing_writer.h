@@ -7,8 +7,8 @@ constexpr std::string_view handleSeedMark = "0000000000000000";
 
 struct WrittenDrawing {
   uint64_t handleSeed = 0;
-  int leftOut = 0;          // entities that the version can't hold in any form
-  bool lacksLooks = false;  // colors, transparency or backgrounds
+  int leftOut = 0;                // entities that the version can't hold in any form
+  bool lacksLooks = false;        // colors, transparency or backgrounds
   OdDbObjectIdArray leftOutHere;  // of them those that don't go with a whole sheet
   OdDbObjectIdArray simpler;      // in whose place lines, areas or texts stand
   bool isTooLarge = false;        // to hold all that others need in each object
@@ -29,6 +29,7 @@ extern std::vector<std::unique_ptr<OdDbObject>> (*columnsApart)(const OdDbObject
 
 // Whether the version would hold the entity without what makes it up. Set by the library of solids.
 extern bool (*losesContents)(const OdDbObject& entity, OdDb::DwgVersion version);
+bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version);  // a file of it
 
 // These put what other programs want stored otherwise into that form, before a DXF file is written. Filled by the
 // libraries that know the classes.
