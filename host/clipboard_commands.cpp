@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/placing.h"
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -100,10 +101,15 @@ std::string toldToOthers() {
   return all;
 }
 
+// What the last window held when it was closed: many desktops keep only texts and pictures for others.
+OdString leftCopy() { return joinPath(profileFolder(), L"copied"); }
+
 void takeFromOthers() {
   if (!screen() || screen()->holdsObjects()) return;
   copied() = {}, copiedFrom().set({});  // somebody has copied something else since
-  std::istringstream told(screen()->copiedObjects());
+  std::string all = screen()->copiedObjects();
+  if (all.empty()) readFile(leftCopy(), all);
+  std::istringstream told(std::move(all));
   Copied heard;
   int unit = 0;
   size_t viewports = 0, layers = 0;
@@ -187,6 +193,7 @@ void copy(bool isMoved) {
               lmutads::unitHere(), !lmutads::isModelSpace(), frozenInViewports(ids)};
   copiedFrom().set(lmutads::getCurrentSpaceId());
   setClipboardText(L"");  // from now on it holds the objects
+  removeFile(leftCopy());
   if (screen()) screen()->copyObjects(toldToOthers, cellsOfTables(ids));
   if (!isMoved) return;
   for (OdDbObjectId id : ids)
@@ -286,6 +293,10 @@ bool refusesOtherThings() {
   if (!screen() || screen()->copiedKind() != Screen::kOtherThings) return false;
   kvedRefuse(Text{0, L"\nWhat was copied last is neither plain text nor objects of a drawing."});
   return true;
+}
+
+void leaveCopied() {
+  if (screen()->holdsObjects()) writeFile(leftCopy(), toldToOthers());
 }
 
 void addClipboardCommands() {

@@ -224,10 +224,12 @@ static OdString workInWindow(const OdString& unsavedWork, const OdString& warnin
   whenScreenIsLost = [] {
     waitsForDisk = waitBriefly;
     if (UnsavedWork* work = UnsavedWork::current()) tellLost(work->keep());
+    leaveCopied();
     saveProfile();
   };
   const WindowSession session;
   const OdString problem = work(unsavedWork, warning);
+  leaveCopied();
   screen()->leaveCopied();
   return problem;
 }
