@@ -21,7 +21,6 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
-#include "database/symbol_names.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
 bool keepsBlocks = false;
@@ -42,9 +41,16 @@ struct ReferencesOf final : public OdDbDwgFiler {
   void wrHardOwnershipId(OdDbObjectId id) override { items.push_back({id, Reference::kHardOwner}); }
 };
 
-// "*U12" of a block: what follows the letter is dealt out anew.
-OdString letterOfUnnamed(const OdString& name) {
-  return name.starts_with(L'*') && !symbol::isLayoutBlockName(name) ? name.left(2) : OdString();
+const OdDbObject* objectOf(OdDbObjectId id) { return id.isResident() ? id.stub()->object : nullptr; }
+template <class T>
+const T* objectAs(OdDbObjectId id) {
+  return castTo<T>(static_cast<const OdRxObject*>(objectOf(id)));
+}
+
+// "*U" of the block "*U12": what follows the letter is dealt out anew. Empty for whatever has a name of its own.
+OdString letterOfUnnamed(const OdDbObject* record) {
+  const auto* block = castTo<OdDbBlockTableRecord>(record);
+  return block && block->getName().starts_with(L'*') && !block->isLayout() ? block->getName().left(2) : OdString();
 }
 
 // What an object is by itself, wherever it is stored and however it looks.
@@ -78,19 +84,13 @@ struct ShapeOf final : public OdDbDxfFiler {
   void writeHandle(int, OdDbHandle) override {}
   void writeName(int group, OdDbObjectId value) override {
     if (value.objectClass() != OdDbBlockTableRecord::desc()) return;
-    const OdString name = nameOfObject(value), letter = letterOfUnnamed(name);
-    writeString(group, letter.empty() ? name : letter);
+    const OdString letter = letterOfUnnamed(objectOf(value));
+    writeString(group, letter.empty() ? nameOfObject(value) : letter);
   }
   void writePart(const OdDbObject& part) override { part.dxfOutFields(*this); }
 
   bool isLook_ = true;  // what it belongs to, colour, layer and the like
 };
-
-const OdDbObject* objectOf(OdDbObjectId id) { return id.isResident() ? id.stub()->object : nullptr; }
-template <class T>
-const T* objectAs(OdDbObjectId id) {
-  return castTo<T>(static_cast<const OdRxObject*>(objectOf(id)));
-}
 
 }  // namespace
 
@@ -142,7 +142,7 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const OdString& name = record.getName();
   const auto* reference = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
   if (reference && reference->isFromExternalReference() && from_ != &to_) return nameOfReference(*reference);
-  const bool hasPlainName = name.empty() || (name[0] == L'*' && (!reference || letterOfUnnamed(name).empty()));
+  const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(&record).empty());
   if (prefix_.empty() || hasPlainName || record.isDependent()) {
     OdString here = nameHere(name);
     const bool comesAlone = name.find(L'|') != name.npos && coming_ && from_ != &to_ &&
@@ -156,7 +156,8 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   }
   const OdRxClass* type = record.isA();
   const bool isShared = type == OdDbRegAppTableRecord::desc() || record.objectId() == from_->getLayerZeroId() ||
-                        equalNoCase(name, L"Defpoints") || record.objectId() == from_->getLinetypeByLayerId() ||
+                        (type == OdDbLayerTableRecord::desc() && equalNoCase(name, L"Defpoints")) ||
+                        record.objectId() == from_->getLinetypeByLayerId() ||
                         record.objectId() == from_->getLinetypeByBlockId() ||
                         record.objectId() == from_->getLinetypeContinuousId();
   return isShared ? name : OdString(prefix_ + name);
@@ -194,10 +195,7 @@ bool Cloner::isRenewed(const Job& job) const {
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
-  if (home == Home::kTable) {
-    const bool isUnnamed = owner == to_.getBlockTableId() && !letterOfUnnamed(name).empty();
-    return isUnnamed ? OdDbObjectId() : objectAs<OdDbSymbolTable>(owner)->getAt(name);
-  }
+  if (home == Home::kTable) return objectAs<OdDbSymbolTable>(owner)->getAt(name);
   const OdDbObjectId id = home == Home::kDictionary ? objectAs<OdDbDictionary>(owner)->getAt(name) : OdDbObjectId();
   return id && objectOf(id)->ownerId() == owner ? id : OdDbObjectId();  // files may name a layer or a block there
 }
@@ -284,7 +282,9 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     job.name = nameInDictionary(*source);
     if (!job.name.empty()) job.home = Home::kDictionary;  // files may have some there that no entry names
   }
-  OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
+  const OdString letter = job.name.starts_with(L'*') ? letterOfUnnamed(source) : OdString();
+  if (!letter.empty()) job.name = letter;
+  OdDbObjectId equal = objectOf(owner) && letter.empty() ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, *scale, job.name);
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
   if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, *style);
@@ -452,7 +452,10 @@ Steps Cloner::bring(OdDbObjectId id) {
 // that name; nothing unless both have as many parts.
 Cloner::Parts Cloner::partsOfEqual(const OdDbBlockTableRecord& block) const {
   const OdDbIdPair* pair = mapping_.findPair(block.objectId());
-  const OdDbObjectId there = pair ? pair->value : existing(to_.getBlockTableId(), Home::kTable, block.getName());
+  const bool hasName = letterOfUnnamed(&block).empty();
+  const OdDbObjectId there = pair      ? pair->value
+                             : hasName ? existing(to_.getBlockTableId(), Home::kTable, block.getName())
+                                       : OdDbObjectId();
   const auto* equal = pair && pair->isCloned ? nullptr : objectAs<OdDbBlockTableRecord>(there);
   Parts parts;
   if (!equal || equal->entityCount() != block.entityCount()) return parts;
@@ -543,11 +546,11 @@ OdResult Cloner::store(const Job& job) {
     case Home::kTable: {
       auto record = castOwned<OdDbSymbolTableRecord>(copy);
       const auto* block = castTo<OdDbBlockTableRecord>(record.get());
-      if (block && prefix_.empty() && !block->isDependent() && job.name != block->getName())
+      const bool hasName = block && !block->getName().starts_with(L'*');
+      if (hasName && prefix_.empty() && !block->isDependent() && job.name != block->getName())
         kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."},
                    block->getName(), job.name);
-      const OdString letter = block ? letterOfUnnamed(job.name) : OdString();
-      record->setName(letter.empty() ? job.name : letter);
+      record->setName(job.name);
       return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
     }
     case Home::kDictionary:

@@ -119,7 +119,7 @@ class Excerpt {
     }
     const OdDbObjectId place = cloner_.counterpart(container);
     take(cloner_.run());
-    take(cloner_.clone(ids, place));
+    if (place) take(cloner_.clone(ids, place));  // else a file names something there that is no container
   }
   std::unique_ptr<OdDbDatabase> finish(bool isWhole = false) {  // null when something could not be copied
     if (failure_) return nullptr;
