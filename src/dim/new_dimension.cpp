@@ -164,19 +164,22 @@ static void tellShortened(const DimAssocPointRefs& references) {
 
 // Rounding that shows, and digits beside the number.
 static void tellOtherNumber(const OdDbDimension& dimension) {
-  const double length = dimension.measurement(), rounded = roundedLength(length, dimension.dimrnd());
-  const int decimals = dimension.dimdec();
+  auto& told = KvGlobalVarManager::instance().getOrCreateObject<std::set<OdString>>(KvGlobalVarManager::kPerDocument,
+                                                                                    L"ToldOfDimensions");
+  const auto tell = [&](const OdString& line) {
+    if (told.insert(line).second) kvutPrintf(L"%s", line);
+  };
+  const double length = dimension.measurement();
+  OdDbDimStyleTableRecord exact;
+  dimension.getDimstyleData(exact);
+  exact.setDimrnd(0);
+  if (measuredText(dimension, Measured::kLength, length) != measuredText(exact, Measured::kLength, length))
+    tell(formatText(Text{0, L"\nLengths are rounded to %s (DIMRND)."}, formatText(L"%.6g", dimension.dimrnd())));
   const OdString around = dimension.dimpost();
   const size_t place = std::min(around.find(L"<>"), around.size());
-  const bool hasDigit = (place > 0 && place < around.size() && std::iswdigit(around[place - 1])) ||
-                        std::iswdigit(around.substr(place < around.size() ? place + 2 : 0)[0]);
-  OdString told;
-  if (kvdbRToS(length, kDecimal, decimals) != kvdbRToS(rounded, kDecimal, decimals))
-    told += formatText(Text{0, L"\nLengths are rounded to %s (DIMRND)."}, formatText(L"%.6g", dimension.dimrnd()));
-  if (hasDigit) told += formatText(Text{0, L"\nDigits stand beside the numbers (DIMPOST): %s"}, inOneLine(around));
-  auto& before = KvGlobalVarManager::instance().getOrCreateObject<OdString>(KvGlobalVarManager::kPerDocument,
-                                                                            L"ToldOfDimensions");
-  if (!told.empty() && std::exchange(before, told) != told) kvutPrintf(L"%s", told);
+  if ((place > 0 && place < around.size() && std::iswdigit(around[place - 1])) ||
+      std::iswdigit(around.substr(place < around.size() ? place + 2 : 0)[0]))
+    tell(formatText(Text{0, L"\nDigits stand beside the numbers (DIMPOST): %s"}, inOneLine(around)));
 }
 
 // Styles may come with a template or a detail: what they make of each length is said once, and when it changes.

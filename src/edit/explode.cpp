@@ -196,8 +196,8 @@ void CKvExplodeCmd::putPartsInPlace() {
   const OdDbObjectId zero = curDatabase()->getLayerZeroId();  // what lies there shows as its insertion does
   for (const auto& [source, parts] : newParts_) {
     stayInGroups({source}, parts);
-    if (std::ranges::any_of(parts, [&](OdDbObjectId part) { return layerOf(part) == zero; }))
-      noteMoved(layerOf(source), zero);
+    const auto part = std::ranges::find(parts, zero, layerOf);
+    if (part != parts.end()) noteMoved(layerOf(source), *open<OdDbEntity>(*part));
   }
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();

@@ -41,7 +41,7 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
 // to other layers needn't say so.
 void noteShownNow(const OdString& layer);
 // The same of objects that come to lie on another one, also where viewports hide the first alone.
-void noteMoved(OdDbObjectId layer, OdDbObjectId now);
+void noteMoved(OdDbObjectId layer, const OdDbEntity& now);
 // Layers that hide or don't plot what lies on them, before they change themselves or others take the place of their
 // objects: these may show.
 class HiddenObjects {

@@ -31,15 +31,29 @@ LeftOut& told() {
 }
 
 std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or didn't plot
-std::set<std::pair<OdDbObjectId, OdDbObjectId>> moved;
+struct Move {
+  OdDbObjectId before, now;
+  bool isOnSheet;  // no viewport shows it
+  auto operator<=>(const Move&) const = default;
+};
+std::set<Move> moved;
 
-bool showsMore(OdDbObjectId now, OdDbObjectId before) {
-  const auto from = open<OdDbLayerTableRecord>(before, OdDb::kForRead, kOpenErased);
-  const auto to = open<OdDbLayerTableRecord>(now);
-  return from && to && (howItShows(*to) > howItShows(*from) || std::ranges::any_of(viewportsOfSheets(), [&](auto id) {
-                          const auto viewport = open<OdDbViewport>(id);
-                          return viewport->isLayerFrozenInViewport(before) && !viewport->isLayerFrozenInViewport(now);
-                        }));
+bool showsMore(const Move& move) {
+  const auto from = open<OdDbLayerTableRecord>(move.before, OdDb::kForRead, kOpenErased);
+  const auto to = open<OdDbLayerTableRecord>(move.now);
+  if (!from || !to) return false;
+  return howItShows(*to) > howItShows(*from) ||
+         (!move.isOnSheet && std::ranges::any_of(viewportsOfSheets(), [&](auto id) {
+           const auto viewport = open<OdDbViewport>(id);
+           return viewport->isLayerFrozenInViewport(move.before) && !viewport->isLayerFrozenInViewport(move.now);
+         }));
+}
+
+bool isOnSheet(const OdDbEntity& entity) {
+  const auto insertion = open<OdDbEntity>(entity.ownerId());  // of an attribute
+  const OdDbObjectId owner = insertion ? insertion->ownerId() : entity.ownerId();
+  const auto block = open<OdDbBlockTableRecord>(owner);
+  return block && block->isLayout() && owner != owner.database()->getModelSpaceId();
 }
 
 struct ChangedLayers {
@@ -66,7 +80,7 @@ ChangedLayers changedLayers(const OdDbDatabase& drawing) {
     const auto* before = castTo<OdDbEntity>(was);
     if (!entity->isKindOf(OdDbHatch::desc()) && isWhitened(before, *entity)) changed.whitened.add(entity->layerId());
     if (before && before->layerId() == entity->layerId()) continue;
-    if (before) noteMoved(before->layerId(), entity->layerId());
+    if (before) noteMoved(before->layerId(), *entity);
     if (std::exchange(owner, entity->ownerId()) != entity->ownerId()) {  // attributes belong to their insertion
       const auto block = open<OdDbBlockTableRecord>(owner);
       isShown = block && block->isLayout();
@@ -90,8 +104,8 @@ class LeftOutLayer final : public ModulePart, public OdEditorReactor {
     if (!drawing) return;
     const OdCmEntityColor own = drawing->cecolor().entityColor();
     auto [layers, whitened] = changedLayers(*drawing);
-    for (const auto& [before, now] : std::exchange(moved, {}))
-      if (showsMore(now, before)) noteShownNow(nameOfObject(before));
+    for (const Move& move : std::exchange(moved, {}))
+      if (showsMore(move)) noteShownNow(nameOfObject(move.before));
     tellNames(Text{0, L"\nObjects that were off, frozen or not plotted show or plot now. Their layers were: %s"},
               std::exchange(shownNow, {}));
     layers.add(drawing->clayer());
@@ -124,4 +138,4 @@ ANNOUNCE_PART(LeftOutLayer);
 }  // namespace
 
 void noteShownNow(const OdString& layer) { shownNow.insert(layer); }
-void noteMoved(OdDbObjectId layer, OdDbObjectId now) { moved.emplace(layer, now); }
+void noteMoved(OdDbObjectId layer, const OdDbEntity& now) { moved.insert({layer, now.layerId(), isOnSheet(now)}); }
