@@ -155,7 +155,7 @@ static OdString runScript(std::istream& script, bool stops) {
     if (refused.empty())
       refused =
           reason.empty() ? formatText(Text{0, L"Line %d of the script has an answer that was refused"}, line) : reason;
-    if (stops) kvDocManagerPtr()->curDocument()->input().clear();
+    if (stops || lacksDrawing()) kvDocManagerPtr()->curDocument()->input().clear();
   };
   whenRefused(note);
   sayOnOutput();
@@ -163,13 +163,15 @@ static OdString runScript(std::istream& script, bool stops) {
   takeLinesFrom([&](std::string& text) {
     if (failedActions() && refused.empty()) note();
     if (&script == &std::cin) prepareWhileNothingComes();
-    if (quitRequested() || (stops && !refused.empty()) || !std::getline(script, text)) return false;
+    if (quitRequested() || lacksDrawing() || (stops && !refused.empty()) || !std::getline(script, text)) return false;
     text = utf8(withoutControls(decoded(text)));
     return ++line > 0;
   });
   runCommands();
   if ((failedActions() || unansweredWindows()) && refused.empty()) note();
   whenRefused({});
+  if (lacksDrawing())
+    refused += formatText(Text{0, L"\nThe script ended at line %d: what follows means a drawing that isn't open."}, line);
   takeLinesFrom([](std::string&) { return false; });
   fputs("\n", stdout);
   return refused;
@@ -339,7 +341,7 @@ static void run(const Options& options) {
   } else {
     tellOfReferences(false);
     problems.push_back(runScript(script ? *script : std::cin, options.stops));
-    if (options.stops && !problems[0].empty()) checkAll({problems[0], warning});
+    if (lacksDrawing() || (options.stops && !problems[0].empty())) checkAll({problems[0], warning});
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (!options.save.empty()) problems.push_back(saveAfterwards(document, visiblePath(options.save)));

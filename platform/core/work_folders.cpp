@@ -66,10 +66,20 @@ static bool isTop(const fs::path& folder) {
          own.st_dev != above.st_dev;
 }
 
-// Programs put what they open for a moment, like mail its attachments, into one folder among the temporary files, and
-// people all they have on a stick.
+static bool holdsPassing(const fs::path& folder) {
+  const fs::path passing = temporaryFiles();
+  return folder == passing || folder.parent_path() == passing;
+}
+
+bool passesAway(const fs::path& file) {
+  const char *given = std::getenv("HOME"), *own = std::getenv("XDG_CACHE_HOME");
+  const fs::path kept = realPath(own ? fs::path(own) : fs::path(given ? given : "") / ".cache");
+  return holdsPassing(file.parent_path()) || std::mismatch(kept.begin(), kept.end(), file.begin(), file.end()).first == kept.end();
+}
+
+// People have all they work with on a stick.
 bool belongsTogether(const fs::path& folder) {
-  return !holdsAllKinds(folder) && folder.parent_path() != temporaryFiles() && !isTop(folder);
+  return !holdsAllKinds(folder) && !holdsPassing(folder) && !isTop(folder);
 }
 
 bool isBehindLink(const OdString& file, const OdString& folder) {

@@ -11,6 +11,8 @@ bool liesIn(const std::filesystem::path& folder, const std::filesystem::path& fi
 // Things of all kinds come together among the temporary files, in the home folder, in what holds it, in the folders
 // that the desktop gives every user (downloads, documents …) and in that for unsaved work.
 bool holdsAllKinds(const std::filesystem::path& folder);
+// Programs put there what they open for a moment, like mail its attachments, and remove it as they end.
+bool passesAway(const std::filesystem::path& file);
 // What lies in it belongs together without a word from the user.
 bool belongsTogether(const std::filesystem::path& folder);
 // The file is a link, or lies in a linked folder there, perhaps from others: who opens it doesn't know where it is. The

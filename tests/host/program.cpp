@@ -778,9 +778,8 @@ static std::string saidBy(const Folder& folder, const std::string& script, const
 
 TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {
   const Folder folder;
-  const std::string said =
-      saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n", "--stop");
-  EXPECT_TRUE(said.ends_with("Cannot find drawing \"missing.dxf\".\n1")) << said;
+  const std::string said = saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n");
+  EXPECT_NE(said.find("Cannot find drawing \"missing.dxf\".\nThe script ended at line 4"), said.npos) << said;
   EXPECT_NE(saidBy(folder, "OPEN a.dxf\nLIST ALL\n\n").find("LINE"), said.npos);
   for (const char* line :
        {"-DIMSTYLE R nix", "'PICTURE /nodir/x.png", "-LINETYPE L nix", "DIMRADIUS 50,50",
