@@ -550,8 +550,12 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   const OdDb::DwgVersion own = usualVersionNumber(document);
   const auto [version, lost] = versionToSave(document, path, form);
   const bool isSameFile = isSamePath(path, document->fileName());
-  // What a file can't hold would be gone with the drawing: that one stays where it was.
-  const bool isCopy = !lost.empty() && !isSameFile;
+  // What a file can't hold would be gone with the drawing: that one stays where it was. Before 2007 styles lack much.
+  const bool isOlder = isDxf(path) && version < own && version < OdDb::k2007;
+  const bool isCopy = isOlder || (!lost.empty() && (!isSameFile || !form.version.empty()));
+  if (isCopy && isSameFile)
+    return formatText(Text{0, L"%s is this drawing itself: a copy of version %s needs another name."}, fileName(path),
+                      nameOfDxfVersion(version));
   const OdString title = document->title();
   std::optional<TakenBack> asBefore;
   if (isCopy) asBefore.emplace(*drawing);
@@ -593,7 +597,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
     KnownFile& known = files()[drawing];
     known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   }
-  if (lost.empty()) {
+  if (lost.empty() && !isCopy) {
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
     return {};

@@ -320,7 +320,8 @@ static int askToSave(const KvApDocument* document, const OdString& remark = {}) 
              MB_YESNOCANCEL, {L"Save", L"Don't save"});
 }
 
-// Nobody reads the lines of a window that closes. What was just saved may be the first to hold something of other files.
+// Nobody reads the lines of a window that closes. What was just saved may be the first to hold something of other
+// files.
 static bool tellAtLast(const KvApDocument* document) {
   if (!screen()) return tellReadFiles(), true;
   const OdString said = saidOfSaving + saidDuring([] { tellReadFiles(); });

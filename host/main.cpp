@@ -171,7 +171,8 @@ static OdString runScript(std::istream& script, bool stops) {
   if ((failedActions() || unansweredWindows()) && refused.empty()) note();
   whenRefused({});
   if (lacksDrawing())
-    refused += formatText(Text{0, L"\nThe script ended at line %d: what follows means a drawing that isn't open."}, line);
+    refused +=
+        formatText(Text{0, L"\nThe script ended at line %d: what follows means a drawing that isn't open."}, line);
   takeLinesFrom([](std::string&) { return false; });
   fputs("\n", stdout);
   return refused;

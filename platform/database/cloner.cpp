@@ -145,9 +145,11 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(&record).empty());
   if (prefix_.empty() || hasPlainName || record.isDependent()) {
     OdString here = nameHere(name);
-    const bool comesAlone = name.find(L'|') != name.npos && coming_ && from_ != &to_ &&
-                            record.isA() != OdDbBlockTableRecord::desc() && !referenceBehind(to_, here) &&
-                            !coming_->has(referenceBehind(*from_, name));
+    // A block of that name never is one of a reference here; layers and the like are, where both show it.
+    const bool isOwn = reference
+                           ? !record.isDependent()
+                           : !referenceBehind(to_, here) && coming_ && !coming_->has(referenceBehind(*from_, name));
+    const bool comesAlone = name.find(L'|') != name.npos && coming_ && from_ != &to_ && isOwn;
     // The other drawing may have bound the same reference before.
     const auto* table = objectAs<OdDbSymbolTable>(record.ownerId());
     for (int i = 0; comesAlone && (!i || table->has(here)); ++i)

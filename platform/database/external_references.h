@@ -89,6 +89,9 @@ void makeLeftOversOwn(const OdDbDatabase& drawing);
 // For a drawing that was just read. What has the name of one of its references there stands in the file of that one
 // alone. All else that blocks and definitions hold is the drawing's own, also where its name has a bar: "x$0$chair".
 void findOwnContents(const OdDbDatabase& drawing);
+// No command uses single blocks of a reference outside of it, nor its dimension styles, but a file may name them. These
+// are the drawing's own, then: blocks without contents, styles as that file has them.
+void makeNamedPartsOwn(const OdDbDatabase& drawing);
 bool belongsToReference(const OdDbBlockTableRecord& block);        // what it holds isn't the drawing's own
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // that came with it
 // Its layers, and the references that it shows with theirs: users freeze, colour and rename these.

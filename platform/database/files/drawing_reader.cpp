@@ -235,6 +235,7 @@ OdResult DrawingReader::read() {
   findDimensionUnits();
   applySettings();
   findPlotStyle();
+  makeNamedPartsOwn(database_);
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }

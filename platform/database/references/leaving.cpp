@@ -121,7 +121,7 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   if (const auto refused = refusedWith(id); !refused.empty()) forgetContents(refused);
-  eraseContents(*block);
+  eraseContents(*block), emptyBlocksOf(*block->database(), block->getName());
   block->setUnloaded(true);
   return eOk;
 }
@@ -147,7 +147,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   if (!shown.byReferences.empty()) return eOk;  // the others go on showing it
   const std::vector<OdDbObjectId> inner = shownOnlyBy(id);
   if (!refused.empty()) forgetContents(refused);
-  eraseContents(*block);
+  eraseContents(*block), emptyBlocksOf(host, block->getName());
   eraseAllThatCameWith(*block);
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();

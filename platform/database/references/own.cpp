@@ -456,25 +456,6 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   return eOk;
 }
 
-// No command uses single blocks of a reference outside of it, nor its dimension styles, but a file may name them. These
-// are the drawing's own, then: blocks without contents, styles as that file has them.
-class PartsNamed final : public OdDbDwgFiler {
- public:
-  explicit PartsNamed(const OdDbDatabase& drawing) {
-    for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator())
-      if (const auto style = open<OdDbSymbolTableRecord>(id); !style->isDependent()) style->dxfOutFields(*this);
-    for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbMLeaderStyle", L"AcDbTable"})
-      for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
-        if (const auto object = open<OdDbObject>(id); object && !isDefinedByReference(*object))
-          object->dxfOutFields(*this);
-  }
-  bool has(OdDbObjectId part) const { return named_.has(part); }
-
- private:
-  void wrHardPointerId(OdDbObjectId id) override { named_.add(id); }
-  IdSet named_;
-};
-
 void findOwnContents(const OdDbDatabase& drawing) {
   const auto blocks = drawing.getBlockTable();
   const auto isOwn = [](OdDbObjectId id) {
@@ -489,14 +470,6 @@ void findOwnContents(const OdDbDatabase& drawing) {
   for (OdDbObjectId id : blocks->newIterator())
     if (const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite); belongsToReference(*block))
       eraseContents(*block);
-  std::optional<PartsNamed> named;
-  for (OdDbObjectId table : {drawing.getBlockTableId(), drawing.getDimStyleTableId()})
-    for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) {
-      if (nameOfObject(id).find(L'|') == OdString::npos) continue;
-      if (!named) named.emplace(drawing);
-      const auto block = open<OdDbBlockTableRecord>(id);
-      if (named->has(id) || (block && !block->getBlockReferenceIds().isEmpty())) makeOwn(id, last);
-    }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc())) {
     if (id.isErased()) continue;  // it hung in a definition that went
     for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries())
@@ -504,4 +477,19 @@ void findOwnContents(const OdDbDatabase& drawing) {
         referenceBehind(drawing, name) ? void(open<OdDbDictionary>(id, OdDb::kForWrite)->eraseAt(name))
                                        : makeOwn(id, name);
   }
+}
+
+void makeNamedPartsOwn(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray parts;
+  for (OdDbObjectId table : {drawing.getBlockTableId(), drawing.getDimStyleTableId()})
+    for (OdDbObjectId id : open<OdDbSymbolTable>(table)->newIterator()) {
+      const auto block = open<OdDbBlockTableRecord>(id);
+      if (open<OdDbSymbolTableRecord>(id)->isDependent() && !(block && block->isFromExternalReference()))
+        parts.append(id);
+    }
+  OdDbObjectIdArray unused = parts;
+  if (!parts.isEmpty()) drawing.purge(unused);
+  LastNumbers last;
+  for (OdDbObjectId id : parts)
+    if (std::ranges::find(unused, id) == unused.end()) makeOwn(id, last);
 }
