@@ -105,6 +105,8 @@ static OdString drawingMeant(const OdString& typed) {
     return document->fileName().empty() && equalNoCase(document->title(), typed);
   });
   if (isOpen || typed.empty()) return typed;
+  // On the disk a name may hold a "\", which leads through folders elsewhere.
+  if (const OdString exact = visiblePath(utf8(typed)); fileExists(exact)) return exact;
   const OdString names[] = {typed, typed + L".dwg", typed + L".dxf"};
   for (const OdString& name : names) {
     if (fileExists(name)) return name;

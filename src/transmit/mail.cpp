@@ -27,14 +27,21 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdString path = joinPath(folder, fileName(name));
   const std::vector<uint8_t> thumbnail = drawing.thumbnailBitmap();
   setThumbnailFromView(drawing, [](const NamedFile&) { return false; });  // of what the mail holds
+  // A DXF file keeps its version as long as that holds all of the drawing.
+  const int stored = drawing.originalFileVersion();
+  const auto own = stored == OdDb::kShared ? OdDb::k2018 : OdDb::DwgVersion(stored);
+  const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
+  const OdDb::DwgVersion version = isDxf ? versionToHold(drawing, own).number : OdDb::kShared;
+  if (isDxf && version != own)
+    kvutPrintf(Text{0, L"\n%s is of version 2018 now: %s has no place for all of it (%s)."}, fileName(path), nameOfDxfVersion(own), lostInVersion(drawing, own));
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
-  const OdResult result = saveDrawingFile(drawing, path, OdDb::kShared, leftOut);
+  const OdResult result = saveDrawingFile(drawing, path, version, leftOut);
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
   if (result != eOk) return {};
-  tellUnreadTexts(drawing, path, OdDb::kShared);
-  tellFiles(takenIn, drawing.getFilename(), filesOfWords(drawing, path, OdDb::kShared));
+  tellUnreadTexts(drawing, path, version);
+  tellFiles(takenIn, drawing.getFilename(), filesOfWords(drawing, path, version));
   std::set<OdString> staying;
   for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
     const bool isInDrawing = place.id.objectClass() == RText::desc() || place.id.objectClass() == OdDbDataLink::desc();

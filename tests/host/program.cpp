@@ -780,6 +780,9 @@ TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {
   const Folder folder;
   const std::string said = saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n");
   EXPECT_NE(said.find("Cannot find drawing \"missing.dxf\".\nThe script ended at line 4"), said.npos) << said;
+  // A partner's file may be called like the way to another one.
+  std::filesystem::copy_file(folder.path + "/a.dxf", folder.path + "/in\\..\\a.dxf");
+  saidBy(folder, "OPEN in\\..\\a.dxf\nERASE ALL\n\nQSAVE\n");
   EXPECT_NE(saidBy(folder, "OPEN a.dxf\nLIST ALL\n\n").find("LINE"), said.npos);
   for (const char* line :
        {"-DIMSTYLE R nix", "'PICTURE /nodir/x.png", "-LINETYPE L nix", "DIMRADIUS 50,50",

@@ -66,7 +66,14 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
   }
   for (OdDbObjectId id : referencesOf(drawing)) noteNested(id, notedNested(*open<OdDbBlockTableRecord>(id)));
   for (OdDbObjectId id : came) {
-    if (const auto linetype = open<OdDbLinetypeTableRecord>(id, OdDb::kForWrite)) linetype->setComments({});
+    if (const auto linetype = open<OdDbLinetypeTableRecord>(id, OdDb::kForWrite)) {  // a line here may be drawn in it
+      linetype->setComments({});
+      for (int i = 0; i < linetype->numDashes(); ++i) {
+        OdDbLinetypeTableRecord::Dash plain;
+        plain.length = linetype->dashLengthAt(i);
+        linetype->setDashAt(i, plain);
+      }
+    }
     if (const auto style = open<OdDbTextStyleTableRecord>(id, OdDb::kForWrite)) {  // not where the fonts lie
       style->setFileName(fileName(style->fileName()));
       style->setBigFontFileName(fileName(style->bigFontFileName()));
