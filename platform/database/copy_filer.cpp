@@ -1,6 +1,14 @@
 #include "database/copy_filer.h"
 
+#include "database/object_access.h"
 #include "database/proxy.h"
+
+OdResult takePlace(OdDbObject& copy, OdDbObject& source) {
+  if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(source))
+    ObjectAccess::extras(copy).xData = extras->xData, ObjectAccess::extras(copy).foreign = extras->foreign;
+  source.assertWriteEnabled();
+  return source.copyFrom(&copy);
+}
 
 std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
   items_.clear(), texts_.clear(), shared_.clear();

@@ -26,18 +26,22 @@ OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObject
   return wblockCloneObjects(ids, owner, mapping, OdDb::kDrcIgnore);
 }
 
+static bool isPlainBlock(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block && !block->isLayout();
+}
+
 OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                                           OdDb::DuplicateRecordCloning duplicates) {
   const bool isFromElsewhere = !ids.isEmpty() && ids.first().database() != this;
-  const bool wasTooDeep = isFromElsewhere && isTooDeep(*this);
+  const bool mayGetDeeper = isFromElsewhere || isPlainBlock(owner), wasTooDeep = mayGetDeeper && isTooDeep(*this);
   Transaction transaction(this);
   Cloner cloner(*this, mapping, duplicates);
   cloner.setComing(makeWayFor(ids, *this));
   OdResult result = cloner.clone(ids, owner);
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
-  const auto block = open<OdDbBlockTableRecord>(owner);
-  if (!result && block && !block->isLayout() && usesBlock(owner, block->getName())) result = eSelfReference;
-  if (!result && isFromElsewhere && becameTooDeep(*this, wasTooDeep)) result = eNotApplicable;
+  if (!result && isPlainBlock(owner) && usesBlock(owner, nameOfObject(owner))) result = eSelfReference;
+  if (!result && mayGetDeeper && becameTooDeep(*this, wasTooDeep)) result = eNotApplicable;
   if (!result && isFromElsewhere) followFiles(*this, mapping);
   if (result) {
     transaction.abort();

@@ -323,12 +323,16 @@ void OdDbViewport::followUp() {
   if (clipOn_ && clipEntity_.isErased()) bringBack(clipEntity_, layerId());
   const auto outline = open<OdDbEntity>(clipEntity_);
   OdGeExtents3d box;
-  if (!outline || outline->getGeomExtents(box) != eOk) return;
-  const OdGePoint3d middle(box.center().x, box.center().y, center_.z);
+  if (!outline || outline->getGeomExtents(box) != eOk || isFramedBy(box)) return;
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  reframe({box.center().x, box.center().y, center_.z}, size.x, size.y);
+}
+
+bool OdDbViewport::isFramedBy(const OdGeExtents3d& box) const {
   const OdGeVector3d size = box.maxPoint - box.minPoint;
   const OdGeTol near(1e-9 * (width_ + height_));
-  if (!middle.isEqualTo(center_, near) || !OdGePoint2d(size.x, size.y).isEqualTo({width_, height_}, near))
-    reframe(middle, size.x, size.y);
+  return OdGePoint2d(box.center().x, box.center().y).isEqualTo({center_.x, center_.y}, near) &&
+         OdGePoint2d(size.x, size.y).isEqualTo({width_, height_}, near);
 }
 
 // The record of another drawing, or the one that is called the same here.
@@ -361,13 +365,16 @@ void OdDbViewport::copiedFrom(const OdDbObject& source) {
 }
 
 // Not every program tells the outline of its viewport. It lies on the same sheet: both are moved and erased together,
-// which nobody would notice elsewhere.
+// which nobody would notice elsewhere. Where it doesn't clip it has the shape of the frame, or it is something else.
 static void completeLinks(OdDbDatabase* drawing) {
   for (OdDbObjectId block : drawing->getBlockTable()->newIterator()) {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->viewports()) {
-      const auto clip = open<OdDbEntity>(open<OdDbViewport>(id)->nonRectClipEntityId());
+      const auto viewport = open<OdDbViewport>(id);
+      const auto clip = open<OdDbEntity>(viewport->nonRectClipEntityId());
+      OdGeExtents3d box;
       if (!clip) continue;
-      if (clip->blockId() != block) {
+      if (clip->blockId() != block ||
+          (!viewport->isNonRectClipOn() && (clip->getGeomExtents(box) || !viewport->isFramedBy(box)))) {
         open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setNonRectClipEntityId({});
       } else if (!clip->hasPersistentReactor(id)) {
         open<OdDbEntity>(clip->objectId(), OdDb::kForWrite, kOpenOnLockedLayer)->addPersistentReactor(id);

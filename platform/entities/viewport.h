@@ -100,6 +100,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   bool isNonRectClipOn() const { return clipOn_ && clipEntity_.isResident(); }
   OdResult setNonRectClipOn() { return change(clipOn_, true); }
   OdResult setNonRectClipOff() { return change(clipOn_, false); }
+  bool isFramedBy(const OdGeExtents3d& box) const;
 
   // How it shows it.
   const Settings& settings() const { return settings_; }

@@ -21,24 +21,20 @@
 namespace {
 
 constexpr wchar_t stateKey[] = L"TARN_ARRAY_EDITING";
-constexpr Text newStayOutside{
-    0, L"\nNew objects stay outside the array: this drawing was opened while the array was being edited."};
-constexpr Text changedStayBeside{
-    0, L"\nChanged objects stay beside the array: this drawing was opened while the array was being edited."};
+constexpr Text itemStaysBeside{0,
+                               L"\nAn array was being edited when this drawing was saved. It is as it was before, and "
+                               L"what was edited lies beside it."};
 
 // What is being edited, as the drawing keeps it.
 struct Edited {
   OdDbObjectId item, array, shown;  // shown: the block that the item showed before
   OdGeMatrix3d toWorld;             // from that block
   OdDbObjectIdArray objects;        // of the item, as plain ones
-  bool wasOpened = false;           // the drawing, since the editing began
-  OdDbObjectIdArray contents;       // those objects, and what was drawn with them before
 
   OdResBufList groups() const {
-    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown), {290, wasOpened}};
+    OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown)};
     for (int i = 0; i < 4; ++i) list.push_back({10 + i, toWorld.column(i).asPoint()});
     for (OdDbObjectId id : objects) list.push_back(idGroup(332, id));
-    for (OdDbObjectId id : contents) list.push_back(idGroup(333, id));
     return list;
   }
   explicit Edited(const OdResBufList& groups) {
@@ -46,9 +42,7 @@ struct Edited {
       if (group.type == 330) item = idOf(group);
       if (group.type == 331) array = idOf(group);
       if (group.type == 340) shown = idOf(group);
-      if (group.type == 290) wasOpened = group.integer();
       if (group.type == 332) objects.append(idOf(group));
-      if (group.type == 333) contents.append(idOf(group));
       if (group.type < 10 || group.type > 13) continue;
       const OdGePoint3d column = group.point();
       for (int row = 0; row < 3; ++row) toWorld[row][group.type - 10] = (&column.x)[row];
@@ -72,11 +66,9 @@ std::optional<Edited> editedIn(const OdDbDatabase& database) {
 
 void forget(OdDbDatabase& database) { database.getNamedObjectsDictionary(OdDb::kForWrite)->eraseAt(stateKey); }
 
-// Of these objects those beside the array, perhaps with all that was drawn there since the editing began.
-OdDbObjectIdArray besideArray(const OdDbDatabase& database, const Edited& edited, const OdDbObjectIdArray& known,
-                              bool withNew) {
-  std::unordered_set<OdDbObjectId> objects(known.begin(), known.end());
-  objects.erase(edited.array);  // a file may name anything
+// The objects of the item that still lie beside the array, perhaps with all that was drawn there meanwhile.
+OdDbObjectIdArray besideArray(const OdDbDatabase& database, const Edited& edited, bool withNew) {
+  const std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
   const OdDbHandle begin = stateOf(database).handle();
   OdDbObjectIdArray ids;
   if (auto space = open<OdDbBlockTableRecord>(open<OdDbBlockReference>(edited.array)->ownerId())) {
@@ -108,57 +100,35 @@ void show(OdDbObjectId item, OdDbObjectId block) {
   }
 }
 
-bool isInArray(OdDbObjectId reference) {
-  const auto block = open<OdDbBlockTableRecord>(open<OdDbEntity>(reference)->ownerId());
-  return block && std::ranges::any_of(block->getBlockReferenceIds(), [](OdDbObjectId array) {
-           return OdDbAssocArrayActionBody::isAssociativeArray(open<OdDbEntity>(array).get());
-         });
-}
-
-// The item shows its objects again, and so do copies that were made meanwhile. Whatever else a file that was opened
-// since lets show the same stays empty.
+// The item shows its objects again, and so do copies that were made meanwhile.
 void endPlaceholder(const Edited& edited) {
   const auto item = open<OdDbBlockReference>(edited.item);
+  const auto shown = open<OdDbBlockTableRecord>(edited.shown);
   auto block =
       item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
   if (!block || !block->isAnonymous() || block->objectId() == edited.shown || block->entityCount()) return;
-  const OdDbObjectId space = open<OdDbEntity>(edited.array)->ownerId();  // where copies may have been exploded
-  for (OdDbObjectId id : block->getBlockReferenceIds())
-    if (!edited.wasOpened || isInArray(id) || open<OdDbEntity>(id)->ownerId() == space) show(id, edited.shown);
+  if (!shown || shown->isDependent()) return;  // a file may name a part of a reference, which shows only within it
+  for (OdDbObjectId id : block->getBlockReferenceIds()) show(id, edited.shown);
   if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
 
-class Services final : KvApDocManagerReactor, OdDbObjectReactor {
+class Services final : KvApDocManagerReactor {
  public:
   Services() { kvDocManagerPtr()->addReactor(this); }
   CLmArrayEditing* of(KvApDocument* document, bool create) {
-    if (!document) return nullptr;
-    auto at = services_.find(document);
-    if (at == services_.end() && create) {
-      at = services_.emplace(document, std::make_unique<CLmArrayEditing>(*document->database())).first;
-    }
-    // One that was saved while an array was being edited goes on with it.
-    if (at == services_.end() && editedIn(*document->database())) return of(document, true);
-    return at == services_.end() ? nullptr : at->second.get();
+    const auto at = services_.find(document);
+    if (at != services_.end()) return at->second.get();
+    if (!document || !create) return nullptr;
+    return services_.emplace(document, std::make_unique<CLmArrayEditing>(*document->database())).first->second.get();
   }
 
  private:
-  // What the drawing has belongs to the array; what is drawn from now on may be meant for something else.
+  // What a file calls objects of an item may be anything: the editing ends before anybody works on the drawing.
   void documentCreated(KvApDocument* document) override {
-    const OdDbDatabase& drawing = *document->database();
-    std::optional<Edited> edited = editedIn(drawing);
-    if (!edited) return;
-    for (OdDbObjectId id : edited->objects)
-      if (const auto object = open<OdDbEntity>(id)) object->addReactor(this);
-    if (edited->wasOpened) return;
-    edited->contents = besideArray(drawing, *edited, edited->objects, true), edited->wasOpened = true;
-    open<OdDbXrecord>(stateOf(drawing), OdDb::kForWrite)->setFromRbChain(edited->groups());
-  }
-  // A file may name anything as the objects of the item: what changes from now on may be the user's, and bears a mark.
-  void modified(const OdDbObject* object) override {
-    const OdDbObject* before = objectBeforeCommand(object->objectId());
-    if (before && isSameByItself(*before, *object)) return;
-    open<OdDbObject>(object->objectId(), OdDb::kForNotify)->addPersistentReactor(stateOf(*object->database()));
+    OdDbDatabase& drawing = *document->database();
+    if (!stateOf(drawing)) return;
+    if (const auto edited = editedIn(drawing)) endPlaceholder(*edited), kvutPrintf(itemStaysBeside);
+    forget(drawing);
   }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
   std::map<KvApDocument*, std::unique_ptr<CLmArrayEditing>> services_;
@@ -196,16 +166,8 @@ OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path) {
 OdResult CLmArrayEditing::closeEditing(bool save) {
   const std::optional<Edited> edited = editedIn(database_);
   if (!edited) return eNotApplicable;
-  if (edited->objects.isEmpty()) save = false;  // an earlier version didn't tell what belongs to the item
   auto array = open<OdDbBlockReference>(edited->array, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdDbObjectIdArray& known = save && edited->wasOpened ? edited->contents : edited->objects;
-  OdDbObjectIdArray objects = besideArray(database_, *edited, known, save && !edited->wasOpened);
-  const bool leavesNew = save && besideArray(database_, *edited, known, true).length() > objects.length();
-  if (leavesNew) kvutPrintf(newStayOutside);
-  if (leavesNew && objects.isEmpty()) save = false;  // they may be meant to take the place of the item's
-  const OdDbObjectId mark = stateOf(database_);
-  const auto isChanged = [&](OdDbObjectId id) { return open<OdDbEntity>(id)->hasPersistentReactor(mark); };
-  if (!save && std::erase_if(objects, isChanged)) kvutPrintf(changedStayBeside);
+  const OdDbObjectIdArray objects = besideArray(database_, *edited, save);
   forget(database_);
   endPlaceholder(*edited);
   if (save && objects.isEmpty()) {

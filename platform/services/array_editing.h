@@ -1,7 +1,7 @@
 // Editing the source objects of an associative array in place: an item's objects become plain ones for as long as it
 // takes, and go back into the array at the end, together with what was drawn meanwhile. Without saving only they go.
-// The state stands in the drawing: undo takes it back, and a saved drawing is opened with it. Then new objects stay
-// outside the array: whoever drew them may not know of it. So do changed ones when the changes aren't saved.
+// The state stands in the drawing, so that undo takes it back. A drawing that was saved in it is opened without: the array
+// is as it was before, and its objects lie beside it.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"

@@ -153,10 +153,7 @@ class Auditor {
     const auto object = forWrite<OdDbObject>();
     CopyFiler filer(nullptr, [](OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); });
     const auto whole = filer.copyOf(*object.get());
-    if (!whole) return false;
-    whole->setXData(object->xData());
-    object->assertWriteEnabled();
-    return object->copyFrom(whole.get()) == eOk;
+    return whole && takePlace(*whole, *object.get()) == eOk;
   }
 
   template <class Mend>

@@ -89,7 +89,7 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
     const size_t moved = now.size() - before.size();  // wraps where it became shorter
     if (begin >= before.size() - back) return PartOfText{begin + moved, end + moved};
     const OdString part(before.substr(begin, end - begin));
-    if (now.find(part) != now.npos) kvutPrintf(Text{0, L"\nNo longer a field, since it was typed anew: %s"}, part);
+    if (now.find(part) != now.npos) kvutPrintf(Text{0, L"\nNo longer a field: %s"}, part);
     return PartOfText{0, 0, true};
   };
   return fieldAfterReplacing(visibleField(field, drawing), drawing, before, now, placeOfPart);

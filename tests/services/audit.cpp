@@ -8,6 +8,8 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/files/foreign_groups.h"
+#include "database/object_access.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "entities/line.h"
@@ -61,11 +63,13 @@ TEST(Audit, RemovesNothingButTheReference) {
     price->setTag(L"PRICE"), price->setTextString(L"4711"), price->setHeight(1);
     reference->appendAttribute(std::move(price));
     reference->setMaterial(material, false);
+    ObjectAccess::extras(*reference.get()).foreign = std::make_shared<ForeignGroups>();
   }
   open<OdDbObject>(material, OdDb::kForWrite)->erase();
   EXPECT_EQ(audit(drawing, true, [](const OdString&) {}).fixed, 1);
   const auto reference = open<OdDbBlockReference>(stamp);
   EXPECT_FALSE(reference->materialId());
+  EXPECT_TRUE(ObjectAccess::extrasIfAny(*reference.get())->foreign) << "what other programs keep with it";
   ASSERT_EQ(reference->attributes().size(), 1u);
   EXPECT_EQ(reference->attributes()[0]->textString(), L"4711");
 }

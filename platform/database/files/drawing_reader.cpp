@@ -640,7 +640,8 @@ void DrawingReader::beginBlock() {
     block_->setOrigin(origin);
     if (!comments.empty()) block_->setComments(comments);
     if (!path.empty()) block_->setPathName(path);
-    if (flags & 4 && !block_->getName().starts_with(L'*')) block_->setReference(true, flags & 8);
+    // All that belongs to it bears its name: with a star in that it would count as blocks without names.
+    if (flags & 4 && block_->getName().find(L'*') == OdString::npos) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
   if (form_.isOldest() && id)

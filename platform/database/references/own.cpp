@@ -283,9 +283,7 @@ static void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObject
     auto object = open<OdDbObject>(id);
     const auto copy = filer.copyOf(*object.get());
     if (!copy || !isOutdated || object.upgradeOpen()) continue;
-    const OdResBufList data = object->xData();
-    object->copyFrom(copy.get());
-    if (!data.empty()) object->setXData(data);
+    takePlace(*copy, *object.get());
   }
 }
 }  // namespace references
