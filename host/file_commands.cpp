@@ -180,7 +180,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   OdString lacking, problem;
   saidOfSaving = saidDuring([&] { problem = saveDrawing(document, path, form, &lacking); });
   kvutPrintf(L"%s", saidOfSaving);
-  if (!isDone(problem)) {
+  if (const bool isSaved = isSamePath(before, file) ? isDone(problem) : isBegun(problem); !isSaved) {
     if (screen()) KvUiMessageBox(nullptr, problem.c_str(), MB_ICONSTOP);  // nobody who goes on working reads a line
     return false;
   }

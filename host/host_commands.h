@@ -24,7 +24,7 @@ void addDefaultScalesCommand();
 
 bool isUnavailable(const OdString& command);  // in capitals: known, but it only says that there is none here
 bool quitRequested();
-bool lacksDrawing();  // the last OPEN or NEW has failed: what a script says next means another than the one at hand
+bool lacksDrawing();  // the last OPEN, NEW or SAVEAS has failed: what a script says next means another one
 OdString saveMeanwhile();  // while a command waits; what is to be told, or empty when there is something to ask
 // Asks about unsaved work while a command still runs, for the QUIT that follows it. False: the user stays, and the
 // command goes on. What he has begun counts as a change; the remark tells what may become of it.

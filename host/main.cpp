@@ -172,7 +172,7 @@ static OdString runScript(std::istream& script, bool stops) {
   whenRefused({});
   if (lacksDrawing())
     refused +=
-        formatText(Text{0, L"\nThe script ended at line %d: what follows means a drawing that isn't open."}, line);
+        formatText(Text{0, L" (The script ended at line %d: what follows means a drawing that isn't open.)"}, line);
   takeLinesFrom([](std::string&) { return false; });
   fputs("\n", stdout);
   return refused;

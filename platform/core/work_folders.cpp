@@ -73,7 +73,7 @@ static bool holdsPassing(const fs::path& folder) {
 
 bool passesAway(const fs::path& file) {
   const char *given = std::getenv("HOME"), *own = std::getenv("XDG_CACHE_HOME");
-  const fs::path kept = realPath(own ? fs::path(own) : fs::path(given ? given : "") / ".cache");
+  const fs::path kept = realPath(own && *own ? fs::path(own) : fs::path(given ? given : "") / ".cache");
   return holdsPassing(file.parent_path()) || std::mismatch(kept.begin(), kept.end(), file.begin(), file.end()).first == kept.end();
 }
 

@@ -779,7 +779,8 @@ static std::string saidBy(const Folder& folder, const std::string& script, const
 TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {
   const Folder folder;
   const std::string said = saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n");
-  EXPECT_NE(said.find("Cannot find drawing \"missing.dxf\".\nThe script ended at line 4"), said.npos) << said;
+  EXPECT_NE(said.find("Cannot find drawing \"missing.dxf\". (The script ended at line 4"), said.npos) << said;
+  saidBy(folder, "OPEN a.dxf\nSAVEAS missing/b.dxf\nERASE ALL\n\nQSAVE\n");
   // A partner's file may be called like the way to another one.
   std::filesystem::copy_file(folder.path + "/a.dxf", folder.path + "/in\\..\\a.dxf");
   saidBy(folder, "OPEN in\\..\\a.dxf\nERASE ALL\n\nQSAVE\n");
