@@ -7,6 +7,7 @@
 #include <sys/vfs.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <fstream>
 #include <sstream>
@@ -66,20 +67,19 @@ static bool isTop(const fs::path& folder) {
          own.st_dev != above.st_dev;
 }
 
-static bool holdsPassing(const fs::path& folder) {
-  const fs::path passing = temporaryFiles();
-  return folder == passing || folder.parent_path() == passing;
-}
-
 bool passesAway(const fs::path& file) {
   const char *given = std::getenv("HOME"), *own = std::getenv("XDG_CACHE_HOME");
-  const fs::path kept = realPath(own && *own ? fs::path(own) : fs::path(given ? given : "") / ".cache");
-  return holdsPassing(file.parent_path()) || std::mismatch(kept.begin(), kept.end(), file.begin(), file.end()).first == kept.end();
+  const fs::path kept = own && *own ? fs::path(own) : fs::path(given ? given : "") / ".cache";
+  return std::ranges::any_of(std::array{temporaryFiles(), realPath(kept)}, [&](const fs::path& folder) {
+    const auto end = std::mismatch(folder.begin(), folder.end(), file.begin(), file.end()).first;
+    return !folder.empty() && end == folder.end();
+  });
 }
 
-// People have all they work with on a stick.
+// Programs put what they open for a moment into one folder among the temporary files, and people all they have on a
+// stick.
 bool belongsTogether(const fs::path& folder) {
-  return !holdsAllKinds(folder) && !holdsPassing(folder) && !isTop(folder);
+  return !holdsAllKinds(folder) && folder.parent_path() != temporaryFiles() && !isTop(folder);
 }
 
 bool isBehindLink(const OdString& file, const OdString& folder) {
