@@ -22,8 +22,8 @@ struct FileForm {
   OdString version;  // of a DXF file: "R12"; empty: as before, or the usual one in a new file
   bool keepsBackup = true;
 };
-// An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing, unless the
-// file lacks some of it: that counts as a problem, except for who takes it apart.
+// An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing. What the
+// file lacks of the drawing counts as a problem, except for who takes it apart.
 OdString saveDrawing(KvApDocument* document, const OdString& path, const FileForm& form = {},
                      OdString* lacking = nullptr);
 // Why a save would take away what others did, what couldn't be read, or what the user doesn't know of, in a sentence;

@@ -195,7 +195,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   if (lacking.empty() && !wasReadInPart && isLeftOver(before) && !isSamePath(before, now))
     UnsavedWork::removeLeftOver(before);
   tell(lacking);
-  if (lacking.empty()) kvutPrintf(L"%s", simplerSinceTold(document, !isSamePath(before, now)));
+  kvutPrintf(L"%s", simplerSinceTold(document, !isSamePath(before, now)));
   return true;
 }
 
@@ -324,7 +324,9 @@ OdString saveMeanwhile() {
 // By the whole path: another one may be called the same, and lie before it.
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
   const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
+  const OdString lost = document->fileName().empty() ? OdString() : lostInFile(document, document->fileName(), {});
   return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
+                 (lost.empty() ? lost : formatText(Text{0, L"\nThat file's %s."}, lost)) +
                  OdString(Text{0, L"\nWhat you don't save is lost."}),
              MB_YESNOCANCEL, {L"Save", L"Don't save"});
 }
@@ -348,7 +350,8 @@ static bool mayClose(KvApDocument* document, int answer = 0) {
   if (!save(document)) return false;
   if (!isChanged(document)) return tellAtLast(document);
   // What the file can't hold of it would be gone with the drawing.
-  const OdString open = formatText(Text{0, L"%s stays open: that file does not hold all of it."}, document->title());
+  const OdString open = formatText(Text{0, L"%s stays open, since %s. SAVEAS keeps all of it in another file."},
+                                   document->title(), lostInFile(document, document->fileName(), {}));
   kvutPrintf(L"\n%s", open);
   if (screen()) KvUiMessageBox(nullptr, open.c_str(), MB_ICONINFORMATION);
   return false;
