@@ -405,7 +405,7 @@ TEST_F(DrawingFiles, WhatDictionariesNameOfOthersIsNotErased) {
   EXPECT_FALSE(id(0x51).isErased());
 }
 
-// The line lists data of a layer, of the table of layers and of a circle. It comes first: the header names it. A second
+// The line lists data of a layer, of the table of layers and of a circle, and a part of that one's field. It comes first: the header names it. A second
 // circle names the dictionary of the first.
 TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
   write("a.dxf",
@@ -417,8 +417,9 @@ TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
                "0 CIRCLE|5 52|102 {ACAD_XDICTIONARY|360 33|102 }|10 9|40 1|"
                "0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|0 DICTIONARY|5 30|3 ACAD_LAYERSTATES|360 40|0 "
                "DICTIONARY|5 31|3 STATES|360 40|3 OWN|360 41|"
-               "0 DICTIONARY|5 32|3 STATES|360 40|3 OWN|360 41|3 CLIP|360 42|3 MORE|360 43|"
-               "0 DICTIONARY|5 33|3 CLIP|360 42|3 MORE|360 43|"
+               "0 DICTIONARY|5 32|3 STATES|360 40|3 OWN|360 41|3 CLIP|360 42|3 MORE|360 43|3 PART|360 47|"
+               "0 DICTIONARY|5 33|3 CLIP|360 42|3 MORE|360 43|3 TEXT|360 46|"
+               "0 FIELD|5 46|330 33|100 AcDbField|1 x|360 47|0 FIELD|5 47|330 46|100 AcDbField|1 y|"
                "0 DICTIONARY|5 40|330 32|0 XRECORD|5 41|330 31|0 DICTIONARY|5 42|330 33|3 SPATIAL|360 44|"
                "0 DICTIONARY|5 43|330 33|3 DEEP|360 45|0 XRECORD|5 44|330 42|100 AcDbXrecord|1 Hidden|"
                "0 DICTIONARY|5 45|330 43|0 ENDSEC|0 EOF|"));
@@ -435,7 +436,7 @@ TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
   EXPECT_EQ(lists(2), "ACAD_LAYERSTATES ");
   EXPECT_EQ(lists(0x60), "OWN ");
   EXPECT_EQ(lists(0x50), "CLIP(copy) OWN(copy) ");
-  EXPECT_EQ(lists(0x51), "CLIP MORE ");
+  EXPECT_EQ(lists(0x51), "CLIP MORE TEXT ");
   EXPECT_EQ(lists(0x52), "CLIP(copy) ");
   const auto clip = open<OdDbDictionary>(id(0x32))->getAt<OdDbDictionary>(L"CLIP", OdDb::kForRead);
   open<OdDbObject>(id(0x51), OdDb::kForWrite)->erase();

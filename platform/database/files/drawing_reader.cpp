@@ -853,6 +853,23 @@ void DrawingReader::object() {
   if (root && added.object()) unowned_[added.object()->objectId().stub()] = {head.owner.stub(), size};
 }
 
+// What objects that are no dictionaries hold themselves, as a field does others.
+class PartsOfObjects final : public OdDbDwgFiler {
+ public:
+  bool has(const OdDbStub& owner, OdDbObjectId part) {
+    if (!owner.object || castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner.object))) return false;
+    owner_ = &owner;
+    if (known_.insert(owner_).second) owner.object->dxfOutFields(*this);
+    return parts_.contains({owner_, part});
+  }
+
+ private:
+  void wrHardOwnershipId(OdDbObjectId id) override { parts_.emplace(owner_, id); }
+  const OdDbStub* owner_ = nullptr;
+  std::unordered_set<const OdDbStub*> known_;
+  std::set<std::pair<const OdDbStub*, OdDbObjectId>> parts_;
+};
+
 // Of mere data, or a dictionary of such.
 static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
   const auto isData = [](const OdDbDictionary::Entry& one) {
@@ -866,8 +883,9 @@ static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
 }
 
 // A dictionary owns what it holds, and an object its own dictionary. Of several that list the same it belongs to what
-// the drawing knows by name, else to a table, else to the one that it names, else to the first. The others get a copy
-// of mere data, or list it no longer: what is done to one object neither changes nor erases what another one shows.
+// the drawing knows by name, else to a table, else to the one that it names, also where that is no dictionary but holds
+// it as a part, else to the first. The others get a copy of mere data, or list it no longer: what is done to one object
+// neither changes nor erases what another one shows.
 // Nothing lists what it lies in. What is in no dictionary belongs to the owner that it names. What lies too deep goes:
 // who wants to know in which block an object is climbs up from there.
 void DrawingReader::findOwners() {
@@ -882,11 +900,14 @@ void DrawingReader::findOwners() {
   const auto isOfPart = [&](OdDbObjectId id) { return owned.contains(id.stub()) && owned[id.stub()]; };
   std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;  // by the lists that get them
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> sharing;          // objects that name the dictionary of another
+  PartsOfObjects parts;
   const auto ownAll = [&](bool onlyNamed = false) {
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
       const auto found = unowned_.find(id.stub());
       if (found == unowned_.end()) return id.stub()->owner() == owner;
-      if (onlyNamed && found->second.named && found->second.named != owner) return true;  // nobody's yet
+      const OdDbStub* named = found->second.named == owner ? nullptr : found->second.named;
+      if (onlyNamed && named) return true;  // nobody's yet
+      if (isPart && named && parts.has(*named, id)) return false;
       const size_t size = isPart ? found->second.size : 0;
       unowned_.erase(found);
       id.stub()->setOwner(owner);
@@ -900,7 +921,8 @@ void DrawingReader::findOwners() {
       if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
         for (const auto& entry : dictionary->entries()) {
           if (own(owner, entry.id)) continue;
-          const bool isOthers = owned.contains(entry.id.stub()) && !liesIn(owner, state.namedObjects.stub());
+          const bool isOthers = (owned.contains(entry.id.stub()) || unowned_.contains(entry.id.stub())) &&
+                                !liesIn(owner, state.namedObjects.stub());
           if (!isOthers && !liesIn(owner, entry.id.stub())) continue;
           notOwned.emplace_back(OdDbObjectId(owner), entry.name);
           if (isOthers && isOfPart(entry.id)) copies.emplace_back(OdDbObjectId(owner), entry);
