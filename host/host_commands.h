@@ -14,7 +14,8 @@ void addVariableCommands();
 void addAuditCommand();
 void addClipboardCommands();
 bool refusesOtherThings();  // says why a picture or a web page that was copied last isn't pasted
-void leaveCopied();         // for the windows that come after this one
+void leaveCut();            // for the windows that come after this one,
+void tellOfCut();           // and say so
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();

@@ -184,6 +184,7 @@ static void workAtCommands(const OdString& warning) {
   if (isOpenElsewhere(kvDocManagerPtr()->curDocument())) {
     kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, kvDocManagerPtr()->curDocument()->title());
   }
+  tellOfCut();
   runCommands();
 }
 
@@ -227,13 +228,13 @@ static OdString workInWindow(const OdString& unsavedWork, const OdString& warnin
   whenScreenIsLost = [] {
     waitsForDisk = waitBriefly;
     if (UnsavedWork* work = UnsavedWork::current()) tellLost(work->keep());
-    leaveCopied();
+    leaveCut();
     saveProfile();
   };
   const WindowSession session;
   const OdString problem = work(unsavedWork, warning);
-  leaveCopied();
   screen()->leaveCopied();
+  leaveCut();
   return problem;
 }
 

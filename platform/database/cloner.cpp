@@ -142,7 +142,7 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const OdString& name = record.getName();
   const auto* reference = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
   if (reference && reference->isFromExternalReference() && from_ != &to_) return nameOfReference(*reference);
-  const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(&record).empty());
+  const bool hasPlainName = name.empty() || (reference && reference->isLayout());
   if (prefix_.empty() || hasPlainName || record.isDependent()) {
     OdString here = nameHere(name);
     // A block of that name never is one of a reference here; layers and the like are, where both show it.

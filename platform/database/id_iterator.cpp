@@ -1,7 +1,7 @@
 #include "database/id_iterator.h"
 
 #include "database/slot.h"
-#include "database/symbol_tables.h"
+#include "database/styles/layer_record.h"
 
 void IdIterator::start(bool atBeginning) {
   at_ = atBeginning ? 0 : ids_->size() - 1;  // of an empty list: beyond its end
@@ -13,7 +13,7 @@ void IdIterator::settle(bool forward) {
     const OdDbStub* slot = (*ids_)[at_].stub();
     if (!slot->object || slot->is(OdDbStub::kUnappended)) continue;
     if (skipErased_ && slot->isErased()) continue;
-    if (!skipHidden_ || !static_cast<const OdDbSymbolTableRecord*>(slot->object)->getName().starts_with(L'*')) return;
+    if (!skipHidden_ || !static_cast<const OdDbLayerTableRecord*>(slot->object)->isHidden()) return;
   }
 }
 

@@ -18,7 +18,7 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   bool VPDFLT() const { return frozenInNewViewports_; }  // frozen in new viewports
   void setVPDFLT(bool frozen);
   // Hidden layers carry a name that starts with "*"; lights live there. Layer tools refuse them.
-  bool isHidden() const { return getName().starts_with(L'*'); }
+  bool isHidden() const { return getName().substr(getName().rfind(L'|') + 1).starts_with(L'*'); }  // "ref|*Notes", too
   void setIsHidden(bool hidden);
   bool isReconciled() const { return reconciled_; }
   void setIsReconciled(bool reconciled);
