@@ -153,8 +153,9 @@ bool Console::readLine(std::string& line) {
   if (ended) {
     fputs("\n", stdout);
     if (clickedBeside) session().input.enter();  // the text that is being written ends here
-    line = "^C^CQUIT";                           // asks about unsaved changes; at the next end nobody is there any more
-    return !wasEnded;
+    if (wasEnded) return false;                  // nobody is there any more
+    line = "^C^C", lines_ = {"QUIT"};            // asks about unsaved changes
+    return true;
   }
   line = *typed;
   if (line.empty() || historyFile_.empty()) return true;

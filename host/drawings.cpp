@@ -51,6 +51,7 @@
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
 #include "windows/choice_box.h"
+#include "windows/read_files.h"
 #include "windows/screen.h"
 
 namespace {
@@ -446,7 +447,9 @@ static bool isDxf(const OdString& path) { return equalNoCase(fileExtension(path)
 OdString withUsualExtension(const KvApDocument* document, const OdString& name, const FileForm& form) {
   const bool isLikeDrawing = form.dwg == DwgForm::kFitting && form.version.empty();
   const bool isDxfFile = isLikeDrawing ? document && isDxf(document->fileName()) : !form.version.empty();
-  return fileExtension(name).empty() ? withExtension(name, isDxfFile ? L".dxf" : L".dwg") : name;
+  const OdString extension = fileExtension(name).lower();  // "Plan 12.03.2026" has none
+  const bool isWhole = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
+  return isWhole ? name : OdString(name + (isDxfFile ? L".dxf" : L".dwg"));
 }
 
 OdString problemWithDrawingName(const OdString& name) {

@@ -30,6 +30,7 @@
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/read_files.h"
+#include "windows/replaced_file.h"
 #include "windows/screen.h"
 
 static constexpr Text savedAs{9300120, L"\nSaved as %s"};
@@ -207,7 +208,7 @@ static bool mayReplace(KvApDocument* document, const OdString& typed, const File
   const bool isOther = fileExists(path) && !isSamePath(path, document->fileName());
   if (danger.empty() && isOther) {
     const OdString lost = lostInFile(document, path, form);
-    danger = formatText(Text{7120105, L"%s exists%s."}, shownPlace(path),
+    danger = formatText(Text{7120105, L"%s exists%s."}, replacedFile(path),
                         lost.empty() ? OdString() : OdString(Text{7120106, L", and "}) + lost);
   }
   while (!danger.empty()) {

@@ -60,49 +60,48 @@ size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
   return std::min(word.size() + 1, text.size());
 }
 
-}  // namespace
+bool asksForText(const InputQueue& queue) { return queue.wanted() == AnswerEnd::kLine && session().asksForDrawing; }
 
-static bool asksForText(const InputQueue& queue) {
-  return queue.wanted() == AnswerEnd::kLine && session().asksForDrawing;
+// Whatever a file may be called; a line of nothing but Esc is none.
+bool isName(AnswerEnd end, std::wstring_view line) {
+  return end == AnswerEnd::kLine && !session().asksForDrawing && line.find_first_not_of(L"^C ") != line.npos;
+}
+
+size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) {
+  const std::wstring_view line = text.substr(0, text.find(L'\n'));
+  if (isName(end, line)) return 0;
+  const auto add = [&](Answer::Kind kind) -> Answer& {
+    keys.emplace_back().kind = kind;
+    return keys.back();
+  };
+  size_t length = 0;
+  if (line.starts_with(L"^C")) {
+    add(Answer::kEscape);
+    length = std::min(line.find_first_not_of(L' ', 2), line.size());  // blanks behind it are no Enter
+  } else {
+    const Mark mark = markAt(line);
+    const bool isMouse = mark.click || mark.move || mark.rest;
+    OdGePoint3d point;
+    const size_t ofPoint = isMouse ? coordinates(line.substr(mark.length), point) : 0;
+    if (isMouse && !ofPoint) return 0;
+    if (mark.keys) add(Answer::kKeys).keys = mark.keys;
+    if (mark.click) add(Answer::kClick).point = point;
+    if (mark.move || mark.rest) add(Answer::kMove).point = point;
+    if (mark.rest) add(Answer::kRest).point = point;
+    length = mark.length + ofPoint;
+    if (!isMouse) return length;
+  }
+  return length == line.size() ? length + 1 : length;  // nothing is left that the end of the line would end
 }
 
 void typeLine(InputQueue& queue, std::wstring_view line) {
-  const bool isText = asksForText(queue);
-  bool isQuoted = false;                // in an expression
-  bool held = false, complete = false;  // complete: nothing is left that the end of the line would end
-  OdString plain;
-  auto flush = [&] {
-    if (!plain.empty()) queue.type(std::exchange(plain, {}));
-  };
-  for (size_t i = 0; i < line.size();) {
-    if (line[i] == L'"' && line.starts_with(L'(')) isQuoted = !isQuoted;
-    if (isQuoted || (isText && !plain.empty())) {
-      if (isQuoted && line[i] == L'\\' && i + 1 < line.size()) plain += line[i++];
-      plain += line[i++], complete = false;
-      continue;
-    }
-    const Mark mark = markAt(line.substr(i));
-    const bool escape = line.substr(i, 2) == L"^C";
-    OdGePoint3d point;
-    const bool mouse = mark.click || mark.move || mark.rest;
-    const size_t length = mouse ? coordinates(line.substr(i + mark.length), point) : 0;
-    if ((!mark.length && !escape) || (mouse && !length)) {
-      plain += line[i++], complete = false;
-      continue;
-    }
-    flush();
-    if (escape) queue.escape();
-    if (mark.keys) queue.hold(mark.keys), held = true;
-    if (mark.click) queue.click(point);
-    if (mark.move) queue.move(point);
-    if (mark.rest) queue.move(point), queue.rest(point);
-    i += escape ? 2 : mark.length + length;
-    if (escape) i = std::min(line.find_first_not_of(L' ', i), line.size());  // blanks behind it are no Enter
-    complete = escape || length;
+  queue.typeLine(line, keysAt);
+  for (size_t at = line.find(L'{'); at != line.npos; at = line.find(L'{', at + 1)) {
+    if (markAt(line.substr(at)).keys) return queue.hold(kNoKeys);
   }
-  if (!complete) queue.type(plain + L"\n");
-  if (held) queue.hold(kNoKeys);
 }
+
+}  // namespace
 
 // "in PROPERTIES enter 12149 0.5" works on that palette, whatever the command line waits for. The point where a drag
 // into the drawing ends, "in TOOLPALETTES drag 1 Door to drawing 5,5", is the answer to what it starts.
@@ -140,7 +139,8 @@ struct LineSource final : KvApDocManagerReactor {
     while (next(line, asksForText(queue))) {
       OdString point;
       const size_t received = queue.received();
-      if (!goesToPalette(fromUtf8(line), point)) return typeLine(queue, fromUtf8(line)), true;
+      const OdString typed = fromUtf8(line);
+      if (isName(queue.wanted(), typed) || !goesToPalette(typed, point)) return typeLine(queue, typed), true;
       if (queue.received() == received) continue;
       rest = utf8(point);
       return true;  // what the palette types comes before the next line

@@ -10,7 +10,3 @@
 void takeLinesFrom(std::function<bool(std::string& line)> next);
 
 bool answersRanOut();  // a window waited for one that didn't come
-
-// What a line means to the command line: ^C is Esc, {shift} a held key. In a text they mean so only at its beginning,
-// within quotes never.
-void typeLine(InputQueue& queue, std::wstring_view line);

@@ -35,6 +35,7 @@
 #include "editor/output.h"
 #include "editor/session.h"
 #include "entities/spatial_index.h"
+#include "file_refusals.h"
 #include "host_commands.h"
 #include "images/kept_pages.h"
 #include "images/read_aside.h"
@@ -281,7 +282,8 @@ static void run(const Options& options) {
   if (!drawing.empty() && !fileExists(drawing) && !wantsWindow(options)) {
     throw std::runtime_error("Cannot find drawing \"" + options.drawing + "\".");
   }
-  if (!options.save.empty()) check(problemWithDrawingName(visiblePath(options.save)));
+  if (const OdString save = visiblePath(options.save); !save.empty())  // "plan.pdf" would be a mistake
+    check(problemWithOutput(fileExtension(save).empty() ? OdString(save + L".dwg") : save, L".dwg .dxf .dwt"));
   if (!options.picture.empty()) check(problemWithPictureName(visiblePath(options.picture)));
   if (!options.dialog.empty()) {
     if (options.picture.empty()) throw std::runtime_error("--dialog needs --picture FILE beside it");

@@ -21,6 +21,12 @@ static OdString placeBehindLinks(const OdString& path) {
   return visiblePath(place.native());
 }
 
+OdString keptBeside(const OdString& place) {
+  OdString kept;
+  for (int i = 1; kept.empty() || pathExists(kept); ++i) kept = formatText(L"%s (%d).bak", place, i);
+  return copyFile(place, kept, true) ? kept : OdString();
+}
+
 OdString writeThroughLinks(const OdString& path, const std::function<OdString(const OdString& place)>& write) {
   const OdString place = placeBehindLinks(path);  // or in another spelling: "EG.dwg" for "eg.dwg"
   const bool isNamedSo = fileName(place) == fileName(path);
@@ -30,8 +36,8 @@ OdString writeThroughLinks(const OdString& path, const std::function<OdString(co
   OdString kept;
   std::error_code none;
   if (fs::is_regular_file(nativePath(place), none) && written.text(name) != fromUtf8(SeenFile(place).contents)) {
-    for (int i = 1; kept.empty() || pathExists(kept); ++i) kept = formatText(L"%s (%d).bak", place, i);
-    if (!copyFile(place, kept, true)) return writingFailed(kept);
+    kept = keptBeside(place);
+    if (kept.empty()) return writingFailed(place + L" (1).bak");
   }
   const std::string before = fileVersion(place);
   const OdString problem = write(place);

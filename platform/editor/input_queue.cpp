@@ -1,7 +1,8 @@
 #include "editor/input_queue.h"
 
-void InputQueue::typeInto(Items& items, std::wstring_view characters) {
-  if (items.empty() || !items.back().typed || items.back().isPasted) items.push_back({true, {}});
+void InputQueue::typeInto(Items& items, std::wstring_view characters, KeysAt keysAt) {
+  if (items.empty() || !items.back().typed || items.back().isPasted || items.back().keysAt != keysAt)
+    items.push_back({true, {}}), items.back().keysAt = keysAt;
   for (wchar_t c : characters) {
     if (c != L'\r') items.back().answer.text += c;
   }
@@ -10,6 +11,12 @@ void InputQueue::typeInto(Items& items, std::wstring_view characters) {
 void InputQueue::type(std::wstring_view characters) {
   ++received_;
   typeInto(items_, characters);
+}
+
+void InputQueue::typeLine(std::wstring_view line, KeysAt keysAt) {
+  ++received_;
+  typeInto(items_, line, keysAt);
+  typeInto(items_, L"\n", keysAt);
 }
 
 void InputQueue::paste(std::wstring_view characters, bool isOfCommand) {
@@ -149,6 +156,12 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     const std::wstring_view text = item.rest();
     if (text.empty()) {
       items.pop_front();
+      continue;
+    }
+    std::vector<Answer> keys;
+    if (const size_t length = item.keysAt ? item.keysAt(text, end, keys) : 0) {
+      item.drop(length);
+      for (; !keys.empty(); keys.pop_back()) items.push_front({false, std::move(keys.back())});
       continue;
     }
     if (oneKey) {

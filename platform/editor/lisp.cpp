@@ -1,5 +1,6 @@
 #include "editor/lisp.h"
 
+#include "core/held.h"
 #include "core/result_text.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -16,6 +17,10 @@
 void (*callLispFunction)(int) = [](int) {};
 
 static bool isLispFunction(const OdString& name);
+static bool onlyComputes = false;
+static bool changesThings(const OdString& name) {
+  return equalNoCase(name, L"COMMAND") || equalNoCase(name, L"SETVAR") || equalNoCase(name.substr(0, 2), L"C:");
+}
 
 namespace {
 
@@ -181,6 +186,7 @@ class Reader {
       return value;
     }
     if (equalNoCase(name, L"SETQ")) return assign();
+    if (onlyComputes && changesThings(name)) throw LispError{formatText(Text{0, L"no text comes from %s"}, name)};
     if (!isLispFunction(name)) throw LispError{formatText(Text{0, L"there is no function %s"}, name)};
     const std::vector<OdResBufList> values = arguments();
     if (equalNoCase(name, L"COMMAND")) return command(values, depth_ == 1 && atEnd());
@@ -311,10 +317,13 @@ static bool isLispFunction(const OdString& name) {
   return session().functions.contains(name) || lispFunction(name);
 }
 
-bool isLispCall(const OdString& text) {
-  if (!text.starts_with(L'(') || !text.ends_with(L')')) return false;
+bool givesText(const OdString& answer) {
+  const OdString text = answer.starts_with(L'!') ? answer.mid(1) : answer;
+  OdResBufList value;
+  if (!text.starts_with(L'(')) return text != answer && kvedGetSym(text, value) == RTNORM;
   const size_t start = std::min(text.find_first_not_of(L" \t", 1), text.size());
-  return isLispFunction(text.substr(start, text.find_first_of(L" \t()'\"", start) - start));
+  const OdString name(text.substr(start, text.find_first_of(L" \t()'\"", start) - start));
+  return text.ends_with(L')') && isLispFunction(name) && !changesThings(name);
 }
 
 bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& step) {
@@ -344,13 +353,14 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
   return done;
 }
 
-bool evaluateAnswer(Answer& answer) {
+bool evaluateAnswer(Answer& answer, bool isForText) {
   const bool isExpression = answer.text[0] == L'(' || (answer.text[0] == L'!' && answer.text.size() > 1);
   if (!isExpression) return true;
   if (answer.isLiteral) {
     if (answer.isPasted) kvedPrompt(Text{0, L"\nExpressions are computed only when they are typed."});
     return true;
   }
+  const Held computes(onlyComputes, isForText);
   OdResBufList value;
   if (!evaluateLisp(answer.text, value)) return false;
   value = withPoints(value);

@@ -177,9 +177,8 @@ bool Prompt::ask() {
     if (!answer_.isText()) return true;
     if (plainText_) {
       if (answer_.isLiteral) return true;
-      const bool isName = !isForDrawing_ && answer_.fromUser;
-      const bool isExpression = isName && (answer_.text[0] == L'!' || isLispCall(answer_.text));
-      if (!(isExpression || shortVariable(L"TEXTEVAL")) || evaluateAnswer(answer_)) return true;
+      const bool isExpression = !isForDrawing_ && answer_.fromUser && givesText(answer_.text);
+      if (!(isExpression || shortVariable(L"TEXTEVAL")) || evaluateAnswer(answer_, true)) return true;
       continue;
     }
     if (runInsidePrompt(session_, answer_) || !evaluateAnswer(answer_)) {

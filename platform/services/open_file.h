@@ -5,9 +5,6 @@
 
 #include "core/text.h"
 
-// Whether the drawing of this file is open here with changes that the file lacks. The host knows.
-extern bool (*hasUnsavedChanges)(const OdString& path);
-
 class OpenFile {
  public:
   explicit OpenFile(const OdString& path);

@@ -106,6 +106,7 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDatabase* drawing) {
   const OdDbObjectId id = blockNamed(drawing, name);
   const std::set<OdString> taken = id && !quiet ? filesTakenInWith({id}) : std::set<OdString>();
+  if (!taken.empty()) tellOutdated(outdatedReferences(*id.database()));
   std::set<OdDbObjectId> known = id ? ownStyles(*id.database()) : std::set<OdDbObjectId>();
   OdDb::UnitsValue unit = OdDb::kUnitsUndefined;
   Work source;

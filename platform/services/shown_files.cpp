@@ -123,8 +123,7 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   std::vector<ShownFile> files;
   for (const auto& [outer, inner] : refused)
     if (std::ranges::find(seen, inner) == seen.end())
-      for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId))
-        files.push_back({id, named(*outer, *inner)});
+      for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId)) files.push_back({id, named(*outer, *inner)});
   for (const auto& node : graph.nodes()) {
     if (!isLeft(node)) continue;
     const size_t before = files.size();
@@ -359,7 +358,10 @@ std::set<OdString> filesTakenInWith(const OdDbObjectIdArray& ids) {
 
 void askToTakeIn(OdDbObjectIdArray& ids) {
   askToTrace(ids);
-  if (!ids.isEmpty()) tellFiles(takenIn, ids[0].database()->getFilename(), filesTakenInWith(ids));
+  const std::set<OdString> files = ids.isEmpty() ? std::set<OdString>() : filesTakenInWith(ids);
+  if (files.empty()) return;
+  tellOutdated(outdatedReferences(*ids[0].database()));
+  tellFiles(takenIn, ids[0].database()->getFilename(), files);
 }
 
 void askToTakeTexts(OdDbObjectIdArray ids) {

@@ -14,6 +14,7 @@
 #include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/read_files.h"
+#include "windows/replaced_file.h"
 #include "windows/screen.h"
 
 namespace {
@@ -368,7 +369,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (folderOnly_ || !wouldReplace(path)) return true;
   if (!isWritable(path)) return refuse(Text{8800015, L"%s is write-protected. Choose another name."});
   const OdString question =
-      formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPlace(path));
+      formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, replacedFile(path));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                                       {L"Replace", L"Don't replace"}) == IDYES;
 }

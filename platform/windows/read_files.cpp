@@ -21,13 +21,17 @@
 
 namespace fs = std::filesystem;
 
+bool (*hasUnsavedChanges)(const OdString& path) = [](const OdString&) { return false; };
+
 static std::set<OdString> justNamed;
 
 OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, const std::set<OdString>& picked) {
   std::set<OdString> places;
   for (const OdString& file : files) {
-    if (picked.contains(file) && !isBehindOtherLink(file)) continue;
-    places.insert(inOneLine(shownSourceFrom(seenFrom, file)));
+    const bool isOlder = hasUnsavedChanges(file);
+    if (picked.contains(file) && !isOlder && !isBehindOtherLink(file)) continue;
+    const OdString place = inOneLine(shownSourceFrom(seenFrom, file));
+    places.insert(isOlder ? formatText(L"%s (%s)", place, savedState) : place);
     justNamed.insert(realPath(file));
   }
   return wholeList(places);

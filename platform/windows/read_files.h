@@ -7,13 +7,18 @@
 
 // Every way out of the user's hands, and into a drawing that may leave them, names the files that it takes something
 // of: all but the ones that he has picked for it himself, by the places where they really lie and whatever he was told
-// before. Somebody else may have named them, or led to them by a link.
+// before. Somebody else may have named them, or led to them by a link. Of a drawing that is open here and changed only
+// what was saved goes along: that is said of each.
 OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, const std::set<OdString>& picked);
 template <class... Others>  // which the text names first
 void tellFiles(std::wstring_view what, const OdString& seenFrom, const std::set<OdString>& files,
                const std::set<OdString>& picked = {}, const Others&... others) {
   if (const OdString places = placesOf(files, seenFrom, picked); !places.empty()) kvutPrintf(what, others..., places);
 }
+
+// Whether the drawing of this file is open here with changes that the file lacks. The host knows.
+extern bool (*hasUnsavedChanges)(const OdString& path);
+inline constexpr Text savedState{7133008, L"as it was saved last, without its newest changes"};
 
 // Those that a line has named since the last call count as told. False: there was nothing new.
 bool tellReadFiles();

@@ -2,8 +2,18 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
+#include "database/database.h"
+#include "database/followed_files.h"
+
+OdString replacedFile(const OdString& path) {
+  const OdDbDatabase* drawing = workingDatabase();
+  const auto isIt = [&](const PathIn& place) { return isSamePath(fileBehind(place), path); };
+  const bool isShown = drawing && std::ranges::any_of(filesNamedIn(*drawing), isIt);
+  return isShown ? formatText(Text{0, L"%s, which this drawing shows,"}, shownPlace(path)) : shownPlace(path);
+}
 
 bool mayReplace(const OdString& path, const wchar_t* question, const MessageVerbs& verbs) {
-  return !wouldReplace(path) || KvUiMessageBox(nullptr, formatText(question, shownPlace(path)).c_str(),
+  return !wouldReplace(path) || KvUiMessageBox(nullptr, formatText(question, replacedFile(path)).c_str(),
                                                MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
 }

@@ -43,7 +43,10 @@ constexpr Text standIn{0,
                        L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
                        L"one in DATALINK."};
 
-constexpr Text openThere{0, L"\nNot written into %s: it is open in another program, as %s says. Close it there first."};
+constexpr Text openThere{
+    0,
+    L"\nNot written into %s: it is open in another program, as %s says. Close it there first, or delete that file if "
+    L"it was left behind."};
 
 // Spreadsheet programs put a file beside the one that they have open, and save over whatever comes into that meanwhile.
 OdString signOfOther(const OdString& workbook) {

@@ -9,6 +9,7 @@
 #include "editor/keywords.h"
 #include "editor/level_point.h"
 #include "prompts/name_lists.h"
+#include "windows/replaced_file.h"
 
 namespace {
 constexpr Text yesOrNo{25434, L"%s [Yes/No] <%s>: "}, usuallyYes{7111001, L"Yes"}, usuallyNo{7111002, L"No"};
@@ -100,7 +101,7 @@ HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes
 HostStatus askToReplace(const OdString& file) {
   if (!wouldReplace(file)) return RTNORM;
   bool yes = false;
-  const HostStatus status = getYesNoByString(formatText(askReplace, shownPlace(file)), false, yes);
+  const HostStatus status = getYesNoByString(formatText(askReplace, replacedFile(file)), false, yes);
   return status == RTNORM && !yes ? RTREJ : status;
 }
 

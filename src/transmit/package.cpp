@@ -9,6 +9,7 @@
 #include "core/failures.h"
 #include "core/file_version.h"
 #include "core/held.h"
+#include "core/linked_output.h"
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/real_path.h"
@@ -28,12 +29,12 @@
 #include "objects/older_versions.h"
 #include "packages/archive.h"
 #include "services/default_scales.h"
-#include "services/open_file.h"
 #include "services/references.h"
 #include "transmit/report.h"
 #include "transmit/self_extractor.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
+#include "windows/read_files.h"
 
 namespace {
 
@@ -46,7 +47,6 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
         9750003,
         L"sent unchanged, with its old paths, preview and version, since only other programs read all of it: %s"},
     lacks{9750004, L"without what cannot be read here: %s"};
-constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"},
     isNoPart{0, L"\nNot part of the package, but in its folder: %s"};
@@ -365,7 +365,7 @@ void Packer::rewrite() {
   findShowingWhatStays();
   for (PackageFile* file : request_.files.all()) {
     file->flaw.clear();
-    if (file->isDrawing() && copyOf(file->key) && hasUnsavedChanges(file->path)) addFlaw(*file, isOlder);
+    if (file->isDrawing() && copyOf(file->key) && hasUnsavedChanges(file->path)) addFlaw(*file, savedState);
   }
   std::set<OdString> done;
   const PackageFiles::ByPath files = request_.files.byPath();
@@ -411,7 +411,8 @@ void Packer::rewrite() {
 PackageResult Packer::deliver() {
   std::vector<PackageFile*> files = request_.files.included(setup_);
   std::erase_if(files, [&](const PackageFile* file) { return !fileExists(*copyOf(file->key)); });  // they were bound
-  std::vector<OdString> otherFonts;          // than lay there before
+  const BroughtFiles brought(request_.path);
+  std::vector<OdString> kept, otherFonts;    // than lay there before
   ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
   for (size_t i = 0; i < files.size(); ++i) {
     PackageFile& file = *files[i];
@@ -428,11 +429,15 @@ PackageResult Packer::deliver() {
     }
     if (file.isFont() && pathExists(place) && !isSameFile(place, copy))
       std::ranges::replace(otherFonts.emplace_back(file.nameInPackage), L'\\', L'/');
+    const bool isOwn = fileExists(place) && !std::filesystem::is_symlink(nativePath(place)) &&
+                       !brought.has(fileName(place)) && !fileExists(place + L" (1).bak") && !isSameFile(place, copy);
+    if (isOwn && kept.emplace_back(fileName(keptBeside(place))).empty()) return PackageResult::kFailed;
     if (!createFolderWithin(request_.path, folderOf(place)) || !copyFile(copy, place, false, goesOn))
       return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
     makeWritable(place);
   }
   request_.onMain([&] {
+    tellNames(Text{0, L"\nWhat no earlier package had brought into that folder is kept: %s"}, kept);
     tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
               otherFonts);
   });

@@ -238,4 +238,12 @@ bool mayHoldReport(const OdString& path) {
   return kvutPrintf(Text{0, L"\n%s is no report and stays as it is."}, shownPath(path)), false;
 }
 
+BroughtFiles::BroughtFiles(const OdString& folder) {
+  std::string text;
+  for (const OdString& path : findFiles(joinPath(folder, L"*.txt")))
+    if (isReport(path) && readFile(path, text)) reports_ += text;
+}
+// As shortPath lists them. Those that were missing have no folder there.
+bool BroughtFiles::has(const OdString& name) const { return reports_.find("/" + utf8(name) + "\r\n") != reports_.npos; }
+
 OdString reportFileName(const OdString& drawing) { return fileName(withoutExtension(drawing)) + L".txt"; }
