@@ -10,7 +10,6 @@
 #include "database/followed_files.h"
 #include "database/group.h"
 #include "database/header_variables.h"
-#include "database/id_set.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/nesting.h"
@@ -34,14 +33,13 @@ static bool isPlainBlock(OdDbObjectId id) {
 OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping,
                                           OdDb::DuplicateRecordCloning duplicates) {
   const bool isFromElsewhere = !ids.isEmpty() && ids.first().database() != this;
-  const bool mayGetDeeper = isFromElsewhere || isPlainBlock(owner), wasTooDeep = mayGetDeeper && isTooDeep(*this);
   Transaction transaction(this);
   Cloner cloner(*this, mapping, duplicates);
   cloner.setComing(makeWayFor(ids, *this));
   OdResult result = cloner.clone(ids, owner);
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   if (!result && isPlainBlock(owner) && usesBlock(owner, nameOfObject(owner))) result = eSelfReference;
-  if (!result && mayGetDeeper && becameTooDeep(*this, wasTooDeep)) result = eNotApplicable;
+  if (!result && isTooDeep(mapping, owner)) result = eNotApplicable;
   if (!result && isFromElsewhere) followFiles(*this, mapping);
   if (result) {
     transaction.abort();
@@ -231,23 +229,27 @@ bool usesBlock(OdDbObjectId block, std::wstring_view name) {
   return false;
 }
 
-bool isTooDeep(const OdDbDatabase& drawing) {
-  IdSet blocks;
-  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) blocks.add(id);
-  for (int levels = 1; !blocks.isEmpty() && levels <= mostLevels; ++levels) {
-    IdSet around;
-    for (OdDbObjectId id : blocks.all())
-      for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) {
-        const OdDbObjectId outer = open<OdDbObject>(insertion)->ownerId();
-        if (const auto block = open<OdDbBlockTableRecord>(outer); block && !block->isLayout()) around.add(outer);
-      }
-    blocks = std::move(around);
+// How many blocks lie in one another there; a sheet counts as one, whatever it shows.
+static int levelsIn(OdDbObjectId id, std::unordered_map<OdDbObjectId, int>& known) {
+  const auto [at, isNew] = known.emplace(id, 1);
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!isNew || !block || block->isLayout()) return at->second;
+  int levels = 1;
+  for (OdDbObjectId entity : block->newIterator()) {
+    const OdDbObjectId shown = OpenedObject(entity, OdDb::kForRead).object()->blockTableRecord();
+    if (shown) levels = std::max(levels, 1 + levelsIn(shown, known));
   }
-  return !blocks.isEmpty();
+  return known[id] = levels;
 }
 
-bool becameTooDeep(const OdDbDatabase& drawing, bool wasTooDeep) {
-  if (wasTooDeep || !isTooDeep(drawing)) return false;
+bool isTooDeep(const OdDbIdMapping& came, OdDbObjectId owner) {
+  OdDbObjectIdArray blocks{owner};
+  for (const OdDbIdPair& pair : came)
+    if (pair.isCloned && pair.value.objectClass() == OdDbBlockTableRecord::desc()) blocks.append(pair.value);
+  if (const auto block = open<OdDbBlockTableRecord>(owner))
+    for (OdDbObjectId id : block->getBlockReferenceIds(false)) blocks.append(open<OdDbObject>(id)->ownerId());
+  std::unordered_map<OdDbObjectId, int> known;
+  if (std::ranges::all_of(blocks, [&](OdDbObjectId id) { return levelsIn(id, known) <= mostLevels; })) return false;
   kvutPrintf(Text{0, L"\nMore than %d blocks would lie in one another."}, mostLevels);
   return true;
 }

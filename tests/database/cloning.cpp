@@ -261,6 +261,10 @@ TEST(Insert, NothingComesThatLiesTooDeep) {
     EXPECT_EQ(host.insert(id, L"Detail", part), result);
     EXPECT_EQ(host.getBlockTable()->has(L"His1"), result == eOk);
   }
+  OdDbDatabase part;
+  addLevels(part.getModelSpaceId(), L"Her", 60);
+  OdDbObjectId id;
+  EXPECT_EQ(host.insert(id, L"Own79", part), eNotApplicable);  // which already lies in 80 others
 }
 
 TEST(Insert, ADrawingBecomesABlockOrReplacesOne) {
