@@ -5,6 +5,7 @@
 #include "database/stored_values.h"
 #include "entities/before_command.h"
 #include "entities/spatial_index.h"
+#include "geometry/same_place.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "images/raster_image.h"
@@ -86,6 +87,45 @@ static std::vector<OdGePoint3dArray> movedAlong(const OdDbBlockReference& refere
   return loops;
 }
 
+std::vector<OdGePoint3dArray> CKvBlockBreakReactorData::outline() const {
+  const auto reference = open<OdDbBlockReference>(reference_);
+  if (!reference) return {};
+  if (!followsOutline_) return {boxAround(*reference)};
+  return loopsAround ? loopsAround(reference_) : std::vector<OdGePoint3dArray>();
+}
+
+// Where a polygon lies and how large it is: whatever a circle's chords begin with, these are the same.
+static std::pair<OdGePoint3d, double> middleAndArea(const OdGePoint3dArray& polygon) {
+  OdGeVector3d round, toMiddle;
+  const auto corner = [&](size_t i) { return polygon[i] - polygon[0]; };
+  for (size_t i = 1; i < polygon.size(); ++i) round += corner(i - 1).crossProduct(corner(i));
+  const double area = round.length();
+  if (area == 0) return {};
+  for (size_t i = 1; i < polygon.size(); ++i)
+    toMiddle += (corner(i - 1) + corner(i)) * (corner(i - 1).crossProduct(corner(i)).dotProduct(round) / area);
+  return {polygon[0] + toMiddle / (3 * area), area / 2};
+}
+
+int CKvBlockBreakReactorData::leaveOthers() {
+  const std::vector<OdGePoint3dArray> loops = outline();
+  OdDbObjectIdArray own = wipeouts_;
+  std::erase_if(own, [&](OdDbObjectId id) {
+    OdGePoint3dArray corners;
+    if (const auto wipeout = open<OdDbWipeout>(id)) wipeout->getVertices(corners);
+    const auto [middle, area] = middleAndArea(corners);
+    return std::ranges::none_of(loops, [&](const OdGePoint3dArray& loop) {
+      const auto [other, otherArea] = middleAndArea(loop);
+      return isSamePlace(middle, other) && std::abs(area - otherArea) <= 1e-6 * area;
+    });
+  });
+  const int others = wipeouts_.length() - own.length();
+  if (!others) return 0;
+  assertWriteEnabled();
+  wipeouts_ = own;
+  if (own.isEmpty()) detach();
+  return others;
+}
+
 // What other files hold is measured only when the user gives the command: their outlines would go along with the
 // drawing.
 void CKvBlockBreakReactorData::followUp() {
@@ -94,10 +134,8 @@ void CKvBlockBreakReactorData::followUp() {
   std::vector<OdGePoint3dArray> loops;
   if (showsOtherFiles(*reference)) {
     loops = movedAlong(*reference, wipeouts_);
-  } else if (!followsOutline_) {
-    loops.push_back(boxAround(*reference));
-  } else if (loopsAround) {
-    loops = loopsAround(reference_);
+  } else {
+    loops = outline();
   }
   for (size_t i = 0; i < std::min(loops.size(), wipeouts_.size()); ++i) {
     const auto wipeout = openMask(wipeouts_[i], *reference);

@@ -11,6 +11,8 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   static constexpr wchar_t kDictionaryKey[] = L"TARN_BLOCKBREAKDATA";
 
   void setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
+  // Those that don't have its outline hide something else, whatever a file says. Returns how many they are.
+  int leaveOthers();
 
   void followUp() override;
   bool isClonedAlong() const override { return false; }  // a copy of the reference hides nothing
@@ -26,6 +28,7 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   static void storedValues(Self& s, const Row& row);
   friend void attachBlockBreakData(OdDbObjectId, const OdDbObjectIdArray&, bool);
   void detach();
+  std::vector<OdGePoint3dArray> outline() const;  // as it is now
 
   OdDbObjectIdArray wipeouts_;  // in the order of the loops
   OdDbObjectId reference_;

@@ -4,9 +4,12 @@
 #include "blocks/block_reference.h"
 #include "boundary/boundary_objects.h"
 #include "database/block_record.h"
+#include "database/objects_of_class.h"
+#include "database/unrecorded.h"
 #include "draw/wipeout.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
@@ -35,11 +38,24 @@ static std::vector<OdGePoint3dArray> pointsOf(const std::vector<BoundaryEntity>&
 }
 
 // As long as this module is there, the wipeouts below blocks can follow them.
-static const struct Connection {
+static class Connection final : KvApDocManagerReactor {
+ public:
   Connection() {
     loopsAround = [](OdDbObjectId id) { return pointsOf(outlineOf(id)); };
+    kvDocManagerPtr()->addReactor(this);
   }
-  ~Connection() { loopsAround = nullptr; }
+  ~Connection() override { kvDocManagerPtr()->removeReactor(this), loopsAround = nullptr; }
+
+ private:
+  void documentCreated(KvApDocument* document) override {
+    const Unrecorded unrecorded(document->database());
+    int others = 0;
+    for (OdDbObjectId id : objectsOfClass(*document->database(), CKvBlockBreakReactorData::desc()))
+      others += open<CKvBlockBreakReactorData>(id, OdDb::kForWrite)->leaveOthers();
+    if (others)
+      kvutPrintf(Text{0, L"\nMasks that do not have the outline of their block stay when it is moved or erased: %d."},
+                 others);
+  }
 } connection;
 
 static OdDbObjectIdArray curvesNear(const OdDbBlockReference& reference) {
