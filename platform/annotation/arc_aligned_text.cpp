@@ -1,5 +1,6 @@
 #include "annotation/arc_aligned_text.h"
 
+#include "database/follow_up.h"
 #include "database/stored_values.h"
 #include "entities/arc.h"
 #include "entities/before_command.h"
@@ -73,7 +74,12 @@ void OdDbArcAlignedText::followUp() {
     arc.close();
     setArcId({});
   }
-  if (!arc || !mayFollow(*this, *arc)) return;
+  if (!arc || arc->ownerId() != ownerId()) return;
+  const auto* textBefore = castTo<OdDbArcAlignedText>(objectBeforeCommand(objectId()));
+  const auto* arcBefore = castTo<OdDbArc>(objectBeforeCommand(values_.arc));
+  const OdDbArcAlignedText& before = textBefore ? *textBefore : *this;
+  const bool hasFollowed = arcBefore && !isNewInCommand(objectId()) && before.values_.arc == values_.arc;
+  if (hasFollowed && !before.liesOn(*arcBefore)) return tellThatTheyStay();
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
   values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();

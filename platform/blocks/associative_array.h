@@ -111,6 +111,8 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   bool owns(OdDbObjectId block) const;
   OdGeMatrix3d firstItemToWorld() const;
   OdResult ownSourceBlock();
+  bool wasOnPath() const;
+  bool isLaidOut() const;
   bool followPath();
   std::vector<ItemPlace> places() const;
   OdResult takeOwnItems();

@@ -1,5 +1,6 @@
 #include "entities/before_command.h"
 
+#include "core/translation.h"
 #include "database/follow_up.h"
 #include "entities/owned_entities.h"
 #include "entities/polyline2d.h"
@@ -32,14 +33,15 @@ static std::unique_ptr<OdDbEntity> withOldVertices(const Polyline& polyline) {
 
 std::unique_ptr<OdDbEntity> beforeCommand(OdDbObjectId id) {
   const auto now = open<OdDbEntity>(id);
+  const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
+  if (before && now && before->isA() != now->isA()) return cloneOf(*before);
   if (const auto* flat = castTo<OdDb2dPolyline>(now.get())) return withOldVertices<OdDb2dPolyline, OdDb2dVertex>(*flat);
   if (const auto* free = castTo<OdDb3dPolyline>(now.get()))
     return withOldVertices<OdDb3dPolyline, OdDb3dPolylineVertex>(*free);
-  const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
   return before ? cloneOf(*before) : nullptr;
 }
 
-static OdGeExtents3d placeOf(const OdDbEntity& entity, const OdGeVector3d& normal) {
+OdGeExtents3d placeBeforeCommand(const OdDbEntity& entity, const OdGeVector3d& normal) {
   const auto before = beforeCommand(entity.objectId());
   OdGeExtents3d box;
   if ((before ? *before : entity).getGeomExtents(box)) return {};
@@ -50,8 +52,14 @@ static OdGeExtents3d placeOf(const OdDbEntity& entity, const OdGeVector3d& norma
 
 bool mayFollow(const OdDbEntity& follower, const OdDbEntity& followed, OdGeExtents3d place) {
   if (follower.ownerId() != followed.ownerId()) return false;
-  if (!place.isValid()) place = placeOf(follower, follower.normal());
-  const OdGeExtents3d other = placeOf(followed, follower.normal());
+  if (!place.isValid()) place = placeBeforeCommand(follower, follower.normal());
+  const OdGeExtents3d other = placeBeforeCommand(followed, follower.normal());
   return isNewInCommand(follower.objectId()) || !place.isValid() || !other.isValid() ||
          !areApart(place, other, place.minPoint.distanceTo(place.maxPoint));
+}
+
+void tellThatTheyStay() {
+  whenFollowed([] {
+    kvutPrintf(Text{0, L"\nArrays and texts that did not lie along their curve stay as they are."});
+  });
 }

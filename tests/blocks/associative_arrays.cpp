@@ -96,6 +96,16 @@ TEST_F(AssociativeArrays, WhatLiesBesideTheItemsStays) {
   }
 }
 
+// A file may call the user's plan an array along its line.
+TEST_F(AssociativeArrays, InsertionsOfOtherBlocksAreNone) {
+  make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 2));
+  drawing.addMissingContents();
+  EXPECT_TRUE(Body::isAssociativeArray(open<OdDbEntity>(array).get()));
+  open<OdDbBlockReference>(array, OdDb::kForWrite)->setBlockTableRecord(addBlock(L"Plan"));
+  drawing.addMissingContents();
+  EXPECT_FALSE(Body::isAssociativeArray(open<OdDbEntity>(array).get()));
+}
+
 TEST_F(AssociativeArrays, CopiesAreArraysOfTheirOwn) {
   make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 1));
   OdDbIdMapping mapping;
