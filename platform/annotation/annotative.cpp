@@ -43,7 +43,8 @@ struct Units {
 };
 Units unitsOf(OdDbObjectId scale) {
   const auto record = open<OdDbScale>(scale);
-  const bool isSound = record && record->paperUnits() > 0 && record->drawingUnits() > 0;
+  double factor = 0;
+  const bool isSound = record && OdDbAnnotationScale(*record).getScale(factor) == eOk;
   return isSound ? Units{record->paperUnits(), record->drawingUnits()} : Units();
 }
 // Mostly of whole numbers: rounded once, so that sizes come back as they were.

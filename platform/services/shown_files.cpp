@@ -212,12 +212,12 @@ class BlocksOf final : public OdDbDwgFiler {
   }
 };
 
-// Blocks are also shown by dimensions, leaders and tables: their pictures, arrowheads and contents, and those that
-// their styles name.
+// Blocks are also shown by dimensions, leaders and tables, as their pictures, arrowheads and contents, by what their
+// styles name, and by objects of other programs.
 class Holders {
  public:
   explicit Holders(const OdDbDatabase& drawing) {
-    for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbTable"})
+    for (const wchar_t* type : {L"AcDbDimension", L"AcDbLeader", L"AcDbMLeader", L"AcDbTable", L"AcDbProxyEntity"})
       for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
         const BlocksOf own(*open<OdDbObject>(id));
         for (OdDbObjectId block : own.blocks) shownBy_[block].push_back(id);

@@ -94,6 +94,20 @@ TEST_F(Annotative, HeightsComeBackToTheLastDigit) {
   }
 }
 
+// A file may say anything of a scale.
+TEST_F(Annotative, ScalesThatNoDrawingHasChangeNoSize) {
+  const OdDbObjectId id = addText();
+  sizes->setAnnotative(open<OdDbText>(id, OdDb::kForWrite).get(), true);
+  const auto other = getAnnotataiveScale(&drawing, L"1:100");
+  contexts->addContext(open<OdDbText>(id, OdDb::kForWrite).get(), *other);
+  for (double units : {1e-320, 1e17}) {
+    open<OdDbScale>(other->uniqueIdentifier(), OdDb::kForWrite)->setDrawingUnits(units);
+    useScale(L"1:100"), useScale(L"1:50");
+    EXPECT_EQ(open<OdDbText>(id)->height(), 100) << units;
+    EXPECT_TRUE(open<OdDbText>(id)->position() == OdGePoint3d(7, 8, 0)) << units;
+  }
+}
+
 // Pictures draw dots for what is too small to be seen, whichever of their scales objects are worked on at.
 TEST_F(Annotative, CountsAsLargeAsAtItsLargestScale) {
   const OdDbObjectId id = addText();

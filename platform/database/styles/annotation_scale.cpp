@@ -29,8 +29,10 @@ OdDbAnnotationScale::OdDbAnnotationScale(const OdDbScale& scale)
       id_(scale.objectId()) {}
 
 OdResult OdDbAnnotationScale::getScale(double& factor) const {
-  if (!(paperUnits_ > 0) || !(drawingUnits_ > 0)) return eInvalidInput;
-  factor = paperUnits_ / drawingUnits_;
+  constexpr double largest = 1e9;  // sizes and places come back from there
+  const double ratio = paperUnits_ > 0 && drawingUnits_ > 0 ? paperUnits_ / drawingUnits_ : 0;
+  if (!(ratio >= 1 / largest && ratio <= largest)) return eInvalidInput;
+  factor = ratio;
   return eOk;
 }
 
