@@ -4,9 +4,9 @@ MirroredText::MirroredText(const OdGeMatrix3d& mirror, const OdGePoint3d& boxCen
                            const OdGeVector3d& oldNormal)
     : oldCenter_(boxCenter), center_(mirror * boxCenter), oldX_(oldDirection), oldY_(oldNormal.crossProduct(oldX_)) {
   direction = mirror * oldX_;
-  const OdGeVector3d across = direction.crossProduct(mirror * oldY_);
-  scale = direction.length(), rise = across.length() / scale;
-  normal = across.normal();
+  const OdGeVector3d up = mirror * oldY_;
+  scale = direction.length(), rise = direction.crossProduct(up).length() / scale;
+  normal = direction.normal().crossProduct(up.normal()).normal();
   if (normal.dotProduct(oldNormal) < 0) normal = -normal;
   direction.normalize();
   double turn = direction.dotProduct(oldX_);

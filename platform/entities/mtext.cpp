@@ -212,7 +212,7 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
     location_ = mirrored.moved(location_), direction_ = mirrored.direction, normal_ = mirrored.normal;
   } else {
     location_.transformBy(matrix);
-    direction_ = newX.normal(), normal_ = newNormal.normal();
+    direction_ = newX.normal(), normal_ = direction_.crossProduct(newY.normal()).normal();  // however small it becomes
   }
   width_ *= across, definedHeight_ *= up, textHeight_ *= up;
   if (up != 1) contents_ = withHeightsScaled(contents_, up);

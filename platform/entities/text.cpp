@@ -145,8 +145,8 @@ OdResult OdDbText::subTransformBy(const OdGeMatrix3d& matrix) {
   double sign = mirroredInX_ ? -1 : 1;
   OdGeVector3d up = newY * (mirroredInY_ ? -1 : 1) + newX * (std::tan(oblique_) * widthFactor_ * sign);
   double width = newX.length() * widthFactor_;
-  if (isReflected) newX = -newX, newNormal = -newNormal, sign = -sign, mirroredInX_ = !mirroredInX_;
-  newX.normalize(), newNormal.normalize();
+  if (isReflected) newX = -newX, sign = -sign, mirroredInX_ = !mirroredInX_;
+  newX.normalize(), newNormal = newX.crossProduct(newY.normal()).normal();  // however small it becomes
   double along = up.dotProduct(newX), height = (up - newX * along).length();
 
   position_.transformBy(matrix), alignment_.transformBy(matrix);
