@@ -190,8 +190,8 @@ void OdDbAssocAction::storedValues(Self& s, const Row& row) {
 }
 STORED_BY_ROWS(OdDbAssocAction, OdDbObject, L"TarnAssocAction")
 
-// An array shows a block of its own, without a name, and nothing but items there. Whatever else a file calls an array is
-// an insertion: nothing within it moves.
+// An array shows a block of its own, without a name, and nothing but items there. Whatever else a file calls an array
+// is an insertion: nothing within it moves.
 static void leaveInsertions(OdDbDatabase* drawing) {
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAssocAction::desc())) {
     const OdDbObjectId dictionary = open<OdDbAssocAction>(id)->ownerId();
