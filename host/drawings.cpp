@@ -460,13 +460,16 @@ OdString problemWithDrawingName(const OdString& name) {
   return problemWithOutput(path, L".dwg .dxf .dwt");
 }
 
-static OdDb::DwgVersion usualVersionNumber(const KvApDocument* document) {
+// A file that is replaced keeps its version, a new one gets that of the drawing's own file.
+static OdDb::DwgVersion usualVersionNumber(const KvApDocument* document, const OdString& path) {
+  for (const OdString& file : {path, originOf(document).path})
+    if (const int there = isDxf(file) ? versionOfDxf(file) : 0) return OdDb::DwgVersion(there);
   const auto version = OdDb::DwgVersion(document->database()->originalFileVersion());
   return version == OdDb::kShared ? OdDb::k2018 : version;
 }
 
 static FittingVersion versionToSave(const KvApDocument* document, const OdString& path, const FileForm& form) {
-  const OdDb::DwgVersion version = usualVersionNumber(document);
+  const OdDb::DwgVersion version = usualVersionNumber(document, path);
   if (!isDxf(path)) {
     const bool isKept = isSamePath(path, document->fileName()) && fileExists(path) &&
                         document->database()->originalFileVersion() != OdDb::kShared;
@@ -546,14 +549,16 @@ std::vector<OdString> versionsOfFiles() {
   return names;
 }
 
-OdString usualVersion(const KvApDocument* document) { return nameOfDxfVersion(usualVersionNumber(document)); }
+OdString usualVersion(const KvApDocument* document) {
+  return nameOfDxfVersion(usualVersionNumber(document, originOf(document).path));
+}
 
 OdString saveDrawing(KvApDocument* document, const OdString& name, const FileForm& form, OdString* lacking) {
   const OdString problem = problemWithDrawingName(withUsualExtension(document, name, form));
   if (!problem.empty()) return problem;
   const OdString path = absolutePath(withUsualExtension(document, name, form));
   OdDbDatabase* drawing = document->database();
-  const OdDb::DwgVersion own = usualVersionNumber(document);
+  const OdDb::DwgVersion own = usualVersionNumber(document, path);
   const auto [version, lost] = versionToSave(document, path, form);
   const bool isSameFile = isSamePath(path, document->fileName());
   if (screen() && isSameFile && !lost.empty() && version < own)

@@ -21,6 +21,7 @@ bool isForeignDrawingFile(const OdString& path);
 bool isSavedByOthers(const OdString& path);
 constexpr int versionR13 = 19;
 int versionOfDwg(const OdString& path);  // OdDb::DwgVersion of such a drawing, R12 for older ones; 0: another file
+int versionOfDxf(const OdString& path);  // the same
 
 // Where the previous file is kept: "plan.bak" for "plan.dwg", "plan.dxf.bak" for "plan.dxf" beside it. Where "plan.bak"
 // is no drawing but something else of the user, "plan.dwg.bak".

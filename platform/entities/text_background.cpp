@@ -1,5 +1,5 @@
 // Backgrounds of texts come back from DXF files whose version has none.
-#include "database/files/text_background.h"
+#include "database/files/groups_in_data.h"
 
 #include "database/objects_of_class.h"
 #include "entities/mtext.h"
@@ -33,7 +33,7 @@ static void takeBackgrounds(OdDbDatabase* drawing) {
   constexpr wchar_t application[] = L"ACAD";
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbMText::desc())) {
     OdResBufList data = open<OdDbMText>(id)->xData(application);
-    const OdResBufList background = data.empty() ? data : takeTextBackground(data);
+    const OdResBufList background = data.empty() ? data : takeNewerGroups(data, textBackground);
     if (background.empty()) continue;
     const auto text = open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     text->setXData(data);

@@ -6,18 +6,20 @@
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
-#include "database/group.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
+#include "database/same_definition.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
+#include "services/default_scales.h"
 #include "windows/read_files.h"
 
 OdString nameOfDxfVersion(int wanted) {
@@ -37,9 +39,63 @@ OdString kindsOf(const OdDbObjectIdArray& ids) {
   return all;
 }
 
-OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+static OdString captionOf(const OdString& dictionary) {
+  static constexpr Text setups{0, L"names and page setups of sheets"},
+      styles{0, L"styles of multilines, leaders and tables"};
+  static constexpr std::pair<const wchar_t*, Text> known[] = {
+      {L"ACAD_GROUP", {0, L"groups"}},
+      {L"ACAD_FIELD", {0, L"fields"}},
+      {L"ACAD_DIMASSOC", {0, L"dimensions tied to objects by DIMASSOC 2"}},
+      {L"AcDbContextDataManager", {0, L"annotative objects"}},
+      {L"ACAD_SCALELIST", {0, L"scales"}},
+      {L"DWGPROPS", {0, L"properties of the drawing"}},
+      {L"ACAD_LAYOUT", setups},
+      {L"ACAD_PLOTSETTINGS", setups},
+      {L"ACAD_MLINESTYLE", styles},
+      {L"ACAD_MLEADERSTYLE", styles},
+      {L"ACAD_TABLESTYLE", styles}};
+  for (const auto& [name, caption] : known)
+    if (dictionary.starts_with(name)) return caption;
+  return {};
+}
+
+// Nobody misses the paper of a sheet that has only its own viewport, nor that of the model where it isn't printed by
+// it.
+static bool isUsualSheet(const OdDbLayout& sheet, bool hasUsualName) {
+  OdDbPlotSettings setup, usual;
+  setup.setSettings(sheet.settings());
+  if (sheet.modelType())
+    return sheet.getCurrentStyleSheet().empty() && setup.settings().plotType == usual.settings().plotType;
+  const auto block = open<OdDbBlockTableRecord>(sheet.getBlockTableRecordId());
+  return !block || block->entityCount() <= 1 || (hasUsualName && SameDefinitions().areSame(setup, usual));
+}
+
+// What hangs in the dictionary and not in the one of a new drawing: that is there again when the file is read.
+static void findHung(const OdDbDictionary& all, const OdDbDictionary* usual, const OdString& outer,
+                     std::set<OdString>& kinds) {
+  for (const auto& [name, id] : all.entries()) {
+    const OdString& kind = outer.empty() ? name : outer;
+    const OdDbObjectId there = usual ? usual->getAt(name) : OdDbObjectId();
+    const auto object = open<OdDbObject>(id);
+    if (castTo<OdDbSortentsTable>(object.get())) continue;  // the file has them in their order
+    const auto* sheet = castTo<OdDbLayout>(object.get());
+    if (const auto* inner = castTo<OdDbDictionary>(object.get()))
+      findHung(*inner, open<OdDbDictionary>(there).get(), kind, kinds);
+    else if (sheet ? !isUsualSheet(*sheet, !there.isNull()) : object && !there && !isStoredElsewhere(*object))
+      kinds.insert(captionOf(kind));
+  }
+}
+
+OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
-  bool hasUnprinted = false, hasGroups = false, hasFields = false, hasMore = false;
+  bool hasUnprinted = false, hasScales = false, hasHidden = false;
+  std::set<OdString> hung;
+  if (version == OdDb::kR12) {
+    OdDbDatabase usual;
+    addUsualScales(usual);
+    findHung(*drawing.getNamedObjectsDictionary(), usual.getNamedObjectsDictionary().get(), {}, hung);
+    hung.erase(OdString());  // serves what isn't there either, or other programs
+  }
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
     hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
     hasExactColors |=
@@ -49,41 +105,43 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   for (OdDbObjectId id : version < OdDb::k2004 ? drawing.objectIds() : OdDbObjectIdArray()) {
     const auto object = open<OdDbObject>(id);
     if (!object || isStoredElsewhere(*object)) continue;
-    const auto* layer = castTo<OdDbLayerTableRecord>(object.get());
+    const auto* viewport = castTo<OdDbViewport>(object.get());
+    const auto* layer = withLayers ? castTo<OdDbLayerTableRecord>(object.get()) : nullptr;
     if (const auto* entity = castTo<OdDbEntity>(object.get())) {
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
-      // Viewports get theirs anew.
-      const auto hung =
-          open<OdDbDictionary>(castTo<OdDbViewport>(entity) ? OdDbObjectId() : entity->extensionDictionary());
-      hasMore |= version == OdDb::kR12 && hung && hung->numEntries();
-    } else if (layer) {
+      hasScales |= version == OdDb::kR12 && entity->linetypeScale() != 1;
+      hasHidden |= version == OdDb::kR12 && entity->visibility() == OdDb::kInvisible;
+    } else if (layer && !layer->isDependent()) {
       look(layer->color(), layer->transparency(), layer->lineWeight());
+      hasUnprinted |= version < OdDb::k2000 && !layer->isPlottable() && !equalNoCase(layer->getName(), L"Defpoints");
     }
-    hasUnprinted |=
-        version < OdDb::k2000 && layer && !layer->isPlottable() && !equalNoCase(layer->getName(), L"Defpoints");
-    hasGroups |= version == OdDb::kR12 && castTo<OdDbGroup>(object.get()) != nullptr;
-    hasFields |= version == OdDb::kR12 && dxfNameOf(*object) == L"FIELD";
+    if (version != OdDb::kR12) continue;
+    const auto* block = castTo<OdDbBlockTableRecord>(object.get());
+    const bool isReference = block && block->isFromExternalReference();
+    const bool isToldElsewhere = isReference || viewport || castTo<OdDbLayout>(object.get()) ||
+                                 castTo<OdDbLayerTable>(object.get());  // or made anew
+    if (const auto own = open<OdDbDictionary>(isToldElsewhere ? OdDbObjectId() : object->extensionDictionary()))
+      findHung(*own, nullptr, {}, hung);
     const auto* hatch = castTo<OdDbHatch>(object.get());
-    hasGradients |= version == OdDb::kR12 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
-    const auto* viewport = castTo<OdDbViewport>(object.get());
-    hasOutlines |= version == OdDb::kR12 && viewport && viewport->isNonRectClipOn();
+    hasGradients |= hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
+    hasOutlines |= viewport && viewport->isNonRectClipOn();
   }
   OdArray<OdString> states;
   if (version == OdDb::kR12) drawing.getLayerStateManager()->getLayerStateNames(states, false, false);
   OdString all;
-  const auto add = [&](bool isThere, const Text& name) {
-    if (isThere) all += (all.empty() ? L"" : L", ") + OdString(name);
+  const auto add = [&](bool isThere, const OdString& name) {
+    if (isThere) all += (all.empty() ? L"" : L", ") + name;
   };
   add(hasWeights, Text{7134152, L"lineweights"});
   add(hasExactColors, Text{7134153, L"exact colors"});
   add(hasTransparency, Text{7134154, L"transparency"});
+  add(hasScales, Text{0, L"linetype scales of objects"});
+  add(hasHidden, Text{0, L"which objects are hidden"});
   add(hasOutlines, Text{7134155, L"outlines of viewports"});
   add(hasGradients, Text{7134156, L"gradients"});
   add(hasUnprinted, Text{0, L"which layers are not printed"});
   add(states.length() > 0, Text{0, L"layer states"});
-  add(hasGroups, Text{0, L"groups"});
-  add(hasFields, Text{0, L"fields"});
-  add(hasMore, Text{0, L"what is associative or annotative"});
+  for (const OdString& kind : hung) add(true, kind.empty() ? OdString(Text{0, L"data of objects"}) : kind);
   return all;
 }
 
@@ -119,7 +177,7 @@ OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectId
 OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version) {
   OdDbObjectIdArray simpler;
   OdString all = leftOutIn(drawing, version, &simpler);
-  for (const OdString& others : {kindsOf(simpler), partsLacking(drawing, version)})
+  for (const OdString& others : {kindsOf(simpler), partsLacking(drawing, version, false)})
     if (!others.empty()) all += (all.empty() ? L"" : L", ") + others;
   return all;
 }

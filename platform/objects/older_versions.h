@@ -13,8 +13,9 @@ OdString nameOfDxfVersion(int version);
 // "Image, PDF underlay"
 OdString kindsOf(const OdDbObjectIdArray& ids);
 
-// "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them.
-OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version);
+// "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them. Layers stay
+// whole here, but other programs miss some of them.
+OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true);
 // "the sheet Second and 1 object (Raster image)"; simpler: those that lines and texts stand for there.
 OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler = nullptr);
 // All that the drawing would no longer have or be, once only such a file is left of it; mostly nothing.

@@ -68,6 +68,13 @@ std::string usualText(std::string_view data) {
   return text;
 }
 
+// By a DXF file. Whoever writes neither a version nor classes may read only the oldest. 0: it may be any.
+int versionToldBy(std::string_view data) {
+  const size_t named = data.find("$ACADVER");
+  if (named != data.npos) return versionOfMark(data.substr(std::min(data.find("AC", named + 8), data.size()), 6));
+  return data.find("AcDb") == data.npos ? int(OdDb::kR12) : 0;
+}
+
 OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view data, OdString* problem) {
   const std::string text = usualText(data);
   if (!text.empty()) data = text;
@@ -76,9 +83,8 @@ OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view d
   const ReadDrawing read = readDrawing(drawing, input, true);
   if (problem) *problem = read.problem;
   if (read.result) return read.result;
-  // Whoever writes neither a version nor classes may read only the oldest.
-  const auto lacks = [&](std::string_view mark) { return data.find(mark) == data.npos; };
-  drawing.setOriginalFile(path, lacks("$ACADVER") && lacks("AcDb") ? OdDb::kR12 : read.version);
+  const int told = versionToldBy(data);
+  drawing.setOriginalFile(path, told ? OdDb::DwgVersion(told) : read.version);
   return eOk;
 }
 
@@ -270,6 +276,11 @@ int versionOfDwg(const OdString& path) {
       {"AC1018", OdDb::k2004}, {"AC1015", OdDb::k2000}, {"AC1014", OdDb::kR14},  {"AC1012", versionR13}};
   const auto known = std::ranges::find(marks, std::string_view(start), [](const auto& one) { return one.first; });
   return known == std::end(marks) ? int(OdDb::kR12) : known->second;
+}
+
+int versionOfDxf(const OdString& path) {
+  const FileBytes file(path);
+  return DxfInput(file.all()).isDxf() ? versionToldBy(file.all()) : 0;
 }
 
 bool isDrawingFile(const OdString& path) {

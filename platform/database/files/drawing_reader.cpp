@@ -18,13 +18,14 @@
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
+#include "database/files/groups_in_data.h"
 #include "database/files/read_ahead.h"
 #include "database/files/setting_text.h"
 #include "database/group.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
-#include "database/nesting.h"
 #include "database/named_tables.h"
+#include "database/nesting.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
@@ -39,19 +40,6 @@
 #include "database/unrecorded.h"
 
 namespace {
-
-OdDb::DwgVersion versionOf(std::string_view mark) {
-  int number = 0;
-  if (mark.starts_with("AC")) std::from_chars(mark.data() + 2, mark.data() + mark.size(), number);
-  if (number >= 1032) return OdDb::k2018;
-  if (number >= 1027) return OdDb::k2013;
-  if (number >= 1024) return OdDb::k2010;
-  if (number >= 1021) return OdDb::k2007;
-  if (number >= 1018) return OdDb::k2004;
-  if (number >= 1015) return OdDb::k2000;
-  if (number >= 1012) return OdDb::kR14;
-  return OdDb::kR12;
-}
 
 std::string_view textOf(const DxfItem& item) {
   return item.kind == DxfItem::kText ? std::string_view(item.text, item.length) : std::string_view();
@@ -136,6 +124,7 @@ class DrawingReader {
   void findNamesInHandles();
   void findDimensionUnits();
   void findDimensionColors();
+  bool applySetting(const OdString& name, const OdString& text);
   void setExactColor(const OdString& name, const OdString& exact);
   void applySettings();
   void findPlotStyle();
@@ -149,6 +138,7 @@ class DrawingReader {
   std::vector<DxfItem> ownItems();  // without what other programs keep among and beside them
   Object readObject(bool isEntity);
   void addBody();
+  void addNewerGroups();
   Object make(bool isEntity);
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
@@ -176,7 +166,9 @@ class DrawingReader {
     OdString name;
   };
   std::vector<Arrow> arrows_;
-  std::set<OdString> applications_;  // that extended data names
+  std::set<OdDbObjectId> wholeStyles_;                     // of dimensions, with all that is newer than the file
+  std::vector<std::pair<OdString, OdString>> settings_{};  // the same of the drawing
+  std::set<OdString> applications_;                        // that extended data names
   std::vector<OdDbHandle> textFrames_;
   std::map<OdString, ClassRecord, LessNoCase> classes_;
   std::vector<OdString> classOrder_;  // proxies name theirs by its place
@@ -185,7 +177,7 @@ class DrawingReader {
   UsualGroups usual_;
   std::optional<ReadAhead> ahead_;                                    // while blocks and entities are read
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
-  std::vector<DxfItem> itemsWithBody_, itemsWithoutMarkers_;
+  std::vector<DxfItem> itemsWithMore_, itemsWithoutMarkers_;
   Opened<OdDbBlockTableRecord> block_;          // that entities go to
   std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
   std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
@@ -315,7 +307,7 @@ void DrawingReader::header() {
   };
   // These tell how to read the others.
   const DxfItem* version = valueOf("$ACADVER");
-  if (version) form_.version = versionOf(textOf(*version)), namesVersion_ = true;
+  if (version) form_.version = versionOfMark(textOf(*version)), namesVersion_ = true;
   if (!version && header_.empty()) form_.version = OdDb::kR12;
   const DxfItem* page = valueOf("$DWGCODEPAGE");
   if (page || !hasCodePage_) findCodePage(page ? fromUtf8(textOf(*page)) : OdString());
@@ -451,9 +443,29 @@ void DrawingReader::addBody() {
   DxfItem item;
   item.group = 310, item.kind = DxfItem::kBytes;
   item.text = reinterpret_cast<const char*>(body->second.data()), item.length = uint32_t(body->second.size());
-  itemsWithBody_.assign(items_.begin(), items_.end());
-  itemsWithBody_.insert(itemsWithBody_.begin() + (place - items_.begin()) + 1, item);
-  items_ = itemsWithBody_;
+  itemsWithMore_.assign(items_.begin(), items_.end());
+  itemsWithMore_.insert(itemsWithMore_.begin() + (place - items_.begin()) + 1, item);
+  items_ = itemsWithMore_;
+}
+
+// What the version of the file has no place for in a layer or style.
+void DrawingReader::addNewerGroups() {
+  const auto isExtended = [](const DxfItem& item) { return item.group >= 1000; };
+  auto begin = std::ranges::find_if(
+      items_, [](const DxfItem& item) { return item.group == 1000 && fromUtf8(textOf(item)) == newerValues; });
+  const auto end =
+      std::find_if(begin, items_.end(), [](const DxfItem& item) { return item.group == 1002 && textOf(item) == "}"; });
+  if (end == items_.end()) return;
+  const auto data = std::ranges::find_if(items_, isExtended);
+  itemsWithMore_.assign(items_.begin(), data);
+  for (auto at = begin + 2; at + 1 < end; at += 2) {
+    itemsWithMore_.push_back(at[1]);
+    itemsWithMore_.back().group = at->kind == DxfItem::kInteger ? int(at->integer) : 0;
+  }
+  if (begin[-1].group == 1001) --begin;  // the application has nothing else
+  itemsWithMore_.insert(itemsWithMore_.end(), data, begin);
+  itemsWithMore_.insert(itemsWithMore_.end(), end + 1, items_.end());
+  items_ = itemsWithMore_;
 }
 
 // Some programs leave out or misspell the markers of classes: then each class sees all groups, as in the oldest files.
@@ -461,6 +473,7 @@ void DrawingReader::addBody() {
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
   if (isEntity) addHeight(items_);
+  if (!isEntity) addNewerGroups();
   const std::span<DxfItem> all = items_;
   std::vector<ForeignList> lists;
   items_ = foreign_.withoutLists(all, isAt("XRECORD"), filer_, lists);
@@ -512,6 +525,9 @@ void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
   for (OdResBuf& item : data)  // what is named has its place from now on: nothing that is drawn later gets that handle
     if (item.type == 1005) item = {1005, filer_.idOf(OdDbHandle(item.text())).handle().ascii()};
   takeTextFrames(data);
+  const OdResBufList settings = form_.isOldest() ? takeNewerGroups(data, drawingSettings) : OdResBufList();
+  for (size_t i = 0; i + 1 < settings.size(); i += 2)
+    settings_.emplace_back(settings[i].text(), settings[i + 1].text());
   noteApplications(data);
   object.setXData(data);
 }
@@ -580,6 +596,8 @@ void DrawingReader::record(OdDbSymbolTable& table) {
     if (added) added->copyFrom(record.get());
   }
   if (added && form_.isOldest() && isAt("DIMSTYLE")) {
+    constexpr int decimals = 271;
+    if (itemOf(items_, decimals)) wholeStyles_.insert(added->objectId());
     for (const DxfItem& item : items_) {
       if (item.group < 5 || item.group > 7 || textOf(item).empty()) continue;
       arrows_.push_back({added->objectId(), item.group, filer_.decoded(textOf(item))});
@@ -1169,8 +1187,10 @@ void DrawingReader::findDimensionUnits() {
     style.setDimtzin(style.dimzin()), style.setDimalttd(style.dimaltd());  // tolerances look like their values
   };
   for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
-    if (auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite)) take(*style);
+    if (auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite); style && !wholeStyles_.contains(id))
+      take(*style);
   }
+  if (wholeStyles_.contains(database_.dimstyle())) return;
   OdDbDimStyleTableRecord current;
   database_.getDimstyleData(current);
   take(current);
@@ -1205,7 +1225,7 @@ void DrawingReader::setExactColor(const OdString& name, const OdString& exact) {
   database_.headerVar(name, nearest);
   const int64_t told = index();
   if (database_.setHeaderVar(name, {RTSTR, exact}) != eOk) return;
-  const bool isInHeader = variable < 0 || std::ranges::count(header_, name, [](const auto& row) { return row.first; });
+  const bool isInHeader = std::ranges::count(header_, name, [](const auto& row) { return row.first; });
   if (isInHeader && index() != told) database_.setHeaderVar(name, nearest);
 }
 
@@ -1223,19 +1243,28 @@ void DrawingReader::findPlotStyle() {
   if (!named.empty() && !equalNoCase(named, now.text())) database_.setHeaderVar(L"CPLOTSTYLE", {RTSTR, named});
 }
 
+bool DrawingReader::applySetting(const OdString& name, const OdString& text) {
+  const int at = findHeaderVariable(name);
+  const DimensionVariable* dimension = findDimensionVariable(name);
+  if (at < 0 && !dimension) return false;
+  using Kind = DimensionVariable::Kind;
+  const HeaderKind kind = at >= 0                           ? headerVariables()[at].kind
+                          : dimension->kind == Kind::kReal  ? HeaderKind::kReal
+                          : dimension->kind == Kind::kColor ? HeaderKind::kColor
+                          : dimension->kind <= Kind::kBool  ? HeaderKind::kShort
+                                                            : HeaderKind::kText;
+  kind == HeaderKind::kColor ? setExactColor(name, text) : void(database_.setHeaderVar(name, settingValue(kind, text)));
+  return true;
+}
+
 void DrawingReader::applySettings() {
+  for (const auto& [name, text] : settings_) applySetting(name, text);
   const OdDbObjectId id = database_.getDictionaryId(settingDictionaryName);
   const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
   if (!dictionary) return;
   for (const auto& entry : dictionary->entries()) {
-    const int at = findHeaderVariable(entry.name);
     const auto value = open<OdDbDictionaryVar>(entry.id, OdDb::kForWrite);
-    if ((at < 0 && !findDimensionVariable(entry.name)) || !value) continue;
-    if (at < 0 || headerVariables()[at].kind == HeaderKind::kColor) {
-      setExactColor(entry.name, value->value());
-    } else {
-      database_.setHeaderVar(entry.name, settingValue(headerVariables()[at].kind, value->value()));
-    }
+    if (!value || !applySetting(entry.name, value->value())) continue;
     dictionary->remove(entry.id);
     value->erase();
   }
@@ -1245,6 +1274,19 @@ void DrawingReader::applySettings() {
 }
 
 }  // namespace
+
+OdDb::DwgVersion versionOfMark(std::string_view mark) {
+  int number = 0;
+  if (mark.starts_with("AC")) std::from_chars(mark.data() + 2, mark.data() + mark.size(), number);
+  if (number >= 1032) return OdDb::k2018;
+  if (number >= 1027) return OdDb::k2013;
+  if (number >= 1024) return OdDb::k2010;
+  if (number >= 1021) return OdDb::k2007;
+  if (number >= 1018) return OdDb::k2004;
+  if (number >= 1015) return OdDb::k2000;
+  if (number >= 1012) return OdDb::kR14;
+  return OdDb::kR12;
+}
 
 void leaveRoomForMore(OdDbDatabase& drawing) {
   const Unrecorded reading(&drawing);

@@ -9,4 +9,5 @@ struct ReadDrawing {
   OdString problem;
   OdDb::DwgVersion version = OdDb::k2018;  // of a DXF file
 };
+OdDb::DwgVersion versionOfMark(std::string_view mark);  // "AC1015"
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf);

@@ -15,6 +15,7 @@
 #include "database/files/dxf_format.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
+#include "database/files/groups_in_data.h"
 #include "database/files/saved_apart.h"
 #include "database/files/setting_text.h"
 #include "database/header_variables.h"
@@ -88,6 +89,7 @@ class DrawingWriter {
 
   WrittenDrawing write(bool withThumbnail) {
     header();
+    if (form_.isDxf) findSettings();
     if (!form_.isOldest()) classes();
     tables();
     blocks();
@@ -123,6 +125,7 @@ class DrawingWriter {
   void entity(const OdDbObject& entity);
   void writeInPlace(OdDbObject& free, const OdDbObject& entity, uint64_t handle);
   void objects();
+  bool hasPlace(std::wstring_view variable) const;
   void findSettings();
   void thumbnail();
   void bodies();
@@ -169,7 +172,8 @@ void DrawingWriter::headerValue(const DxfHeaderRow& row) {
     if (named) out_.word(9, "$CEPSNID"), out_.handle(390, uint64_t(named.handle()));
     return;
   }
-  if (row.name == L"DWGCODEPAGE" || !database_.headerVar(variableOfHeader(row.name), value)) return;
+  if (row.name == L"DWGCODEPAGE" || row.name == L"HANDSEED") return;  // the header begins with these
+  if (!database_.headerVar(variableOfHeader(row.name), value)) return;
   if (extentsOfSpace && (row.name.ends_with(L"EXTMIN") || row.name.ends_with(L"EXTMAX"))) {
     const bool isPaper = row.name[0] == L'P', isLow = row.name.ends_with(L"MIN");
     const OdGeExtents3d box = extentsOfSpace(isPaper ? database_.getPaperSpaceId() : database_.getModelSpaceId());
@@ -304,6 +308,12 @@ void DrawingWriter::table(const char* name, OdDbObjectId id) {
       if (!style) return;
       out_.text(5, style->getDimblk()), out_.text(6, style->getDimblk1()), out_.text(7, style->getDimblk2());
     });
+    if (!form_.isOldest() || id != database_.getLayerZeroId()) continue;
+    constexpr size_t longest = 255;
+    OdResBufList settings;
+    for (const Setting& one : settings_)
+      if (utf8(one.value).size() <= longest) settings.insert(settings.end(), {{1000, one.name}, {1000, one.value}});
+    filer_.wrResBufs(withNewerGroups({}, drawingSettings, settings));
   }
   out_.word(0, "ENDTAB");
 }
@@ -472,16 +482,19 @@ void DrawingWriter::entity(const OdDbObject& entity) {
     simpler_.append(entity.objectId());
 }
 
+bool DrawingWriter::hasPlace(std::wstring_view variable) const {
+  return std::ranges::any_of(dxfHeaderRows(), [&](const DxfHeaderRow& row) {
+    return variableOfHeader(row.name) == variable && row.isHeldBy(form_.version);
+  });
+}
+
 void DrawingWriter::findSettings() {
   for (const HeaderVariable& variable : headerVariables()) {
     // Without its lights the model would be dark.
     if (form_.isBits && variable.name == std::wstring_view(L"DEFAULTLIGHTING")) continue;
-    const bool hasPlace = std::any_of(dxfHeaderRows().begin(), dxfHeaderRows().end(), [&](const DxfHeaderRow& row) {
-      return variableOfHeader(row.name) == variable.name && row.isHeldBy(form_.version);
-    });
     OdResBuf value;
     const OdString color = exactColor(headerColor(database_, findHeaderVariable(variable.name)));
-    if ((hasPlace && color.empty()) || !database_.headerVar(variable.name, value)) continue;
+    if ((color.empty() && hasPlace(variable.name)) || !database_.headerVar(variable.name, value)) continue;
     const OdString text = color.empty() ? settingText(value) : color;
     const bool isUsualView =
         variable.name == std::wstring_view(L"CVPORT") && value.integer() == 2 && database_.tilemode();
@@ -491,15 +504,20 @@ void DrawingWriter::findSettings() {
       settings_.push_back({variable.name, text, filer_.spareHandle()});
     }
   }
+  // What isn't told is as the current style has it.
+  const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle());
   for (int i = 0; i < int(Dim::kCount); ++i) {
-    const OdString color = exactDimensionColor(database_, Dim(i));
-    if (!color.empty()) settings_.push_back({dimensionVariable(Dim(i)).name, color, filer_.spareHandle()});
+    const wchar_t* name = dimensionVariable(Dim(i)).name;
+    OdString text = exactDimensionColor(database_, Dim(i));
+    OdResBuf value;
+    const bool isOther = style && database_.state().dimensionValues[size_t(i)] != style->value(Dim(i));
+    if (text.empty() && isOther && !hasPlace(name) && database_.headerVar(name, value)) text = settingText(value);
+    if (!text.empty()) settings_.push_back({name, text, filer_.spareHandle()});
   }
 }
 
 void DrawingWriter::objects() {
   begin("OBJECTS");
-  if (form_.isDxf) findSettings();
   const auto settingEntries = [this] {
     for (const Setting& setting : settings_) out_.text(3, setting.name), out_.handle(350, setting.handle);
   };

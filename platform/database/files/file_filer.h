@@ -71,7 +71,7 @@ class FileWriter final : public OdDbDxfFiler {
   void endGroups();        // of the class, with theirs; an embedded object may follow
   void endClass();         // with what they have behind it
   bool isHeld(int group);  // by the version
-  void keepBackground(int group, const OdResBuf& value);
+  void keepInData(int group, const OdResBuf& value);
 
   struct NewerGroup {
     int group;
@@ -89,7 +89,7 @@ class FileWriter final : public OdDbDxfFiler {
   bool inBraces_ = false;  // between 102 {… and 102 }
   bool isEntity_ = false;  // the object at hand
   LinesApart lines_;
-  OdResBufList background_;  // of a text, which the version lacks: each group with its value
+  OdResBufList kept_;        // of a background or dimension style, which the version lacks: each group with its value
   bool isEmbedded_ = false;  // the object inside the one at hand, which only holds these lines
   const ForeignGroups* foreign_ = nullptr;
   size_t nextForeign_ = 0;
