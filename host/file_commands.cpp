@@ -128,6 +128,9 @@ static void tellOfUnsavedWork(const KvApDocument* opened) {
     kvutPrintf(Text{7140001, L"\nUnsaved work on a drawing of this name lies in %s"}, fromUtf8(nativePath(copy)));
 }
 
+// Drawings that the user has opened or saved there himself, wherever that is.
+static std::set<OdString> chosenPlaces;
+
 static void openCommand() {
   OdString path;
   bool isTemplate = false;
@@ -136,6 +139,7 @@ static void openCommand() {
   path = drawingMeant(path);
   OdString warning;
   if (!isBegun(openDrawing(path, warning))) return;
+  chosenPlaces.insert(current()->fileName());
   tellOfReferences(isPersonAsked());
   tell(warning);
   tellOfUnsavedWork(current());
@@ -169,7 +173,6 @@ static bool isLeftOver(const OdString& path) { return UnsavedWork::current() && 
 
 // So does what a mail or archive program has opened, unless the user has chosen that very place. Scripts may work there
 // on purpose.
-static std::set<OdString> chosenPlaces;
 static bool hasNoPlace(const KvApDocument* document) {
   const OdString path = document->fileName();
   return path.empty() || isLeftOver(path) ||
@@ -277,6 +280,9 @@ static bool askNameAndSave(KvApDocument* document) {
   const OdString proposal = originOf(document).path;
   if (usesDialog()) {
     const bool isPlace = !proposal.empty() && !passesAway(placeOf(proposal));
+    if (!isPlace && !proposal.empty())
+      kvutPrintf(Text{0, L"\n%s lies among files that other programs remove. Choose a place where it stays."},
+                 shownPath(proposal));
     return chooseNameAndSave(document, isPlace ? proposal : document->title());
   }
   OdString path;

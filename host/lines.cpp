@@ -67,13 +67,25 @@ bool isName(AnswerEnd end, std::wstring_view line) {
   return end == AnswerEnd::kLine && !session().asksForDrawing && line.find_first_not_of(L"^C ") != line.npos;
 }
 
+// Esc at the end of a line counts behind a name, too: nothing follows that it could begin.
+size_t lengthBeforeEscapes(std::wstring_view line) {
+  const auto trimmed = [&](size_t length) { return line.substr(0, line.substr(0, length).find_last_not_of(L' ') + 1); };
+  size_t length = line.size();
+  for (std::wstring_view left = trimmed(length); left.ends_with(L"^C"); left = trimmed(length)) length = left.size() - 2;
+  return length;
+}
+
 size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) {
   const std::wstring_view line = text.substr(0, text.find(L'\n'));
-  if (isName(end, line)) return 0;
   const auto add = [&](Answer::Kind kind) -> Answer& {
     keys.emplace_back().kind = kind;
     return keys.back();
   };
+  if (isName(end, line)) {
+    const size_t length = lengthBeforeEscapes(line);
+    if (length < line.size()) keys.emplace_back().text = line.substr(0, line.substr(0, length).find_last_not_of(L' ') + 1);
+    return length < line.size() ? length : 0;
+  }
   size_t length = 0;
   if (line.starts_with(L"^C")) {
     add(Answer::kEscape);

@@ -29,7 +29,7 @@ const Text typingHelp{7134201,
                       LR"(What is typed:
   LINE 0,0 10,0      a blank ends an answer like Enter, except where the prompt takes text with blanks
   (empty line)       Enter; at the command prompt it repeats the last command
-  ^C                 Esc; more may follow on the line. In a text for the drawing only at its beginning, in a name never
+  ^C                 Esc; more may follow on the line. In a text for the drawing only at its beginning, in a name only at its end
   @5<30  10'6"  end 10,0   relative points, units and object snaps, as at any prompt
   from end 0,0 @5,2  a point through others; also m2p (halfway between two) and .x .yz (coordinates of one)
   {shift} 30,0       the answer is given with that key held; also {ctrl}, {alt}, {ctrl+shift}
