@@ -158,7 +158,8 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   }
   const OdRxClass* type = record.isA();
   const bool isShared = type == OdDbRegAppTableRecord::desc() || record.objectId() == from_->getLayerZeroId() ||
-                        (type == OdDbLayerTableRecord::desc() && equalNoCase(name, L"Defpoints")) ||
+                        (type == OdDbLayerTableRecord::desc() &&
+                         (equalNoCase(name, L"Defpoints") || equalNoCase(name, L"*ADSK_CONSTRAINTS"))) ||
                         record.objectId() == from_->getLinetypeByLayerId() ||
                         record.objectId() == from_->getLinetypeByBlockId() ||
                         record.objectId() == from_->getLinetypeContinuousId();

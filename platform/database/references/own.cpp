@@ -182,8 +182,8 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool isPlain = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   if (!record) return takeIntoDrawing(id);
   const OdString plain = record->getName();
-  const bool isSheet = symbol::isLayoutBlockName(plain);
-  if (const size_t unnamed = plain.find(L"|*"); isSheet || unnamed != plain.npos) {
+  const bool isBlock = castTo<OdDbBlockTableRecord>(record.get()), isSheet = symbol::isLayoutBlockName(plain);
+  if (const size_t unnamed = plain.find(L"|*"); isBlock && (isSheet || unnamed != plain.npos)) {
     const OdString start = isSheet ? OdString(L"*Paper_Space") : plain.substr(unnamed + 1, 2);
     while (record->setName(formatText(L"%s%d", start, ++last[start])) == eDuplicateKey) {
     }
