@@ -458,9 +458,17 @@ void DrawingReader::addNewerGroups() {
   if (end == items_.end()) return;
   const auto data = std::ranges::find_if(items_, isExtended);
   itemsWithMore_.assign(items_.begin(), data);
+  bool isSameColor = true;  // another program may have chosen another one since: it knows the nearest index alone
   for (auto at = begin + 2; at + 1 < end; at += 2) {
+    const int group = at->kind == DxfItem::kInteger ? int(at->integer) : 0;
+    if (group == 420) {
+      const auto rgb = uint32_t(at[1].integer);
+      const OdCmEntityColor exact(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+      isSameColor = exact.colorIndex() == std::abs(integerOf(items_, 62));
+    }
+    if ((group == 420 || group == 430) && !isSameColor) continue;
     itemsWithMore_.push_back(at[1]);
-    itemsWithMore_.back().group = at->kind == DxfItem::kInteger ? int(at->integer) : 0;
+    itemsWithMore_.back().group = group;
   }
   if (begin[-1].group == 1001) --begin;  // the application has nothing else
   itemsWithMore_.insert(itemsWithMore_.end(), data, begin);

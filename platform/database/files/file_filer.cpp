@@ -211,7 +211,8 @@ void FileWriter::writeHandle(int group, OdDbHandle value) {
 
 void FileWriter::writeObjectId(int group, OdDbObjectId value) {
   if (isHeld(group)) return out_.handle(group, uint64_t(value.handle()));
-  if (class_ == L"AcDbDimStyleTableRecord")
+  const bool isNamed = form_.isOldest() && group >= 342 && group <= 344;  // an arrowhead, in a group of its own
+  if (class_ == L"AcDbDimStyleTableRecord" && !isNamed)
     keepInData(group, {1000, nameOfObject(value)});  // in the oldest version blocks have no handles
   else if (!form_.isOldest())
     keepInData(group, {1005, value.handle().ascii()});
