@@ -330,9 +330,7 @@ OdString saveMeanwhile() {
 // By the whole path: another one may be called the same, and lie before it.
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
   const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
-  const OdString lost = document->fileName().empty() ? OdString() : lostInFile(document, document->fileName(), {});
   return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
-                 (lost.empty() ? lost : formatText(Text{0, L"\nThat file's %s."}, lost)) +
                  OdString(Text{0, L"\nWhat you don't save is lost."}),
              MB_YESNOCANCEL, {L"Save", L"Don't save"});
 }
@@ -356,11 +354,10 @@ static bool mayClose(KvApDocument* document, int answer = 0) {
   if (!save(document)) return false;
   if (!isChanged(document)) return tellAtLast(document);
   // What the file can't hold of it would be gone with the drawing.
-  const OdString open = formatText(Text{0, L"%s stays open, since %s. SAVEAS keeps all of it in another file."},
-                                   document->title(), lostInFile(document, document->fileName(), {}));
-  kvutPrintf(L"\n%s", open);
-  if (screen()) KvUiMessageBox(nullptr, open.c_str(), MB_ICONINFORMATION);
-  return false;
+  const OdString lost = formatText(Text{0, L"%s is saved, but %s. When it closes that is lost."}, document->title(),
+                                   lostInFile(document, document->fileName(), {}));
+  if (!screen()) return kvutPrintf(L"\n%s", lost), false;
+  return ask(lost, MB_YESNO, {L"Close", L"Keep open"}) == IDYES;
 }
 
 static void closeCommand() {
