@@ -27,13 +27,15 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdString path = joinPath(folder, fileName(name));
   const std::vector<uint8_t> thumbnail = drawing.thumbnailBitmap();
   setThumbnailFromView(drawing, [](const NamedFile&) { return false; });  // of what the mail holds
-  // A DXF file keeps its version as long as that holds all of the drawing.
+  // A DXF file goes as it was saved, and with later changes in its version as long as that holds them.
   const int stored = drawing.originalFileVersion();
   const auto own = stored == OdDb::kShared ? OdDb::k2018 : OdDb::DwgVersion(stored);
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
-  const OdDb::DwgVersion version = isDxf ? versionToHold(drawing, own).number : OdDb::kShared;
+  const bool isSaved = !hasUnsavedChanges(drawing.getFilename());
+  const OdDb::DwgVersion version = !isDxf ? OdDb::kShared : isSaved ? own : versionToHold(drawing, own).number;
   if (isDxf && version != own)
-    kvutPrintf(Text{0, L"\n%s is of version 2018 now: %s has no place for all of it (%s)."}, fileName(path), nameOfDxfVersion(own), lostInVersion(drawing, own));
+    kvutPrintf(Text{0, L"\nThe file in the mail is of version 2018: %s has no place for all of it (%s)."},
+               nameOfDxfVersion(own), lostInVersion(drawing, own));
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, version, leftOut);
