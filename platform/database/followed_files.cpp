@@ -500,7 +500,10 @@ static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing)
 
 // Another file may have the same name there. Where a copy lies a mere name stays, and so do paths that lead nowhere.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
-    : drawing_(drawing), before_(drawing.getFilename()), remembered_(rememberedFiles(drawing)) {
+    : drawing_(drawing),
+      before_(drawing.getFilename()),
+      version_(drawing.originalFileVersion()),
+      remembered_(rememberedFiles(drawing)) {
   std::vector<std::pair<PathIn, OdString>> files;
   const auto note = [&](const PathIn& place) {
     const OdString stored = storedPath(place);
@@ -552,6 +555,7 @@ MovedDrawing::~MovedDrawing() {
     drawing_.state().formerFolders.push_back(folder);
   if (isKept_) return;
   drawing_.setFilename(before_);
+  drawing_.setOriginalFile(drawing_.originalFileName(), version_);
   setRemembered(drawing_, remembered_);
   for (const auto& [place, path] : paths_ | std::views::reverse) storeForGood(drawing_, place, path);
 }

@@ -70,8 +70,8 @@ struct NamedFont {
 bool isSameFont(const NamedFont& there, const NamedFont& coming);
 bool namesSameFont(const OdDbTextStyleTableRecord& there, const OdDbTextStyleTableRecord& coming);
 
-// A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own file
-// and the paths are put back.
+// A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own
+// file, the version of that and the paths are put back, whatever has ended the way there.
 class MovedDrawing {
  public:
   MovedDrawing(OdDbDatabase& drawing, const OdString& path);
@@ -82,6 +82,7 @@ class MovedDrawing {
  private:
   OdDbDatabase& drawing_;
   const OdString before_;
+  const int version_;
   std::vector<std::pair<PathIn, OdString>> paths_;  // as they were
   std::vector<PathIn> missing_;
   OdString remembered_;

@@ -281,6 +281,21 @@ TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
   EXPECT_TRUE(isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), pathOf(L"palace\\parts\\part.dwg")));
 }
 
+// Its user goes on in the same file, which stays of the same version.
+TEST(MovedDrawing, StaysWhatItWasWhereMemoryEndsOnTheWay) {
+  const OdString own = temporaryFolder() + L"plan.dxf";
+  OdDbDatabase plan;
+  plan.setFilename(own), plan.setOriginalFile(own, OdDb::k2018);
+  try {
+    const MovedDrawing moved(plan, temporaryFolder() + L"his.dxf");
+    plan.setOriginalFile(own, OdDb::kR12);
+    throw std::bad_alloc();
+  } catch (const std::bad_alloc&) {
+  }
+  EXPECT_EQ(plan.getFilename(), own);
+  EXPECT_EQ(plan.originalFileVersion(), OdDb::k2018);
+}
+
 TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
   const File part(L"moved-part");
   OdDbDatabase drawing;
