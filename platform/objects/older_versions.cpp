@@ -219,8 +219,13 @@ std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& pat
 
 FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   const OdString lost = lostInVersion(drawing, own);
-  const OdString lostAnyhow = lost.empty() ? OdString() : lostInVersion(drawing, OdDb::k2018);
-  return lost == lostAnyhow ? FittingVersion{own, lost} : FittingVersion{OdDb::k2018, lostAnyhow};
+  if (lost.empty()) return {own, lost};
+  // Bodies that can't be read stand in the version that they came in, and in no newer one.
+  OdDbObjectIdArray here, there;
+  countLeftOut(drawing, own, &here), countLeftOut(drawing, OdDb::k2018, &there);
+  const bool holdsMore = std::ranges::any_of(there, [&](OdDbObjectId id) { return !here.contains(id); });
+  const OdString lostAnyhow = lostInVersion(drawing, OdDb::k2018);
+  return holdsMore || lost == lostAnyhow ? FittingVersion{own, lost} : FittingVersion{OdDb::k2018, lostAnyhow};
 }
 
 void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
