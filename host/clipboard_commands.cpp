@@ -306,9 +306,15 @@ void leaveCut() {
   if (screen()->holdsObjects() && copied().isNowhereElse) writeFile(leftCopy(), toldToOthers());
 }
 
+// Once: it may have been cut to be rid of it.
 void tellOfCut() {
-  if (screen() && fileExists(leftCopy()))
-    kvutPrintf(Text{0, L"\nWhat was cut last has not been pasted yet. PASTECLIP does it."});
+  FileStatus left;
+  if (!screen() || !fileStatus(leftCopy(), left)) return;
+  const ProfileKey profile = currentProfile();
+  constexpr wchar_t told[] = L"ToldOfCut";
+  if (profile.integer(told) == left.modifiedNanoseconds) return;
+  profile.setInteger(told, left.modifiedNanoseconds);
+  kvutPrintf(Text{0, L"\nWhat was cut last has not been pasted yet. PASTECLIP does it."});
 }
 
 void addClipboardCommands() {

@@ -93,6 +93,9 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     return changes.objects | (changes.variables.empty() && changes.otherSteps.empty() ? 0 : kVariablesChanged);
   }
   uint64_t countOf(const OdDbDatabase* drawing) { return changes_[drawing].count; }
+  void noteUnsaved(const OdDbDatabase* drawing) {  // whatever is undone
+    changes_[drawing].objects = kObjectsChanged, changes_[drawing].savedPlaces.clear();
+  }
   void forget(const OdDbDatabase* drawing) {
     Changes& changes = changes_[drawing];
     changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear();
@@ -564,7 +567,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (screen() && isSameFile && !lost.empty() && version < own)
     return formatText(Text{0, L"%s is this drawing itself, and version %s cannot hold %s. Give the copy another name."},
                       fileName(path), nameOfDxfVersion(version), lost);
-  const bool wasChanged = isChanged(document);
+  const bool isRescued = isLeftUnsaved(document->fileName()), wasChanged = isRescued || isChanged(document);
   if (const auto known = files().find(drawing); isSameFile && known != files().end()) {
     if (known->second.file->isGone()) {
       kvutPrintf(Text{0, L"\n%s was moved or deleted since it was opened."}, document->title());
@@ -592,10 +595,12 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.isVersionChosen = !form.version.empty() || (isSameFile && known.isVersionChosen);
   // What the file can't hold may be nowhere else. Scripts go on as they did.
-  const bool isWhole = lost.empty() || (!leftOut && !screen());
+  const bool isWhole = lost.empty() || (!leftOut && !screen() && !isRescued);
   if (isWhole || !wasChanged) {
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
+  } else if (isRescued) {
+    ChangeRecord::instance().noteUnsaved(drawing);
   }
   // It is saved by now, also where there is no memory to tell more of it.
   if (isDxf(path) && form.version.empty() && version != own)

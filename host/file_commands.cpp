@@ -23,6 +23,7 @@
 #include "host_commands.h"
 #include "lines.h"
 #include "long_waits.h"
+#include "services/array_editing.h"
 #include "services/folders.h"
 #include "unsaved_work.h"
 #include "windows/choice_box.h"
@@ -196,7 +197,9 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   const OdString now = shownPath(file);
   kvutPrintf(savedAs, now);
   tellLinkedPlace(file);
-  if (lacking.empty() && !wasReadInPart && isLeftOver(before) && !isSamePath(before, now))
+  if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
+    kvutPrintf(Text{0, L"\nAn array is being edited: ARRAYCLOSE takes that into it, before the drawing is closed."});
+  if (!isChanged(document) && !wasReadInPart && isLeftOver(before) && !isSamePath(before, now))
     UnsavedWork::removeLeftOver(before);
   tell(lacking);
   kvutPrintf(L"%s", simplerSinceTold(document, !isSamePath(before, now)));

@@ -301,6 +301,8 @@ OdResult OdDbViewport::setNonRectClipEntityId(OdDbObjectId id) {
   return eOk;
 }
 
+OdResult OdDbViewport::setNonRectClipOn() { return change(clipOn_, true); }
+
 void OdDbViewport::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
   if (clipEntity_ == notifier->objectId()) followUpLater(objectId());
@@ -318,21 +320,22 @@ static void bringBack(OdDbObjectId erased, OdDbObjectId layer) {
   if (!outline->layerId().isResident()) outline->setLayer(layer, true, true);
 }
 
+static bool isFramedBy(const OdDbViewport& viewport, const OdGeExtents3d& box) {
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  const OdGeTol near(1e-9 * (viewport.width() + viewport.height()));
+  const OdGePoint3d center = viewport.centerPoint();
+  return OdGePoint2d(box.center().x, box.center().y).isEqualTo({center.x, center.y}, near) &&
+         OdGePoint2d(size.x, size.y).isEqualTo({viewport.width(), viewport.height()}, near);
+}
+
 void OdDbViewport::followUp() {
   if (database()->activeViewportId() != objectId()) minimize();
   if (clipOn_ && clipEntity_.isErased()) bringBack(clipEntity_, layerId());
   const auto outline = open<OdDbEntity>(clipEntity_);
   OdGeExtents3d box;
-  if (!outline || outline->getGeomExtents(box) != eOk || isFramedBy(box)) return;
+  if (!outline || outline->getGeomExtents(box) != eOk || isFramedBy(*this, box)) return;
   const OdGeVector3d size = box.maxPoint - box.minPoint;
   reframe({box.center().x, box.center().y, center_.z}, size.x, size.y);
-}
-
-bool OdDbViewport::isFramedBy(const OdGeExtents3d& box) const {
-  const OdGeVector3d size = box.maxPoint - box.minPoint;
-  const OdGeTol near(1e-9 * (width_ + height_));
-  return OdGePoint2d(box.center().x, box.center().y).isEqualTo({center_.x, center_.y}, near) &&
-         OdGePoint2d(size.x, size.y).isEqualTo({width_, height_}, near);
 }
 
 // The record of another drawing, or the one that is called the same here.
@@ -374,7 +377,7 @@ static void completeLinks(OdDbDatabase* drawing) {
       OdGeExtents3d box;
       if (!clip) continue;
       if (clip->blockId() != block ||
-          (!viewport->isNonRectClipOn() && (clip->getGeomExtents(box) || !viewport->isFramedBy(box)))) {
+          (!viewport->isNonRectClipOn() && (clip->getGeomExtents(box) || !isFramedBy(*viewport, box)))) {
         open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setNonRectClipEntityId({});
       } else if (!clip->hasPersistentReactor(id)) {
         open<OdDbEntity>(clip->objectId(), OdDb::kForWrite, kOpenOnLockedLayer)->addPersistentReactor(id);

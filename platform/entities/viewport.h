@@ -98,9 +98,8 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdDbObjectId nonRectClipEntityId() const { return clipEntity_; }
   OdResult setNonRectClipEntityId(OdDbObjectId id);
   bool isNonRectClipOn() const { return clipOn_ && clipEntity_.isResident(); }
-  OdResult setNonRectClipOn() { return change(clipOn_, true); }
+  OdResult setNonRectClipOn();
   OdResult setNonRectClipOff() { return change(clipOn_, false); }
-  bool isFramedBy(const OdGeExtents3d& box) const;
 
   // How it shows it.
   const Settings& settings() const { return settings_; }

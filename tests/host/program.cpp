@@ -512,6 +512,19 @@ TEST(Program, TellsOfUnsavedWorkOnTheDrawingThatIsOpened) {
   EXPECT_TRUE(terminal.hear(("lies in " + unsaved + "/plan (2).dwg").c_str())) << terminal.said;
 }
 
+TEST(Program, KeepsUnsavedWorkThatAnOldVersionCannotHold) {
+  const Folder folder;
+  const std::string copy = folder.path + "/unsaved/plan.dwg", old = folder.path + "/old.dxf";
+  fs::create_directories(folder.path + "/unsaved");
+  std::ofstream(folder.path + "/curve") << "SPLINE 0,0 10,10 20,0\n\n\n\n";
+  ASSERT_EQ(run(folder, "--script curve --save unsaved/plan.dwg").errors, "");
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "OPEN " + copy + "\r"}, {"Command:", "SAVEAS V\r"}, {"Version", "R12\r" + old + "\r"}});
+  EXPECT_TRUE(terminal.hear("Saved as") && terminal.hear("Command:") && fs::exists(copy)) << terminal.said;
+  terminal.type("CLOSE\r");
+  EXPECT_TRUE(terminal.hear("Save changes")) << terminal.said;
+}
+
 // Blocks that lie in one another, say: some of their insertions are left out, and are nowhere else.
 TEST(Program, KeepsUnsavedWorkThatCannotBeReadWhole) {
   const Folder folder;
