@@ -67,25 +67,13 @@ bool isName(AnswerEnd end, std::wstring_view line) {
   return end == AnswerEnd::kLine && !session().asksForDrawing && line.find_first_not_of(L"^C ") != line.npos;
 }
 
-// Esc at the end of a line counts behind a name, too: nothing follows that it could begin.
-size_t lengthBeforeEscapes(std::wstring_view line) {
-  const auto trimmed = [&](size_t length) { return line.substr(0, line.substr(0, length).find_last_not_of(L' ') + 1); };
-  size_t length = line.size();
-  for (std::wstring_view left = trimmed(length); left.ends_with(L"^C"); left = trimmed(length)) length = left.size() - 2;
-  return length;
-}
-
 size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) {
   const std::wstring_view line = text.substr(0, text.find(L'\n'));
   const auto add = [&](Answer::Kind kind) -> Answer& {
     keys.emplace_back().kind = kind;
     return keys.back();
   };
-  if (isName(end, line)) {
-    const size_t length = lengthBeforeEscapes(line);
-    if (length < line.size()) keys.emplace_back().text = line.substr(0, line.substr(0, length).find_last_not_of(L' ') + 1);
-    return length < line.size() ? length : 0;
-  }
+  if (isName(end, line)) return 0;
   size_t length = 0;
   if (line.starts_with(L"^C")) {
     add(Answer::kEscape);
@@ -106,8 +94,17 @@ size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) 
   return length == line.size() ? length + 1 : length;  // nothing is left that the end of the line would end
 }
 
+// Esc at the end of a line counts behind a name or a text, too, unless all of the line is that text: nothing follows that
+// it could begin.
 void typeLine(InputQueue& queue, std::wstring_view line) {
-  queue.typeLine(line, keysAt);
+  int escapes = 0;
+  for (size_t end; !asksForText(queue); line = line.substr(0, end - 1), ++escapes) {
+    end = line.find_last_not_of(L' ');
+    if (end == line.npos || end < 1 || line.substr(end - 1, 2) != L"^C") break;
+  }
+  if (escapes && line.ends_with(L' ')) line.remove_suffix(1);
+  if (!line.empty() || !escapes) queue.typeLine(OdString(line) + (escapes ? L"" : L"\n"), keysAt);
+  for (; escapes; --escapes) queue.escape();
   for (size_t at = line.find(L'{'); at != line.npos; at = line.find(L'{', at + 1)) {
     if (markAt(line.substr(at)).keys) return queue.hold(kNoKeys);
   }

@@ -16,7 +16,6 @@ void InputQueue::type(std::wstring_view characters) {
 void InputQueue::typeLine(std::wstring_view line, KeysAt keysAt) {
   ++received_;
   typeInto(items_, line, keysAt);
-  typeInto(items_, L"\n", keysAt);
 }
 
 void InputQueue::paste(std::wstring_view characters, bool isOfCommand) {
@@ -177,6 +176,11 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     size_t length = text.npos;
     if (isExpression) length = endOfExpressions(mayGoOn ? text : text.substr(0, text.find(L'\n') + 1));
     if (length == text.npos && !mayGoOn) length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n");
+    const auto isKey = [&](size_t at) { return item.keysAt(text.substr(at), end, keys) > 0; };
+    size_t key = item.keysAt && end == AnswerEnd::kBlank && !isExpression ? 1 : text.npos;
+    while (key < std::min(length, text.size()) && !isKey(key)) ++key;
+    const bool endsAtKey = key < std::min(length, text.size());
+    if (endsAtKey) length = key;
     if (length == text.npos && last) return {};
     if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
     Answer answer;
@@ -184,7 +188,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     answer.isPasted = item.isPasted != Item::kNo;
     answer.isLiteral = item.isPasted == Item::kForCommand;
     endedAtBlank_ = length < text.size() && text[length] != L'\n';
-    item.drop(length == text.npos ? length : length + 1);
+    item.drop(length == text.npos || endsAtKey ? length : length + 1);
     if (item.rest().empty()) items.pop_front();
     return answer;
   }

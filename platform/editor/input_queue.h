@@ -48,8 +48,9 @@ class InputQueue {
  public:
   // As typed at the keyboard: "LINE 0,0 10,0\n". Blanks and line ends are Enter, except where a prompt takes blanks.
   void type(std::wstring_view characters);
-  // Lines of a script may name keys and clicks. These count where an answer begins and nowhere else: a file may be
-  // called like them. `keysAt` tells how much of the text names keys, and which.
+  // Lines of a script may name keys and clicks, also right behind an answer that a blank would end. Where the whole line
+  // is one they count at its beginning alone: a file may be called like them. `keysAt` tells how much of the text names
+  // keys, and which.
   using KeysAt = size_t (*)(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys);
   void typeLine(std::wstring_view line, KeysAt keysAt);
   // As typed, but what is pasted into a question never leaves its command, and Esc drops the rest.
