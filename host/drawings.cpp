@@ -62,6 +62,7 @@ struct KnownFile {
   SeenFile seen;                 // this one; in work that a crash left: what the drawing that it is of held then
   bool isDamaged = false;        // more may lie in it than could be read
   bool isVersionChosen = false;  // by the user
+  bool isPart = false;           // of work that no other file may hold
   bool isFromOthers = false;
   OdString simpler = {};  // what of it becomes so for them, as it was told last
   Origin left = {};       // of work that a crash left: another window may save it, and its note is gone then
@@ -93,9 +94,6 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     return changes.objects | (changes.variables.empty() && changes.otherSteps.empty() ? 0 : kVariablesChanged);
   }
   uint64_t countOf(const OdDbDatabase* drawing) { return changes_[drawing].count; }
-  void noteUnsaved(const OdDbDatabase* drawing) {  // whatever is undone
-    changes_[drawing].objects = kObjectsChanged, changes_[drawing].savedPlaces.clear();
-  }
   void forget(const OdDbDatabase* drawing) {
     Changes& changes = changes_[drawing];
     changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear();
@@ -495,6 +493,11 @@ OdString lostInFile(const KvApDocument* document, const OdString& name, const Fi
                       : formatText(Text{7134018, L"version %s cannot hold %s"}, nameOfDxfVersion(version), lost);
 }
 
+OdString lostOnClosing(const KvApDocument* document) {
+  const auto known = files().find(document->database());
+  return known != files().end() && known->second.isPart ? lostInFile(document, document->fileName(), {}) : OdString();
+}
+
 bool isReadInPart(const KvApDocument* document) {
   const auto known = files().find(document->database());
   return known != files().end() && known->second.isDamaged;
@@ -567,7 +570,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (screen() && isSameFile && !lost.empty() && version < own)
     return formatText(Text{0, L"%s is this drawing itself, and version %s cannot hold %s. Give the copy another name."},
                       fileName(path), nameOfDxfVersion(version), lost);
-  const bool isRescued = isLeftUnsaved(document->fileName()), wasChanged = isRescued || isChanged(document);
+  const bool isRescued = isLeftUnsaved(document->fileName()),
+             wasUnsaved = isRescued || isChanged(document) || !lostOnClosing(document).empty();
   if (const auto known = files().find(drawing); isSameFile && known != files().end()) {
     if (known->second.file->isGone()) {
       kvutPrintf(Text{0, L"\n%s was moved or deleted since it was opened."}, document->title());
@@ -594,14 +598,10 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
   known.isVersionChosen = !form.version.empty() || (isSameFile && known.isVersionChosen);
-  // What the file can't hold may be nowhere else. Scripts go on as they did.
-  const bool isWhole = lost.empty() || (!leftOut && !screen() && !isRescued);
-  if (isWhole || !wasChanged) {
-    ChangeRecord::instance().forget(drawing);
-    if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
-  } else if (isRescued) {
-    ChangeRecord::instance().noteUnsaved(drawing);
-  }
+  // Scripts know what they give up, but for what is missing as a whole.
+  known.isPart = wasUnsaved && (screen() || isRescued ? !lost.empty() : leftOut && isDxf(path));
+  ChangeRecord::instance().forget(drawing);
+  if (UnsavedWork* work = UnsavedWork::current(); work && !known.isPart) work->forget(drawing);
   // It is saved by now, also where there is no memory to tell more of it.
   if (isDxf(path) && form.version.empty() && version != own)
     kvutPrintf(Text{0, L"\n%s is of version 2018 now: %s has no place for all of it (%s)."}, fileName(path),

@@ -31,6 +31,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& path, const FileFor
 OdString dangerOfSaving(KvApDocument* document, const OdString& path, const FileForm& form = {});
 // "version R12 cannot hold the sheet Second", before anything is written; empty when nothing would get lost.
 OdString lostInFile(const KvApDocument* document, const OdString& path, const FileForm& form);
+// The same of a drawing that was saved so, and that no other file may hold as a whole.
+OdString lostOnClosing(const KvApDocument* document);
 std::vector<OdString> versionsOfFiles();              // of DXF files: 2018, 2013 … R12
 OdString usualVersion(const KvApDocument* document);  // of its DXF files
 OdString withUsualExtension(const KvApDocument* document, const OdString& path, const FileForm& form = {});
