@@ -1,5 +1,6 @@
 // Drawings shown inside others.
 #include "database/external_references.h"
+#include "database/nesting.h"
 
 #include <gtest/gtest.h>
 
@@ -143,6 +144,23 @@ TEST(ExternalReferences, BecomeOrdinaryBlocks) {
     EXPECT_FALSE(open<OdDbBlockTableRecord>(id)->isFromExternalReference());
     EXPECT_EQ(OdDbXRefMan::bind(id, insert), eNotApplicable);
   }
+}
+
+// The next day the middle of them would be gone.
+TEST(ExternalReferences, StayWhereBlocksWouldLieTooDeep) {
+  const OdString path = temporaryFolder() + L"deep.dwg";
+  OdDbDatabase part, host;
+  OdDbObjectId inner = findOrMakeBlock(L"0", &part, [](OdDbBlockTableRecord&) {});
+  for (int i = 1; i < mostLevels; ++i)
+    inner = findOrMakeBlock(formatText(L"%d", i), &part, [&](OdDbBlockTableRecord& block) {
+      block.appendOdDbEntity(std::make_unique<OdDbBlockReference>(OdGePoint3d(), inner));
+    });
+  add(part, std::make_unique<OdDbBlockReference>(OdGePoint3d(), inner));
+  ASSERT_EQ(part.saveAs(path, false, OdDb::k2018), eOk);
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, path, L"Part", false, id), eOk);
+  for (bool insert : {false, true}) EXPECT_EQ(OdDbXRefMan::bind(id, insert), eNotApplicable);
+  removeFile(path);
 }
 
 TEST(ExternalReferences, BecomeOrdinaryWhateverTheLengthOfTheirNames) {
