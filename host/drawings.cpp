@@ -450,7 +450,8 @@ OdString withUsualExtension(const KvApDocument* document, const OdString& name, 
   const bool isDxfFile = isLikeDrawing ? document && isDxf(document->fileName()) : !form.version.empty();
   const OdString extension = fileExtension(name).lower();  // "Plan 12.03.2026" has none
   const bool isWhole = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
-  return isWhole ? name : OdString(name + (isDxfFile ? L".dxf" : L".dwg"));
+  const OdString plain = OdString(name).trimRight(L".");
+  return isWhole || fileName(plain).empty() ? name : OdString(plain + (isDxfFile ? L".dxf" : L".dwg"));
 }
 
 OdString problemWithDrawingName(const OdString& name) {

@@ -8,7 +8,7 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer);
 // An answer in brackets, or !name, becomes its value. False when there is none: the prompt is asked again. For a name
 // or another text it may only compute: files of others may be called like a command.
 bool evaluateAnswer(Answer& answer, bool isForText = false);
-bool givesText(const OdString& answer);  // "(strcat …)" or a variable that has a value, but not "(old) walls"
+bool givesText(const OdString& answer);  // "(strcat …)" or !name, but not "(old) walls"
 // As runCommand, for (command …). One that stays open goes on with the answers of the next such call, or of the user.
 HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, bool staysOpen);
 void echoAnswer(Answer& answer);  // once

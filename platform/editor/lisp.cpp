@@ -319,8 +319,7 @@ static bool isLispFunction(const OdString& name) {
 
 bool givesText(const OdString& answer) {
   const OdString text = answer.starts_with(L'!') ? answer.mid(1) : answer;
-  OdResBufList value;
-  if (!text.starts_with(L'(')) return text != answer && kvedGetSym(text, value) == RTNORM;
+  if (!text.starts_with(L'(')) return text != answer;
   const size_t start = std::min(text.find_first_not_of(L" \t", 1), text.size());
   const OdString name(text.substr(start, text.find_first_of(L" \t()'\"", start) - start));
   return text.ends_with(L')') && isLispFunction(name) && !changesThings(name);

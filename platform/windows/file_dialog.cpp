@@ -324,28 +324,26 @@ void CKvUiNavDialog::followExtension(const OdString& typed) {
   if (other != filters.end()) filter_ = int(other - filters.begin());
 }
 
-// The full path of what was typed, with an extension of the filter when it has none: of a file that is there, or the
-// first.
+// The full path of what was typed. An extension is one that a file of these types has: "Plan 12.03.2026" has none, and
+// gets that of a file which is there, or the first.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
-  const OdString path = absolutePath(joinPath(folder_, typed));
+  const OdString path = absolutePath(joinPath(folder_, typed)), own = fileExtension(path);
   if (folderOnly_ || folderExists(path) || (!creating_ && fileExists(path))) return path;
-  OdString extension = extension_;
+  const auto has = [&](const CNavFilter& filter) {
+    return takes(filter.patterns, own) || takes(filter.patterns, L".*");
+  };
+  const bool isOfType =
+      anyExtension_ ? std::ranges::any_of(filters, has) : filters.empty() || has(filters[size_t(filter_)]);
+  if (!own.empty() && isOfType) return path;
   const std::vector<OdString> patterns =
       filters.empty() ? std::vector<OdString>() : split(filters[size_t(filter_)].patterns);
-  if (!patterns.empty()) extension = fileExtension(patterns[0]);
+  const OdString extension = patterns.empty() ? extension_ : fileExtension(patterns[0]);
   if (extension.empty() || extension == L".*") return path;
-  if (fileExtension(path).empty()) {
-    for (const OdString& pattern : creating_ ? std::vector<OdString>() : patterns) {
-      if (const OdString there = withExtension(path, fileExtension(pattern)); fileExists(there)) return there;
-    }
-    return withExtension(path, extension);
-  }
-  const auto allowed = [&](const OdString& pattern) {
-    return equalNoCase(fileExtension(pattern), fileExtension(path)) || fileExtension(pattern) == L".*";
-  };
-  if (anyExtension_ || !creating_ || patterns.empty() || std::any_of(patterns.begin(), patterns.end(), allowed))
-    return path;
-  return path + (extension[0] == L'.' ? extension : L"." + extension);
+  const OdString name = OdString(path).trimRight(L".");
+  for (const OdString& pattern : creating_ ? std::vector<OdString>() : patterns)
+    if (const OdString there = name + fileExtension(pattern); fileExists(there)) return there;
+  if (!creating_ && !own.empty()) return path;
+  return name + (extension[0] == L'.' ? L"" : L".") + extension;
 }
 
 bool CKvUiNavDialog::accepts(const OdString& path) {
