@@ -199,7 +199,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   tellLinkedPlace(file);
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
     kvutPrintf(Text{0, L"\nAn array is being edited: ARRAYCLOSE takes that into it, before the drawing is closed."});
-  if (lostOnClosing(document).empty() && !wasReadInPart && isLeftOver(before) && !isSamePath(before, now))
+  if (!wasReadInPart && isLeftOver(before) && !isSamePath(before, now) && lostOnClosing(document).empty())
     UnsavedWork::removeLeftOver(before);
   tell(lacking);
   kvutPrintf(L"%s", simplerSinceTold(document, !isSamePath(before, now)));

@@ -68,6 +68,7 @@ bool isName(AnswerEnd end, std::wstring_view line) {
 }
 
 size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) {
+  if (!text.starts_with(L'^') && !text.starts_with(L'{')) return 0;  // it is asked at each sign of a long line
   const std::wstring_view line = text.substr(0, text.find(L'\n'));
   const auto add = [&](Answer::Kind kind) -> Answer& {
     keys.emplace_back().kind = kind;
@@ -94,8 +95,8 @@ size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) 
   return length == line.size() ? length + 1 : length;  // nothing is left that the end of the line would end
 }
 
-// Esc at the end of a line counts behind a name or a text, too, unless all of the line is that text: nothing follows that
-// it could begin.
+// Esc at the end of a line counts behind a name or a text, too, unless all of the line is that text: nothing follows
+// that it could begin.
 void typeLine(InputQueue& queue, std::wstring_view line) {
   int escapes = 0;
   for (size_t end; !asksForText(queue); line = line.substr(0, end - 1), ++escapes) {

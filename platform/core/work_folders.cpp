@@ -7,7 +7,6 @@
 #include <sys/vfs.h>
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <fstream>
 #include <sstream>
@@ -70,10 +69,10 @@ static bool isTop(const fs::path& folder) {
 bool passesAway(const fs::path& file) {
   const char *given = std::getenv("HOME"), *own = std::getenv("XDG_CACHE_HOME");
   const fs::path kept = own && *own ? fs::path(own) : fs::path(given ? given : "") / ".cache";
-  return std::ranges::any_of(std::array{temporaryFiles(), realPath(kept)}, [&](const fs::path& folder) {
-    const auto end = std::mismatch(folder.begin(), folder.end(), file.begin(), file.end()).first;
-    return !folder.empty() && end == folder.end();
-  });
+  const auto holdsIt = [&](const fs::path& folder) {
+    return !folder.empty() && isBelow(visiblePath(file.native()), visiblePath(folder.native()));
+  };
+  return holdsIt(temporaryFiles()) || holdsIt(realPath(kept));
 }
 
 // Programs put what they open for a moment into one folder among the temporary files, and people all they have on a

@@ -222,8 +222,9 @@ FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   if (lost.empty()) return {own, lost};
   // Bodies that can't be read stand in the version that they came in, and in no newer one.
   OdDbObjectIdArray here, there;
-  countLeftOut(drawing, own, &here), countLeftOut(drawing, OdDb::k2018, &there);
-  const bool holdsMore = std::ranges::any_of(there, [&](OdDbObjectId id) { return !here.contains(id); });
+  if (countLeftOut(drawing, OdDb::k2018, &there)) countLeftOut(drawing, own, &here);
+  const std::set<OdDbObjectId> missing(here.begin(), here.end());
+  const bool holdsMore = std::ranges::any_of(there, [&](OdDbObjectId id) { return !missing.contains(id); });
   const OdString lostAnyhow = lostInVersion(drawing, OdDb::k2018);
   return holdsMore || lost == lostAnyhow ? FittingVersion{own, lost} : FittingVersion{OdDb::k2018, lostAnyhow};
 }

@@ -485,9 +485,11 @@ void makeNamedPartsOwn(const OdDbDatabase& drawing) {
       if (open<OdDbSymbolTableRecord>(id)->isDependent() && !(block && block->isFromExternalReference()))
         parts.append(id);
     }
+  if (parts.isEmpty()) return;
   OdDbObjectIdArray unused = parts;
-  if (!parts.isEmpty()) drawing.purge(unused);
+  drawing.purge(unused);
+  const std::unordered_set<OdDbObjectId> others(unused.begin(), unused.end());
   LastNumbers last;
   for (OdDbObjectId id : parts)
-    if (std::ranges::find(unused, id) == unused.end()) makeOwn(id, last);
+    if (!others.contains(id)) makeOwn(id, last);
 }
