@@ -282,6 +282,22 @@ OdResult mark(OdDbObject* object, bool on) {
       {{1001, annotativeData}, {1000, L"AnnotativeData"}, {1002, L"{"}, {1070, 1}, {1070, on ? 1 : 0}, {1002, L"}"}});
 }
 
+void removeAllScales(OdDbEntity& entity) {
+  entity.assertWriteEnabled();
+  if (entity.xData(annotativeData).size()) setMark(&entity, {{1001, annotativeData}});
+  if (const auto dictionary = open<OdDbDictionary>(entity.extensionDictionary(), OdDb::kForWrite))
+    dictionary->eraseAt(managerKey);
+  entity.releaseExtensionDictionary();
+}
+
+// Attributes grow and move with their annotative insertion: by scales of their own they would do so twice.
+void takeScalesFromAttributes(const OdDbEntity& entity) {
+  const auto* reference = castTo<OdDbBlockReference>(&entity);
+  for (const OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>())
+    if (!Scales(attribute).all.empty())
+      removeAllScales(*open<OdDbAttribute>(attribute->objectId(), OdDb::kForWrite, kOpenOnLockedLayer));
+}
+
 OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (entity.objectId().isNull()) return eNoDatabase;
   const Scales scales(&entity);
@@ -296,16 +312,8 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   const auto manager = inner(entity.extensionDictionary(), managerKey, true);
   const auto looks = manager ? inner(manager->objectId(), scalesKey, true) : Opened<OdDbDictionary>();
   if (!looks) return eNoDatabase;
-  if (scales.all.empty()) mark(&entity, true);
+  if (scales.all.empty()) mark(&entity, true), takeScalesFromAttributes(entity);
   return looks->setAt(L"*A", std::move(look)).status();
-}
-
-void removeAllScales(OdDbEntity& entity) {
-  entity.assertWriteEnabled();
-  if (entity.xData(annotativeData).size()) setMark(&entity, {{1001, annotativeData}});
-  if (const auto dictionary = open<OdDbDictionary>(entity.extensionDictionary(), OdDb::kForWrite))
-    dictionary->eraseAt(managerKey);
-  entity.releaseExtensionDictionary();
 }
 
 }  // namespace
@@ -564,6 +572,8 @@ static void keepOneDefault(OdDbDatabase* database) {
     look.close();
     if (isOther) open<ScaleLook>(id, OdDb::kForWrite)->setIsDefault(false);
   }
+  for (OdDbObjectId id : known)
+    if (const auto entity = open<OdDbEntity>(id)) takeScalesFromAttributes(*entity);
 }
 
 // A file may have thousands of looks of one object at the same scale.

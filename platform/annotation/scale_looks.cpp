@@ -10,8 +10,10 @@
 #include "annotation/radial_dimension.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "database/current_ucs.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
+#include "geometry/same_place.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotScaleObjectContextData, OdDbObject)
 
@@ -215,28 +217,6 @@ void setMTextLook(OdDbEntity& entity, const Look& look) {
   text.setColumns(columns);
 }
 
-OdResBufList referenceLook(const OdDbEntity& entity) {
-  const auto& reference = static_cast<const OdDbBlockReference&>(entity);
-  const OdGeScale3d& scale = reference.scaleFactors();
-  return {{50, degrees(reference.rotation())},
-          group(10, OdGeMatrix3d::worldToPlane(reference.normal()) * reference.position()),
-          {41, scale.sx},
-          {42, scale.sy},
-          {43, scale.sz}};
-}
-void setReferenceLook(OdDbEntity& entity, const Look& look) {
-  auto& reference = static_cast<OdDbBlockReference&>(entity);
-  const OdGeVector3d normal = reference.normal();
-  const OdGeScale3d& scale = reference.scaleFactors();
-  const OdGePoint3d place = OdGeMatrix3d::worldToPlane(normal) * reference.position();
-  OdDbBlockReference target(OdGeMatrix3d::planeToWorld(normal) * look.point(10, place), reference.blockTableRecord());
-  target.setNormal(normal), target.setRotation(look.angle(50, reference.rotation()));
-  if (target.setScaleFactors({look.real(41, scale.sx), look.real(42, scale.sy), look.real(43, scale.sz)})) return;
-  // So that its attributes come along.
-  reference.transformBy(target.blockTransform() * reference.blockTransform().inverse());
-  reference.setScaleFactors(target.scaleFactors()), reference.setRotation(target.rotation());
-}
-
 OdResBufList toleranceLook(const OdDbEntity& entity) {
   const auto& tolerance = static_cast<const OdDbFcf&>(entity);
   return {group(10, tolerance.location()), group(11, tolerance.direction())};
@@ -263,6 +243,34 @@ void setHatchLook(OdDbEntity& entity, const Look& look) {
 }  // namespace
 
 struct ScaleLookOf {  // those that keep more to themselves
+  static OdResBufList reference(const OdDbEntity& entity) {
+    const auto& reference = static_cast<const OdDbBlockReference&>(entity);
+    const OdGeScale3d& scale = reference.scaleFactors();
+    return {{50, degrees(reference.rotation_)},
+            group(10, reference.position_.stored(reference.normal_)),
+            {41, scale.sx},
+            {42, scale.sy},
+            {43, scale.sz}};
+  }
+  // How large it is follows from the scales alone: the look tells the last digits. What would lie so far away that its
+  // attributes lost their places stays.
+  static void setReference(OdDbEntity& entity, const Look& look) {
+    auto& reference = static_cast<OdDbBlockReference&>(entity);
+    const OdGeVector3d normal = reference.normal_;
+    const PointInPlane place(look.point(10, reference.position_.stored(normal)), normal), before = reference.position_;
+    if (!hasRoomAt(place)) return;
+    reference.assertWriteEnabled();
+    reference.position_ = place;
+    const double angle = reference.rotation_;
+    if (look.real(50, degrees(angle)) != degrees(angle)) reference.rotation_ = look.angle(50, angle);
+    const OdGeScale3d& own = reference.scale_;
+    const OdGeScale3d told(look.real(41, own.sx), look.real(42, own.sy), look.real(43, own.sz));
+    if (told == own) reference.scale_ = told;
+    const OdGeMatrix3d way =
+        OdGeMatrix3d::translation(place - before) * OdGeMatrix3d::rotation(reference.rotation_ - angle, normal, before);
+    reference.attributes_.change([&](OdDbEntity& attribute) { attribute.transformBy(way); });
+  }
+
   static OdResBufList leader(const OdDbEntity& entity) {
     const auto& leader = static_cast<const OdDbLeader&>(entity);
     OdResBufList look{{70, leader.numVertices()}};
@@ -347,12 +355,20 @@ struct ScaleLookOf {  // those that keep more to themselves
   static void setDimension(OdDbEntity& entity, const Look& look) {
     auto& dimension = static_cast<OdDbDimension&>(entity);
     const OdGePoint3d text = look.point(10, OdGePoint3d(dimension.inPlane(dimension.textPosition())));
+    const OdGePoint3d origin = *dimension.points()[0];
+    const auto* round = dynamic_cast<const RoundDimension*>(&dimension);
+    const OdGePoint3d center = round ? *round->associationPoint(1) : OdGePoint3d();
+    const auto radius = [&] { return round->chordPoint().distanceTo(*round->associationPoint(1)); };
+    const double measured = round ? radius() : 0;
     dimension.lookChanges();
     int number = 11;
     for (size_t i : kindOf(dimension).points) {
       OdGePoint3d& point = *dimension.points()[i];
       point = look.point(number++, point);
     }
+    // What it measures is its own: ordinates keep their origin, radii and diameters their circle.
+    if (auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) ordinate->setOrigin(origin);
+    if (round && std::abs(radius() - measured) > slackAt(center)) dimension.followCircle(center, measured);
     dimension.isTextPlaced_ = !look.integer(294, !dimension.isTextPlaced_);
     dimension.textPosition_ = dimension.fromPlane(text.convert2d());
     dimension.textRotation_ = look.real(140, dimension.textRotation_);
@@ -375,7 +391,8 @@ const Kind* kindOf(const OdDbEntity& entity) {
       {&OdDbAttributeDefinition::desc, &OdDbMTextAttributeObjectContextData::desc, attributeLook, setTextLook},
       {&OdDbText::desc, &OdDbTextObjectContextData::desc, textLook, setTextLook},
       {&OdDbMText::desc, &OdDbMTextObjectContextData::desc, mtextLook, setMTextLook},
-      {&OdDbBlockReference::desc, &OdDbBlkRefObjectContextData::desc, referenceLook, setReferenceLook},
+      {&OdDbBlockReference::desc, &OdDbBlkRefObjectContextData::desc, ScaleLookOf::reference,
+       ScaleLookOf::setReference},
       {&OdDbDimension::desc, nullptr, ScaleLookOf::dimension, ScaleLookOf::setDimension},
       {&OdDbHatch::desc, &OdDbHatchScaleContextData::desc, hatchLook, setHatchLook},
       {&OdDbLeader::desc, &OdDbLeaderObjectContextData::desc, ScaleLookOf::leader, ScaleLookOf::setLeader},

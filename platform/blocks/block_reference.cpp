@@ -624,6 +624,17 @@ OdResult OdDbBlockReference::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
+// Around its place. Matrices know that, and how it is turned, only up to the last digit.
+void OdDbBlockReference::resizeAnnotation(double factor) {
+  const PointInPlane place = position_;
+  const OdGeVector3d normal = normal_;
+  const OdGeScale3d before = scale_;
+  const double rotation = rotation_;
+  OdDbEntity::resizeAnnotation(factor);
+  position_ = place, normal_ = normal, rotation_ = rotation;
+  scale_ = {before.sx * factor, before.sy * factor, before.sz * factor};
+}
+
 bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGiClipBoundary clip;
   const bool clipped = clipBoundary(clip);

@@ -55,6 +55,7 @@ class OdDbBlockReference : public OdDbEntity {
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
+  void resizeAnnotation(double factor) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -72,6 +73,7 @@ class OdDbBlockReference : public OdDbEntity {
   virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}
 
  private:
+  friend struct ScaleLookOf;
   OdDbObjectId clipId() const;
   BlockPlaces instancesIn(const ViewPrism* region, const OdGeMatrix3d& toWorld = {}) const;
   void drawContents(OdGiWorldDraw* draw) const;

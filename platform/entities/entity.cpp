@@ -384,7 +384,12 @@ OdResult OdDbEntity::getGripPoints(OdGePoint3dArray& points) const {
 void OdDbEntity::resizeAnnotation(double factor) {
   OdGePoint3dArray places;
   getStretchPoints(places);
-  if (!places.isEmpty()) transformBy(OdGeMatrix3d::scaling(factor, places.first()));
+  if (places.isEmpty()) return;
+  // Not by one matrix: far away that would have lost the last digits.
+  const OdGeVector3d place = places.first().asVector();
+  transformBy(OdGeMatrix3d::translation(-place));
+  transformBy(OdGeMatrix3d::scaling(factor));
+  transformBy(OdGeMatrix3d::translation(place));
 }
 
 OdResult OdDbEntity::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {

@@ -11,6 +11,7 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/multileader.h"
 #include "annotation/radial_dimension.h"
+#include "annotation/scale_looks.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
@@ -20,6 +21,7 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
+#include "database/objects_of_class.h"
 #include "database/styles/text_style.h"
 #include "entities/drawing_context.h"
 #include "entities/line.h"
@@ -399,8 +401,10 @@ TEST_F(EveryKind, GoesToOtherDrawingsWithItsScales) {
 TEST_F(EveryKind, ComesBackToTheLastDigit) {
   auto value = std::make_unique<OdDbAttribute>(OdGePoint3d(1, 2, 0), L"x", L"TAG");
   value->setHeight(2.5 * 50);
-  const OdDbObjectId attribute =
-      open<OdDbBlockReference>(ids.back(), OdDb::kForWrite)->appendAttribute(std::move(value));
+  const auto reference = open<OdDbBlockReference>(ids.back(), OdDb::kForWrite);
+  const OdDbObjectId attribute = reference->appendAttribute(std::move(value));
+  reference->setNormal({0.1, 0.2, 1}), reference->setRotation(0.3);
+  reference->setPosition({1234.5678, 678.2519, 3}), reference->setScaleFactors({50 / 25.4, -50 / 25.4, 50 / 25.4});
   const auto groups = [&](OdDbObjectId id) {
     return groupsOf(&drawing, [&](OdDbDxfFiler& filer) { open<OdDbEntity>(id)->dxfOutFields(filer); });
   };
@@ -416,6 +420,34 @@ TEST_F(EveryKind, ComesBackToTheLastDigit) {
     useScale(L"1:50");
     for (size_t i = 0; i < ids.size(); ++i) EXPECT_EQ(groups(ids[i]), before[i]) << utf8(ids[i].objectClass()->name());
     EXPECT_EQ(open<OdDbAttribute>(attribute)->height(), 125);
+  }
+}
+
+// A file may say anything there.
+TEST_F(EveryKind, LooksTellWhereItIsNotHowLarge) {
+  const auto reference = open<OdDbBlockReference>(ids.back(), OdDb::kForWrite);
+  auto value = std::make_unique<OdDbAttribute>(OdGePoint3d(1, 2, 0), L"x", L"TAG");
+  const OdDbObjectId attribute = reference->appendAttribute(std::move(value));
+  const auto radius = open<OdDbRadialDimension>(ids[4], OdDb::kForWrite);
+  const double measured = radius->measurement();
+  for (const OdGePoint3d& place : {OdGePoint3d(70, 80, 0), OdGePoint3d(1e17, 0, 0)}) {
+    for (OdDbObjectId id : objectsOfClass(drawing, OdDbAnnotScaleObjectContextData::desc())) {
+      const auto look = open<OdDbAnnotScaleObjectContextData>(id, OdDb::kForWrite);
+      const OdString kind = id.objectClass()->name();
+      if (look->isDefault()) continue;
+      if (kind == L"AcDbBlkRefObjectContextData")
+        look->setLook({{50, 90.}, {10, OdResBuf::Value(place)}, {41, 114.}, {42, 114.}, {43, -100.}});
+      if (kind == L"AcDbRadialDimensionObjectContextData")
+        look->setLook({{11, OdResBuf::Value(OdGePoint3d(2000, 0, 0))}});
+    }
+    useScale(L"1:100");
+    EXPECT_TRUE(reference->scaleFactors() == OdGeScale3d(100));
+    EXPECT_TRUE(reference->position() == (place.x < 100 ? place : OdGePoint3d(10, 20, 0)));
+    EXPECT_NEAR(radius->measurement(), measured, 1e-9);
+    EXPECT_NEAR(radius->chordPoint().y, 0, 1e-9);
+    useScale(L"1:50");
+    EXPECT_TRUE(reference->position() == OdGePoint3d(10, 20, 0));
+    EXPECT_TRUE(open<OdDbAttribute>(attribute)->position().isEqualTo({1, 2, 0}));
   }
 }
 
