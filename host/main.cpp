@@ -15,7 +15,7 @@
 #include "changed_references.h"
 #include "console.h"
 #include "core/failures.h"
-#include "core/linked_output.h"
+#include "core/kept_files.h"
 #include "core/missing_files.h"
 #include "core/network_disk.h"
 #include "core/path.h"

@@ -1,6 +1,6 @@
 #include "picture.h"
 
-#include "core/linked_output.h"
+#include "core/kept_files.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/writing_failed.h"

@@ -1,5 +1,5 @@
 // REDRAW, REGEN and PICTURE.
-#include "core/linked_output.h"
+#include "core/kept_files.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/translation.h"

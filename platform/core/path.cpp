@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "core/copied_file.h"
+#include "core/file_bytes.h"
 #include "core/memory_left.h"
 #include "core/missing_files.h"
 #include "core/moved_file.h"
@@ -579,8 +580,9 @@ bool readFilePart(std::wstring_view path, uint64_t from, size_t size, std::strin
 bool isSameFile(std::wstring_view path, std::wstring_view other) {
   FileStatus one, two;
   if (!fileStatus(path, one) || !fileStatus(other, two) || one.size != two.size) return false;
-  std::string bytes, others;
-  return isSamePath(path, other) || (readFile(path, bytes) && readFile(other, others) && bytes == others);
+  if (isSamePath(path, other)) return true;
+  const FileBytes bytes{OdString(path)}, others{OdString(other)};
+  return bytes.isRead() && others.isRead() && bytes.all() == others.all();
 }
 
 namespace {

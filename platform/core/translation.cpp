@@ -1,6 +1,5 @@
 #include "core/translation.h"
 
-#include "core/all_languages.h"
 #include "core/code_page.h"
 #include "core/path.h"
 
@@ -121,15 +120,6 @@ OdString translatedCaption(const OdString& caption) {
     text.insert(text.find_last_not_of(L" .:<>-") + 1, L"(&" + letter.upper() + L")");
   const OdString marks = plain.substr(end);
   return text + (marks == L"." ? OdString(L"。") : marks);
-}
-
-std::vector<OdString> inAllLanguages(const Text& text) {
-  std::vector<OdString> all{text.english};
-  for (const OdString& file : findFiles(visiblePath(resourceFolder() + "/strings.*.tsv"))) {
-    Texts texts(nativePath(file));
-    if (const wchar_t* translated = texts.find(text.number)) all.push_back(translated);
-  }
-  return all;
 }
 
 const void* languageInUse() { return translations; }

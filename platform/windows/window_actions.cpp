@@ -1,6 +1,6 @@
 #include "windows/window_actions.h"
 
-#include "core/linked_output.h"
+#include "core/kept_files.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "core/kept_files.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/drawing_file.h"
@@ -137,8 +138,9 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
       if (!listed.empty()) {
         const OdString path = joinPath(folderOf(listed[0]->path), conversionReportName());
         job.onMain([&] {
-          const std::string text = report();
-          if (mayHoldReport(path)) writeFile(path, text);
+          std::vector<OdString> kept;
+          writeKeeping(path, kept, [&, text = report()] { return writeFile(path, text); });
+          tellKept(kept, path);
         });
       }
       std::erase_if(listed, [](const PackageFile* file) { return file->status != OdString(converted); });

@@ -9,7 +9,7 @@
 #include "core/failures.h"
 #include "core/file_version.h"
 #include "core/held.h"
-#include "core/linked_output.h"
+#include "core/kept_files.h"
 #include "core/missing_files.h"
 #include "core/moved_file.h"
 #include "core/real_path.h"
@@ -104,10 +104,10 @@ class Packer {
         root_(withSeparator(setup_.rootFolder.empty() ? folderOf(request.drawing) : absolutePath(setup_.rootFolder))) {}
 
   PackageResult copy();
-  void rewrite();           // on the main thread
-  PackageResult deliver();  // into the folder that the user has chosen
+  void rewrite();                                    // on the main thread
+  PackageResult deliver(const std::string& report);  // into the folder that the user has chosen
+  void tellReplaced() const;
   bool isWhole() const { return isWhole_; }
-  bool asksAgain() const { return asksAgain_; }  // not all is to be replaced
 
  private:
   const OdString* copyOf(const OdString& key) const {
@@ -139,7 +139,8 @@ class Packer {
   std::set<OdString> unsaved_;           // keys of drawings that couldn't be rewritten
   // By what drawings held, or showed, before they were rewritten: the same since then, by what they hold now.
   std::map<OdString, std::map<OdString, OdString>> renewed_;
-  bool isWhole_ = true, asksAgain_ = true;
+  std::vector<OdString> kept_, otherFonts_;  // than lay there before
+  bool isWhole_ = true;
 };
 
 PackageResult Packer::copy() {
@@ -408,40 +409,45 @@ void Packer::rewrite() {
   }
 }
 
-PackageResult Packer::deliver() {
+PackageResult Packer::deliver(const std::string& report) {
   std::vector<PackageFile*> files = request_.files.included(setup_);
   std::erase_if(files, [&](const PackageFile* file) { return !fileExists(*copyOf(file->key)); });  // they were bound
-  const BroughtFiles brought(request_.path);
-  std::vector<OdString> kept, otherFonts;    // than lay there before
+  bool asksAgain = true;                     // not all is to be replaced
   ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
   for (size_t i = 0; i < files.size(); ++i) {
     PackageFile& file = *files[i];
     const OdString copy = *copyOf(file.key), place = joinPath(request_.path, file.nameInPackage);
     const auto goesOn = [&, name = shownPath(file.path)] { return request_.progress(i, files.size(), name); };
-    if (wouldReplace(place) && asksAgain_ && request_.askReplace) {
+    if (wouldReplace(place) && asksAgain && request_.askReplace) {
       if (!file.isFont() || request_.asksAboutAll) last = request_.askReplace(place, file.path);
       if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
       if (last == ReplaceAnswer::kNo) {
         file.nameInPackage.clear();  // another one has it
         continue;
       }
-      asksAgain_ = last != ReplaceAnswer::kAll;
+      asksAgain = last != ReplaceAnswer::kAll;
     }
-    if (file.isFont() && pathExists(place) && !isSameFile(place, copy))
-      std::ranges::replace(otherFonts.emplace_back(file.nameInPackage), L'\\', L'/');
-    const bool isOwn = fileExists(place) && !std::filesystem::is_symlink(nativePath(place)) &&
-                       !brought.has(fileName(place)) && !fileExists(place + L" (1).bak") && !isSameFile(place, copy);
-    if (isOwn && kept.emplace_back(fileName(keptBeside(place))).empty()) return PackageResult::kFailed;
-    if (!createFolderWithin(request_.path, folderOf(place)) || !copyFile(copy, place, false, goesOn))
+    const bool isSame = isSameFile(place, copy);
+    if (file.isFont() && pathExists(place) && !isSame)
+      std::ranges::replace(otherFonts_.emplace_back(file.nameInPackage), L'\\', L'/');
+    const auto write = [&] { return copyFile(copy, place, false, goesOn); };
+    const bool isDone = isSame && !std::filesystem::is_symlink(nativePath(place));
+    if (!isDone && !(createFolderWithin(request_.path, folderOf(place)) && writeKeeping(place, kept_, write)))
       return goesOn() ? PackageResult::kFailed : PackageResult::kStopped;
     makeWritable(place);
   }
-  request_.onMain([&] {
-    tellNames(Text{0, L"\nWhat no earlier package had brought into that folder is kept: %s"}, kept);
-    tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
-              otherFonts);
-  });
-  return PackageResult::kMade;
+  const OdString place = joinPath(request_.path, request_.reportName);
+  const bool asks = wouldReplace(place) && request_.askReplace && (asksAgain || request_.asksAboutAll);
+  const ReplaceAnswer answer = asks ? request_.askReplace(place, {}) : ReplaceAnswer::kYes;
+  if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;
+  const bool isWritten = writeKeeping(place, kept_, [&] { return writeFile(place, report); });
+  return isWritten ? PackageResult::kMade : PackageResult::kFailed;
+}
+
+void Packer::tellReplaced() const {
+  tellKept(kept_, joinPath(request_.path, request_.reportName));
+  tellNames(Text{0, L"\nFonts that took the place of others, with which drawings in that folder may write: %s"},
+            otherFonts_);
 }
 
 // ---- Archives ----
@@ -609,18 +615,14 @@ static PackageResult make(const PackageRequest& request) {
   });
   if (!packer.isWhole()) return PackageResult::kFailed;
   const auto goesOn = [&] { return request.progress(1, 1, {}); };
-  if (!isFolder)
-    return pack(request, staged, report, goesOn) ? PackageResult::kMade
-           : goesOn()                            ? PackageResult::kFailed
-                                                 : PackageResult::kStopped;
-  if (const PackageResult result = packer.deliver(); result != PackageResult::kMade) return result;
-  const OdString path = joinPath(request.path, request.reportName);
-  if (!mayHoldReport(path)) return PackageResult::kMade;
-  if (pathExists(path) && request.askReplace && (packer.asksAgain() || request.asksAboutAll)) {
-    const ReplaceAnswer answer = request.askReplace(path, {});
-    if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;
+  if (isFolder) {
+    const PackageResult result = packer.deliver(report);
+    request.onMain([&] { packer.tellReplaced(); });
+    return result;
   }
-  return writeFile(path, report) ? PackageResult::kMade : PackageResult::kFailed;
+  return pack(request, staged, report, goesOn) ? PackageResult::kMade
+         : goesOn()                            ? PackageResult::kFailed
+                                               : PackageResult::kStopped;
 }
 
 PackageResult makePackage(const PackageRequest& request) {

@@ -2,7 +2,6 @@
 
 #include <ctime>
 
-#include "core/all_languages.h"
 #include "core/file_time.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -226,24 +225,5 @@ std::string reportText(const std::vector<ReportLine>& lines) {
   all.replace(L"\n", L"\r\n");
   return utf8(all);
 }
-
-static bool isReport(const OdString& path) {
-  std::string text;
-  const auto begins = [&](const OdString& title) { return text.starts_with(utf8(title.substr(0, title.find(L'\n')))); };
-  return readFile(path, text) && (std::ranges::any_of(inAllLanguages(transmittalTitle), begins) ||
-                                  std::ranges::any_of(inAllLanguages(conversionTitle), begins));
-}
-bool mayHoldReport(const OdString& path) {
-  if (!wouldReplace(path) || isReport(path)) return true;
-  return kvutPrintf(Text{0, L"\n%s is no report and stays as it is."}, shownPath(path)), false;
-}
-
-BroughtFiles::BroughtFiles(const OdString& folder) {
-  std::string text;
-  for (const OdString& path : findFiles(joinPath(folder, L"*.txt")))
-    if (isReport(path) && readFile(path, text)) reports_ += text;
-}
-// As shortPath lists them. Those that were missing have no folder there.
-bool BroughtFiles::has(const OdString& name) const { return reports_.find("/" + utf8(name) + "\r\n") != reports_.npos; }
 
 OdString reportFileName(const OdString& drawing) { return fileName(withoutExtension(drawing)) + L".txt"; }

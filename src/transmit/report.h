@@ -23,16 +23,5 @@ void addNotes(std::vector<ReportLine>& lines, int kinds);  // where files of the
 std::string reportText(const std::vector<ReportLine>& lines);
 inline constexpr Text transmittalTitle{26300, L"Transmittal report:\n\r\n\r"},
     conversionTitle{53047, L"Conversion report:\n\r"};
-// Whether nothing but an earlier report lies there. Another text of that name stays, and the user hears of it.
-bool mayHoldReport(const OdString& path);
-// Whether a package that was made into this folder brought a file of that name. Any other there may be the user's own.
-class BroughtFiles {
- public:
-  explicit BroughtFiles(const OdString& folder);
-  bool has(const OdString& name) const;
-
- private:
-  std::string reports_;
-};
 // Of a package that is being made.
 OdString reportFileName(const OdString& drawing);
