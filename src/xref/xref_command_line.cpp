@@ -243,7 +243,7 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
     if (kvedGetString(true, askNewPath, path) != RTNORM) return kvutPrintf(pathUnchanged), false;
     path.trim();
     if (path.empty()) return kvutPrintf(pathUnchanged), true;
-    if (!isUsablePath(path)) {
+    if (!fileExists(path) && !isUsablePath(path)) {
       printfTerminalLsp(wrongPath);
       continue;
     }
@@ -327,17 +327,15 @@ bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
   const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
   const bool isNamed = equals != OdString::npos;
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim() : answer;
+  const OdString name = fileName(file);  // folders on a network may be called "share:server=office,share=plans"
   if (isNamed) {
     blockName_ = OdString(answer.substr(0, equals)).trim();
     if (!isValidSymbolName(blockName_)) return printfTerminalLsp(needsBlockName, blockName_), false;
     if (isValidSymbolName(file)) return file_ = file, true;  // kept as a name without a folder
-  } else if (file.find_first_of(L",;`") != OdString::npos) {
+  } else if (name.find_first_of(L",;`") != OdString::npos) {
     return printfTerminalLsp(needsBlockName, file), false;
   }
-  const bool hasDrive = file.length() > 1 && file[1] == L':' && std::iswalpha(wint_t(file[0]));
-  if (file.empty() || (!hasDrive && file.find_first_of(L"<>|?:*") != OdString::npos)) {
-    return printfTerminalLsp(wrongFile, file), false;
-  }
+  if (name.empty() || name.find_first_of(L"<>|?:*") != OdString::npos) return printfTerminalLsp(wrongFile, file), false;
   if (!findReferencedDrawing(file, file_)) {
     printfTerminalLsp(fileMissing, file);
     return false;
