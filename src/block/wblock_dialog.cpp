@@ -228,9 +228,7 @@ bool CKvWblockDialog::checkSource() {
 bool CKvWblockDialog::checkFile() {
   OdString typed = GetDlgItemText(kFile).trim();
   typed.replace(L"/", L"\\");
-  const size_t colon = typed.find_last_of(L':');
-  const bool hasStrayColon = colon != typed.npos && colon != 1;
-  if (typed.find_first_of(L"|<>?;*") != typed.npos || hasStrayColon) {
+  if (::fileName(typed).find_first_of(L"|<>?;*:") != typed.npos) {  // folders are called as they are
     return tell(charactersTitle, badCharacters, badCharactersAre);
   }
   if (typed.find(L'\\') == typed.npos || ::fileName(typed).empty()) return tell(noPathTitle, noPath, enterPath);

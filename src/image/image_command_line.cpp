@@ -265,7 +265,7 @@ bool CKvSubImageCmd::chooseFileToAttach() {
 // "logo", a path, or "name=file", unless a file is called so. False: asked again.
 bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
-  const bool isNamed = equals != OdString::npos;
+  const bool isNamed = equals < answer.find_first_of(L"/\\");
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim().trim(L"\"") : answer;
   name_ = isNamed ? OdString(answer.substr(0, equals)).trim() : withoutExtension(fileName(file));
   const OdDbObjectId known = imageDefinitionNamed(name_);

@@ -97,9 +97,10 @@ static std::unique_ptr<OdDbLinetypeTableRecord> makeWithShapes(LinetypeDefinitio
     auto made = makeLinetype(definition, *curDatabase(), &fault);
     const bool asks = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
     if (made || fault.kind != LinetypeFault::kShapeFile || fault.part.empty() || !asks) return made;
-    OdString path = fault.part;
-    if (!chooseShapeFile(path) || equalNoCase(path, fault.part)) return nullptr;
-    definition.pattern.replace(fault.part, withExtension(path, L".shx"));
+    const OdString missing = OdString(fault.part).trim(L"\"");
+    OdString path = missing;
+    if (!chooseShapeFile(path) || equalNoCase(path, missing)) return nullptr;
+    definition.pattern.replace(fault.part, formatText(L"\"%s\"", withExtension(path, L".shx")));
   }
 }
 

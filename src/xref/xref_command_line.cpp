@@ -322,10 +322,10 @@ bool CKvSubXRefCmd::typeFile(bool overlay) {
   }
 }
 
-// "plan" is looked for; "Ground=plan" also names the block, unless a file is called so.
+// "plan" is looked for; "Ground=plan" also names the block, unless a file or its folder is called so.
 bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
   const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
-  const bool isNamed = equals != OdString::npos;
+  const bool isNamed = equals < answer.find_first_of(L"/\\");
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim() : answer;
   const OdString name = fileName(file);  // folders on a network may be called "share:server=office,share=plans"
   if (isNamed) {

@@ -141,14 +141,15 @@ Fault readInsert(const OdString& part, const OdString& file, OdDbLinetypeTableRe
     dash.style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(style);
     if (dash.style.isNull()) return {Fault::kTextStyle, style};
   } else {
-    const OdString shapeFile = fields.size() > 1 ? joinPath(folderOf(file), fields[1]) : OdString();
+    const OdString named = fields.size() > 1 ? OdString(fields[1]).trim(L"\"") : OdString();  // with commas in quotes
+    const OdString shapeFile = named.empty() ? OdString() : joinPath(folderOf(file), named);
     const auto font = OdFontTable::load(shapeFile);
     const auto* shapes = castTo<OdShxFont>(static_cast<const OdRxObject*>(font.get()));
     if (!shapes) return {Fault::kShapeFile, fields.size() > 1 ? fields[1] : OdString()};
     dash.shapeNumber = shapes->findShape(fields[0]);
     if (dash.shapeNumber <= 0) return {Fault::kShapeName, fields[0]};
     if (toChange)
-      dash.style = styleOfShapes(*toChange, fontName(*toChange, fields[1], OdFontTable::fileOf(shapeFile, toChange)));
+      dash.style = styleOfShapes(*toChange, fontName(*toChange, named, OdFontTable::fileOf(shapeFile, toChange)));
   }
   for (size_t i = 2; i < fields.size(); ++i) {
     if (Fault fault = readParameter(fields[i], dash); fault.kind) return fault;
