@@ -33,6 +33,7 @@ OdString dangerOfSaving(KvApDocument* document, const OdString& path, const File
 OdString lostInFile(const KvApDocument* document, const OdString& path, const FileForm& form);
 // The same of a drawing that was saved so, and that no other file may hold as a whole.
 OdString lostOnClosing(const KvApDocument* document);
+void giveUpCopy(const KvApDocument* document);        // that a crash left of it: the user lets go what only that holds
 std::vector<OdString> versionsOfFiles();              // of DXF files: 2018, 2013 … R12
 OdString usualVersion(const KvApDocument* document);  // of its DXF files
 OdString withUsualExtension(const KvApDocument* document, const OdString& path, const FileForm& form = {});
@@ -41,6 +42,7 @@ OdString problemWithDrawingName(const OdString& path);  // what can be told befo
 // else.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
 bool isChanged(KvApDocument* document);           // since it was read or saved
+bool hasUnsavedWork(KvApDocument* document);      // changes, or what its file can't hold
 bool isReadInPart(const KvApDocument* document);  // its file may hold more
 // The drawing that it is: its own file, or the one that an earlier run left a copy of, if that had a place.
 struct Origin {

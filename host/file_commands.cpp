@@ -144,7 +144,8 @@ static void openCommand() {
   tellOfReferences(isPersonAsked());
   tell(warning);
   tellOfUnsavedWork(current());
-  if (isOpenElsewhere(current())) kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, path);
+  if (isOpenElsewhere(current()))
+    kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, shownPath(current()->fileName()));
 }
 
 // In the current folder, else among the templates of sheets.
@@ -185,7 +186,6 @@ static OdString saidOfSaving;  // beside where the drawing lies now
 // True when it is written.
 static bool saveAs(KvApDocument* document, const OdString& path, const FileForm& form = {}) {
   const OdString before = document->fileName(), file = absolutePath(withUsualExtension(document, path, form));
-  const bool wasReadInPart = isReadInPart(document);  // nothing else holds the rest
   tellAtOnce(formatText(Text{0, L"\nSaving %s …"}, fileName(path)));
   OdString lacking, problem;
   saidOfSaving = saidDuring([&] { problem = saveDrawing(document, path, form, &lacking); });
@@ -199,8 +199,6 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   tellLinkedPlace(file);
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
     kvutPrintf(Text{0, L"\nAn array is being edited: ARRAYCLOSE takes that into it, before the drawing is closed."});
-  if (!wasReadInPart && isLeftOver(before) && !isSamePath(before, now) && lostOnClosing(document).empty())
-    UnsavedWork::removeLeftOver(before);
   tell(lacking);
   kvutPrintf(L"%s", simplerSinceTold(document, !isSamePath(before, now)));
   return true;
@@ -351,19 +349,21 @@ static bool tellAtLast(const KvApDocument* document) {
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.
 static bool mayClose(KvApDocument* document, int answer = 0) {
-  if (!isChanged(document) && lostOnClosing(document).empty()) return true;
+  if (!hasUnsavedWork(document)) return true;
   kvDocManagerPtr()->activate(document);   // one sees what one is asked about
   if (isChanged(document) || !screen()) {  // scripts know one question
     if (!answer) answer = askToSave(document);
-    if (answer != IDYES) return answer == IDNO;
-    if (!save(document)) return false;
+    if (answer == IDNO && !screen()) return true;
+    if (answer != IDNO && (answer != IDYES || !save(document))) return false;
   }
-  const OdString lost = lostOnClosing(document);
-  if (lost.empty()) return tellAtLast(document);
+  const OdString lost = lostOnClosing(document);  // also of what was saved before
+  if (lost.empty()) return answer == IDNO || tellAtLast(document);
   const OdString told =
       formatText(Text{0, L"%s is saved, but %s. When it closes that is lost."}, document->title(), lost);
   if (!screen()) return kvutPrintf(L"\n%s", told), false;
-  return ask(told, MB_YESNO, {L"Close", L"Keep open"}) == IDYES;
+  if (ask(told, MB_YESNO, {L"Close", L"Keep open"}) != IDYES) return false;
+  giveUpCopy(document);
+  return true;
 }
 
 static void closeCommand() {

@@ -234,8 +234,8 @@ static OdString workInWindow(const OdString& unsavedWork, const OdString& warnin
   };
   const WindowSession session;
   const OdString problem = work(unsavedWork, warning);
-  screen()->leaveCopied();
   leaveCut();
+  screen()->leaveCopied();
   return problem;
 }
 

@@ -455,7 +455,7 @@ void UnsavedWork::prepareCopies() {
 // By a process that has the drawing as it is now: the user goes on meanwhile.
 void UnsavedWork::copyIfNew(KvApDocument* document, Copy& copy) {
   const bool isWritten = isWrittenIn(document);
-  if (!isChanged(document) && !isWritten) return;
+  if (!hasUnsavedWork(document) && !isWritten) return;
   const auto now = std::pair(changeCount(document), isWritten ? TextEditor::current()->text() : OdString());
   const OdString whole = automaticCopy(copy.name), lacking = automaticCopy(incomplete(copy.name));
   if (copy.holds == now && (fileExists(whole) || fileExists(lacking))) return;
@@ -504,7 +504,7 @@ OdString UnsavedWork::keep() {
   std::vector<SavedApart> due;
   for (const auto& document : kvDocManagerPtr()->documents()) {
     const bool isWritten = isWrittenIn(document.get());
-    if (!isChanged(document.get()) && !isWritten) continue;
+    if (!hasUnsavedWork(document.get()) && !isWritten) continue;
     changed.push_back(document.get());
     due.push_back(copied(document.get(), L".dwg", isWritten));
   }
@@ -535,8 +535,9 @@ void UnsavedWork::writeAsItIs(bool hasCrashed) {
   KvApDocument* const current = kvDocManagerPtr()->curDocument();
   std::vector<SavedApart> due;
   for (const auto& document : kvDocManagerPtr()->documents())
-    if (document.get() != current && isChanged(document.get())) due.push_back(copied(document.get(), L".dwg", false));
-  if (isChanged(current) || isWrittenIn(current)) due.push_back(copied(current, L".dwg", false));
+    if (document.get() != current && hasUnsavedWork(document.get()))
+      due.push_back(copied(document.get(), L".dwg", false));
+  if (hasUnsavedWork(current) || isWrittenIn(current)) due.push_back(copied(current, L".dwg", false));
   saveApart(mostSeconds, due);
   if (!isWrittenIn(current)) _exit(0);
   SavedApart withText = copied(current, L".dwg", true);

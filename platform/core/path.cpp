@@ -12,6 +12,7 @@
 #include <fstream>
 #include <map>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "core/copied_file.h"
@@ -23,6 +24,7 @@
 #include "core/real_path.h"
 #include "core/replaced_unasked.h"
 #include "core/shown_path.h"
+#include "core/spellings.h"
 #include "core/thread_lock.h"
 #include "core/work_folders.h"
 
@@ -103,7 +105,7 @@ OdString composed(const OdString& name) {
   return text ? fromUtf8(text.get()) : name;
 }
 
-using Spellings = std::map<OdString, std::string, LessNoCase>;
+using Spellings = std::map<OdString, std::set<std::string>, LessNoCase>;
 
 // Of all names in a folder. It is read again when it has changed: a hundred files of a drawing may be missing there.
 std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
@@ -131,9 +133,7 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   const auto names = std::make_shared<Spellings>();
   DIR* dir = opendir(native.c_str());
   while (const dirent* entry = dir ? readdir(dir) : nullptr) {
-    // The first in alphabetical order, so that the answer doesn't depend on the file system.
-    const auto [at, isNew] = names->try_emplace(composed(textOfName(entry->d_name)), entry->d_name);
-    if (!isNew) at->second = std::min<std::string>(at->second, entry->d_name);
+    (*names)[composed(textOfName(entry->d_name))].insert(entry->d_name);
   }
   if (dir) closedir(dir);
   const std::lock_guard lock(guard);
@@ -148,7 +148,7 @@ std::string spelled(const std::string& folder, const OdString& name, bool& isThe
   const auto names = spellingsIn(folder);
   const auto found = names->find(composed(name));
   isThere = found != names->end();
-  return isThere ? found->second : exact;
+  return isThere ? *found->second.begin() : exact;  // whatever the order of the file system
 }
 
 bool isLocked(const std::string& native) {
@@ -215,6 +215,17 @@ std::string nativePath(std::wstring_view path) {
   for (const OdString& name : names) native += (isThere ? spelled(native, name, isThere) : bytesOfName(name)) + "/";
   native.pop_back();
   return native;
+}
+
+std::vector<OdString> otherSpellings(const OdString& path) {
+  const fs::path file = nativePath(path), folder = file.parent_path();
+  const auto names = spellingsIn(folder);
+  const auto same = names->find(composed(textOfName(file.filename().native())));
+  std::vector<OdString> others;
+  if (same != names->end())
+    for (const std::string& name : same->second)
+      if (name != file.filename()) others.push_back(visiblePath((folder / name).native()));
+  return others;
 }
 
 // For copies of files that may differ by their spelling alone.

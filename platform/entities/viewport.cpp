@@ -301,11 +301,17 @@ OdResult OdDbViewport::setNonRectClipEntityId(OdDbObjectId id) {
   return eOk;
 }
 
-OdResult OdDbViewport::setNonRectClipOn() { return change(clipOn_, true); }
+OdResult OdDbViewport::setNonRectClipOn() {
+  const auto outline = open<OdDbEntity>(clipEntity_);
+  if (!outline || outline->blockId() != blockId()) return eInvalidInput;
+  change(clipOn_, true);
+  followUp();
+  return eOk;
+}
 
 void OdDbViewport::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
-  if (clipEntity_ == notifier->objectId()) followUpLater(objectId());
+  if (clipOn_ && clipEntity_ == notifier->objectId()) followUpLater(objectId());
 }
 
 void OdDbViewport::erased(const OdDbObject* notifier, bool erasing) {
@@ -326,6 +332,13 @@ static bool isFramedBy(const OdDbViewport& viewport, const OdGeExtents3d& box) {
   const OdGePoint3d center = viewport.centerPoint();
   return OdGePoint2d(box.center().x, box.center().y).isEqualTo({center.x, center.y}, near) &&
          OdGePoint2d(size.x, size.y).isEqualTo({viewport.width(), viewport.height()}, near);
+}
+
+OdDbObjectId OdDbViewport::nonRectClipEntityId() const {
+  if (clipOn_) return clipEntity_;
+  const auto outline = open<OdDbEntity>(clipEntity_);
+  OdGeExtents3d box;
+  return outline && outline->getGeomExtents(box) == eOk && isFramedBy(*this, box) ? clipEntity_ : OdDbObjectId();
 }
 
 void OdDbViewport::followUp() {
@@ -368,16 +381,14 @@ void OdDbViewport::copiedFrom(const OdDbObject& source) {
 }
 
 // Not every program tells the outline of its viewport. It lies on the same sheet: both are moved and erased together,
-// which nobody would notice elsewhere. Where it doesn't clip it has the shape of the frame, or it is something else.
+// which nobody would notice elsewhere.
 static void completeLinks(OdDbDatabase* drawing) {
   for (OdDbObjectId block : drawing->getBlockTable()->newIterator()) {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->viewports()) {
       const auto viewport = open<OdDbViewport>(id);
       const auto clip = open<OdDbEntity>(viewport->nonRectClipEntityId());
-      OdGeExtents3d box;
       if (!clip) continue;
-      if (clip->blockId() != block ||
-          (!viewport->isNonRectClipOn() && (clip->getGeomExtents(box) || !isFramedBy(*viewport, box)))) {
+      if (clip->blockId() != block) {
         open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setNonRectClipEntityId({});
       } else if (!clip->hasPersistentReactor(id)) {
         open<OdDbEntity>(clip->objectId(), OdDb::kForWrite, kOpenOnLockedLayer)->addPersistentReactor(id);

@@ -94,8 +94,9 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   bool isLayerFrozenInViewport(OdDbObjectId layer) const { return frozenLayers_.contains(layer); }
 
   // The outline where that is no rectangle: a closed entity on the sheet, which the frame follows. An erased one leaves
-  // the rectangle.
-  OdDbObjectId nonRectClipEntityId() const { return clipEntity_; }
+  // the rectangle. One that doesn't clip is the viewport's as long as the frame has its shape: other programs' files
+  // may name anything there. It can clip again all the same.
+  OdDbObjectId nonRectClipEntityId() const;
   OdResult setNonRectClipEntityId(OdDbObjectId id);
   bool isNonRectClipOn() const { return clipOn_ && clipEntity_.isResident(); }
   OdResult setNonRectClipOn();

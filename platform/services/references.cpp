@@ -6,8 +6,10 @@
 #include "blocks/replaced_contents.h"
 #include "core/failures.h"
 #include "core/file_version.h"
+#include "core/moved_file.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -209,7 +211,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
   }
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;
-  tellMissingWithin(loaded, blocks);
+  tellMissingWithin(loaded, blocks), tellOtherSpellings(*drawing);
   tellNewStandIns(*drawing, standInsIn(loaded));
   askForNewTexts(*drawing, texts);
   return first;
@@ -263,6 +265,16 @@ void tellOutdated(const OdString& names) {
   kvutPrintf(Text{7113010, L"\nReferences that have changed: %s. -XREF Reload shows them as they are now."}, names);
 }
 
+void tellOtherSpellings(const OdDbDatabase& drawing) {
+  std::set<OdString> pairs;
+  for (const PathIn& place : filesNamedIn(drawing)) {
+    const OdString file = fileBehind(place);
+    for (const OdString& other : file.empty() ? std::vector<OdString>() : otherSpellings(file))
+      if (!isSameFile(file, other)) pairs.insert(fileName(file) + L" (" + fileName(other) + L")");
+  }
+  tellNames(Text{0, L"\nFiles that the drawing shows, though another one of that name lies beside them: %s"}, pairs);
+}
+
 void tellChangedFiles(OdDbDatabase& drawing) {
   std::set<OdString> names;
   const OdString saved = fromUtf8(drawing.state().contents);
@@ -279,4 +291,5 @@ void tellWhatIsOld(OdDbDatabase& drawing) {
     kvutPrintf(L"\n%s",
                formatText(Text{7120123, L"%s was changed by another session since it was opened."}, fileName(file)));
   tellOutdated(outdatedReferences(drawing)), tellOldTables(), tellChangedFiles(drawing);
+  tellOtherSpellings(drawing);
 }

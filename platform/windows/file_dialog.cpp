@@ -7,6 +7,7 @@
 #include "core/network_disk.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "core/work_folders.h"
 #include "windows/controls.h"
 #include "windows/folder_of_work.h"
 #include "windows/list_view.h"
@@ -154,7 +155,10 @@ BOOL CKvUiNavDialog::OnInitDialog() {
 
   OdString folder = folder_;
   if (folder.empty()) folder = folderOf(name_);
-  if (folder.empty() && screen()) GetDialogData(L"Folder", folder);  // a script finds its files each time
+  if (folder.empty() && screen()) {  // a script finds its files each time
+    GetDialogData(L"Folder", folder);
+    if (creating_ && passesAway(placeOf(joinPath(folder, L"*")))) folder.clear();  // a mail was opened there
+  }
   if (folder.empty()) folder = defaultFolder_;
   if (folder.empty() && screen() && folderOfWork) folder = folderOfWork();
   offerFolders();

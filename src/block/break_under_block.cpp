@@ -91,8 +91,8 @@ static OdGeDoubleArray sortedParams(const OdDbCurve& curve, const OdGePoint3dArr
   return params;
 }
 
-// The pieces of the curve between its crossings with the outline that lie within.
-static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline,
+// The pieces of the curve between its crossings with the outline that lie within. False where there are none.
+static bool cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline,
                      const std::vector<OdGePoint3dArray>& loops, const OdGePlane& plane) {
   TrimRecord record;
   record.objectId = id;
@@ -103,7 +103,7 @@ static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
       curve->intersectWith(loop.entity.get(), OdDb::kOnBothOperands, plane, points);
     }
     const OdGeDoubleArray crossings = sortedParams(*curve, points);
-    if (crossings.isEmpty()) return;
+    if (crossings.isEmpty()) return false;
     double first = 0, last = 0;
     curve->getStartParam(first), curve->getEndParam(last);
     OdGeDoubleArray bounds{first}, within;
@@ -115,18 +115,18 @@ static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
       const bool isPiece = bounds[i] - bounds[i - 1] > 1e-9 && curve->getPointAtParam(middle, point) == eOk;
       if (isPiece && isInside(loops, toPlane, point)) within.append(middle);
     }
-    if (within.isEmpty() || !choosePieces(*curve, crossings, within, 1e-9, record)) return;
+    if (within.isEmpty() || !choosePieces(*curve, crossings, within, 1e-9, record)) return false;
   }
-  applyTrim(record);
+  return applyTrim(record), true;
 }
 
 // An open contact has no outline: the piece between the outermost points where its lines meet the curve.
-static void cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const OdGePlane& plane) {
+static bool cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const OdGePlane& plane) {
   TrimRecord record;
   record.objectId = id;
   {
     const auto curve = open<OdDbCurve>(id);
-    if (curve->isClosed()) return;  // either side might be meant
+    if (curve->isClosed()) return false;  // either side might be meant
     OdGePoint3dArray points;
     for (const auto& part : symbol) {
       curve->intersectWith(part.get(), OdDb::kOnBothOperands, plane, points);
@@ -138,13 +138,14 @@ static void cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const
       }
     }
     const OdGeDoubleArray met = sortedParams(*curve, points);
-    if (met.isEmpty() || met.last() - met.first() < 1e-9) return;
+    if (met.isEmpty() || met.last() - met.first() < 1e-9) return false;
     const OdGeDoubleArray ends{met.first(), met.last()}, middle{(met.first() + met.last()) / 2};
-    if (!choosePieces(*curve, ends, middle, 1e-9, record)) return;
+    if (!choosePieces(*curve, ends, middle, 1e-9, record)) return false;
   }
-  applyTrim(record);
+  return applyTrim(record), true;
 }
 
+// The numbers tell of outlines that a symbol has elsewhere, too.
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {
   OdDbObjectIdArray taken{id};
   askToTrace(taken);
@@ -159,18 +160,20 @@ void breakBlockReference(OdDbObjectId id, BreakMode mode) {
     }
     kvedDrawOrderInherit(id, wipeouts, kBelowReference);
     attachBlockBreakData(id, wipeouts, true);
-    return;
+    return kvutPrintf(Text{0, L"\nMasks below the block: %d"}, wipeouts.length());
   }
   const auto reference = open<OdDbBlockReference>(id);
   const OdGePlane plane(reference->position(), reference->normal());
   OdDbEntityArray symbol;
   if (loops.empty()) reference->explode(symbol);
+  int cut = 0;
   for (OdDbObjectId curve : curvesNear(*reference)) {
     const bool isEditable = !lmutads::isObjLocked(curve) && lmutads::isObjInCurrentSpace(curve) &&
                             (!lmutads::isRefEditting() || lmutads::isObjInWorkset(curve));
     if (!isEditable) continue;
-    loops.empty() ? cutBetweenEnds(curve, symbol, plane) : cutCurve(curve, outline, loops, plane);
+    cut += loops.empty() ? cutBetweenEnds(curve, symbol, plane) : cutCurve(curve, outline, loops, plane);
   }
+  kvutPrintf(Text{0, L"\nCurves cut: %d"}, cut);
 }
 
 void alignWithCurve(OdDbObjectId id) {

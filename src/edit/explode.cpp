@@ -182,7 +182,7 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   if (outside) kvutPrintf(someOutsideWorkset, outside);
   if (exploded.isEmpty()) noteRefusal();
   tellNames(Text{0, L"\nAttributes show their tags now. Their values are gone: %s"}, std::exchange(goneValues_, {}));
-  tellNames(Text{0, L"\nWhat was clipped away from these blocks shows now: %s"}, std::exchange(unclipped_, {}));
+  tellNames(Text{0, L"\nClipped blocks show whole now: %s"}, std::exchange(unclipped_, {}));
 }
 
 HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {

@@ -64,6 +64,7 @@ class CKvFlattenCmd final : public RxCommand {
 
   OdGePlane plane_;
   std::vector<FieldText> fields_;            // of the attributes that a selected array shows again and again
+  int stayed_ = 0;                           // parts of the selected insertion that can't be flat
   std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
 };
 
@@ -186,7 +187,11 @@ OdDbObjectId CKvFlattenCmd::flatBlock(const OdDbBlockReference& reference, const
   for (auto& part : contents) {
     if (!walk.goesOn()) return {};
     if (castTo<OdDbAttributeDefinition>(part.get())) continue;
-    if (layFlat(*part, parts)) parts.append(std::move(part));
+    const auto before = parts.size();
+    const bool isFlat = layFlat(*part, parts);
+    if (!isFlat && parts.size() > before) continue;
+    stayed_ += !isFlat;
+    parts.append(std::move(part));
   }
   const OdGeMatrix3d toBlock =
       (OdGeMatrix3d::translation(position.asVector()) * OdGeMatrix3d::planeToWorld(plane_.normal())).inverse();
@@ -278,13 +283,14 @@ int CKvFlattenCmd::execute() {
     std::optional<Transaction> newBlocks;
     if (castTo<OdDbBlockReference>(entity.get())) newBlocks.emplace(curDatabase());
     OdDbEntityArray made;
-    fields_.clear();
+    fields_.clear(), stayed_ = 0;
     const bool isFlat = layFlat(*entity, made);
     if (!walk.goesOn()) {
       ++left;
       continue;
     }
     if (newBlocks) newBlocks->end();
+    others += stayed_;
     if (!isFlat && made.isEmpty()) {
       ++others;
       continue;

@@ -216,9 +216,9 @@ HostStatus CKvVPClipCmd::deleteClip() const {
 HostStatus CKvVPClipCmd::switchClip(bool on) const {
   auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return RTERROR;
-  if (viewport->nonRectClipEntityId().isNull()) return tell(on ? hasNoOutline : isNotClipped), RTREJ;
   if (viewport->isNonRectClipOn() == on) return tell(on ? isClipped : isNotClipped), RTNORM;
-  on ? viewport->setNonRectClipOn() : viewport->setNonRectClipOff();
+  if (on && viewport->setNonRectClipOn() != eOk) return tell(hasNoOutline), RTREJ;
+  if (!on) viewport->setNonRectClipOff();
   return RTNORM;
 }
 

@@ -523,6 +523,16 @@ TEST(Program, KeepsUnsavedWorkThatAnOldVersionCannotHold) {
   EXPECT_TRUE(terminal.hear("Saved as") && terminal.hear("Command:") && fs::exists(copy)) << terminal.said;
   terminal.type("CLOSE\r");
   EXPECT_TRUE(terminal.hear("Save changes")) << terminal.said;
+  terminal.end();
+  const std::string left = folder.path + "/unsaved/old.dwg", whole = folder.path + "/whole.dwg";
+  EXPECT_TRUE(terminal.hear(nullptr) && fs::exists(left)) << terminal.said;
+  Terminal next(folder);
+  talk(next, {{"Command:", "OPEN " + left + "\r"}, {"Command:", "SAVEAS V\r"}, {"Version", "R12\r" + old + "\r"}});
+  EXPECT_TRUE(next.hear("exists")) << next.said;
+  next.type("R\r");
+  EXPECT_TRUE(next.hear("Saved as") && next.hear("Command:") && fs::exists(left)) << next.said;
+  next.type(("SAVEAS V\rAll\r" + whole + "\r").c_str());
+  EXPECT_TRUE(next.hear("Saved as") && next.hear("Command:") && !fs::exists(left)) << next.said;
 }
 
 // Blocks that lie in one another, say: some of their insertions are left out, and are nowhere else.
