@@ -485,17 +485,21 @@ OdString OdDbDimension::misread() const {
 
 // Files may lack the blocks, or what is in them, or name one that isn't the dimension's alone.
 void OdDbDimension::completeBlocks(OdDbDatabase* database) {
-  std::unordered_set<OdDbObjectId> taken;
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> read;  // with their blocks
+  OdDbObjectIdArray blocks;
   for (OdDbObjectId id : objectsOfClass(*database, desc())) {
-    auto read = open<OdDbDimension>(id);
-    if (!read || !read->isBeingRead_) continue;
-    auto block = open<OdDbBlockTableRecord>(read->block_.id);
-    const bool isOwn = block && block->isAnonymous() && block->getBlockReferenceIds().isEmpty() &&
-                       taken.insert(block->objectId()).second;
-    const bool isThere = isOwn && !block->newIterator().done() && !read->isStale_;
-    block.close(), read.close();
+    if (const auto one = open<OdDbDimension>(id); !one || !one->isBeingRead_) continue;
+    read.emplace_back(id, std::exchange(openForWrite<OdDbDimension>(id)->block_.id, {}));
+    if (const auto block = open<OdDbBlockTableRecord>(read.back().second); block && block->isAnonymous())
+      blocks.append(block->objectId());
+  }
+  database->purge(blocks);
+  std::unordered_set<OdDbObjectId> free(blocks.begin(), blocks.end());
+  for (const auto& [id, block] : read) {
+    const bool isOwn = free.erase(block);
     auto dimension = openForWrite<OdDbDimension>(id);
-    if (!isOwn) dimension->block_.id = {};
+    if (isOwn) dimension->block_.id = block;
+    const bool isThere = isOwn && !open<OdDbBlockTableRecord>(block)->newIterator().done() && !dimension->isStale_;
     dimension->isBeingRead_ = false, dimension->isAsRead_ = isThere;
     if (OdDbObjectId& style = dimension->overrides_.style; !style) {
       style = database->dimstyle();

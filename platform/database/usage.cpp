@@ -91,6 +91,14 @@ OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) co
   return ids;
 }
 
+// Besides insertions.
+static bool mayShowBlocks(const OdRxClass* type) {
+  static const OdRxClass* const showing[] = {OdRxClass::find(L"AcDbDimension"), OdRxClass::find(L"AcDbLeader"),
+                                             OdRxClass::find(L"AcDbFcf"),       OdRxClass::find(L"AcDbMLeader"),
+                                             OdRxClass::find(L"AcDbTable"),     OdRxClass::find(L"AcDbProxyEntity")};
+  return std::ranges::any_of(showing, [=](const OdRxClass* one) { return type->isDerivedFrom(one); });
+}
+
 bool needs(const OdDbObject& object, OdDbObjectId other) {
   const auto block = open<OdDbBlockTableRecord>(other);
   if (!(block || isFileDefinition(other.objectClass())) || object.blockTableRecord() == other) return true;
@@ -104,10 +112,7 @@ bool needs(const OdDbObject& object, OdDbObjectId other) {
   // point to.
   const wchar_t* const looks[] = {L"AcDbLayerTableRecord", L"AcDbLinetypeTableRecord", L"AcDbTextStyleTableRecord",
                                   L"AcDbMaterial"};
-  const wchar_t* const showing[] = {L"AcDbDimension", L"AcDbLeader", L"AcDbFcf",
-                                    L"AcDbMLeader",   L"AcDbTable",  L"AcDbProxyEntity"};
-  const auto isOne = [&](const wchar_t* type) { return is(object, type); };
-  const bool showsBlocks = std::ranges::any_of(showing, isOne);
+  const bool showsBlocks = mayShowBlocks(object.isA());
   if (block && !block->isAnonymous())
     return (showsBlocks || !is(object, L"AcDbEntity")) && std::ranges::none_of(looks, belongsTo);
   // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
@@ -155,11 +160,14 @@ class Referred final : public OdDbDwgFiler {
   OdDbObjectId object_;
 };
 
-// Most of a drawing consists of these. They have no styles of texts and no files, and the last one alone shows a block.
+// Most of a drawing consists of entities that show no block, and of these, which have no styles of texts and no files.
 bool mayReferTo(const OdRxClass* kind, const OdRxClass* type) {
+  static const OdRxClass *const entity = OdRxClass::find(L"AcDbEntity"), *const insertion =
+                                                                             OdRxClass::find(L"AcDbBlockReference");
+  if (kind == OdDbBlockTableRecord::desc())
+    return !type->isDerivedFrom(entity) || type->isDerivedFrom(insertion) || mayShowBlocks(type);
   const bool isOfTexts = kind == OdDbTextStyleTableRecord::desc() || kind == OdDbDimStyleTableRecord::desc();
-  if (!isOfTexts && kind != OdDbBlockTableRecord::desc() && !isFileDefinition(kind)) return true;
-  static const OdRxClass* const insertion = OdRxClass::find(L"AcDbBlockReference");
+  if (!isOfTexts && !isFileDefinition(kind)) return true;
   static const std::set<const OdRxClass*> plain = [] {
     std::set<const OdRxClass*> all;
     for (const wchar_t* name : {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbEllipse", L"AcDbPolyline", L"AcDbPoint",
@@ -168,7 +176,7 @@ bool mayReferTo(const OdRxClass* kind, const OdRxClass* type) {
     }
     return all;
   }();
-  return !plain.contains(type) || (type == insertion && kind == OdDbBlockTableRecord::desc());
+  return !plain.contains(type);
 }
 }  // namespace
 

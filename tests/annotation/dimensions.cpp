@@ -2,6 +2,7 @@
 #include "annotation/dimension_text.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/linear_dimension.h"
+#include "annotation/multileader.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "blocks/block_contents.h"
@@ -284,6 +285,26 @@ TEST_F(Dimensions, TheBlockFollowsAndIsNobodyElses) {
   open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased)->erase(false);
   EXPECT_FALSE(block.isErased());
   EXPECT_TRUE(style->hasPersistentReactor(id));
+}
+
+// A file may say of the user's own symbols that they are the picture of a dimension.
+TEST_F(Dimensions, TakeNoBlockFromAFileThatSomethingElseShows) {
+  const OdDbObjectId id = add(across(20)), block = open<OdDbDimension>(id)->dimBlockId();
+  auto made = std::make_unique<OdDbMLeader>();
+  MLeaderLook look = made->look();
+  look.content = MLeaderLook::kBlock, look.block = block;
+  made->setLook(look);
+  const OdDbObjectId note = add(std::move(made));
+  const OdString path = makeTemporaryFile(L"dxf");
+  for (bool isShared : {true, false}) {
+    ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    open<OdDbEntity>(back.getOdDbObjectId(id.handle()), OdDb::kForWrite)->erase();
+    EXPECT_EQ(back.getOdDbObjectId(block.handle()).isErased(), !isShared);
+    if (isShared) open<OdDbEntity>(note, OdDb::kForWrite)->erase();
+  }
+  removeFile(path);
 }
 
 TEST_F(Dimensions, AChangedStyleShowsWhenTheDrawingIsRegenerated) {
