@@ -100,6 +100,9 @@ void linkToExtraction(OdDbObjectId id, const EattextSheetData& data) {
   auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);  // the current one may be
   if (!link || !table) return;
   table->setDataLink({1, 0, table->numRows() - 1, table->numColumns() - 1}, link);
+  for (int row = 1; row < table->numRows(); ++row)
+    for (int column = 0; column < table->numColumns(); ++column)  // none of them is typed over yet
+      table->setLinkedText(row, column, exactText(table->contents(row, column)));
   noteSources(*table, data);
 }
 
