@@ -302,6 +302,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (entity.objectId().isNull()) return eNoDatabase;
   const Scales scales(&entity);
   if (scales.find(scale)) return eOk;
+  if (castTo<OdDbAttribute>(&entity) && getObjectIdAnnotative(entity.ownerId())) return eNotApplicable;
   goingAlong().goAlong(entity);
   std::unique_ptr<ScaleLook> look = newScaleLook(entity);
   if (!look) return eNotApplicable;

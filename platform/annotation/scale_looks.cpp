@@ -296,8 +296,9 @@ struct ScaleLookOf {  // those that keep more to themselves
     leader.assertWriteEnabled();
     const std::vector<OdDbMLeader::Leader> before = std::exchange(leader.leaders_, {});
     const OdString contents = leader.contents();
+    const double height = leader.look_.textHeight, gap = leader.look_.gap;  // on paper
     readGroups(leader.database(), look, [&](OdDbDxfFiler& filer) { leader.readContext(filer); });
-    leader.text_.setContents(contents);
+    leader.text_.setContents(contents), leader.look_.textHeight = height, leader.look_.gap = gap;
     // The arrowheads of single lines stand elsewhere; a look that was kept with other leaders is out of date.
     bool fits = before.size() == leader.leaders_.size();
     for (size_t i = 0; fits && i < before.size(); ++i) fits = before[i].lines.size() == leader.leaders_[i].lines.size();
