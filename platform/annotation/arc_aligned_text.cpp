@@ -79,7 +79,7 @@ void OdDbArcAlignedText::followUp() {
   const auto* arcBefore = castTo<OdDbArc>(objectBeforeCommand(values_.arc));
   const OdDbArcAlignedText& before = textBefore ? *textBefore : *this;
   const bool hasFollowed = arcBefore && !isNewInCommand(objectId()) && before.values_.arc == values_.arc;
-  if (hasFollowed && !before.liesOn(*arcBefore)) return tellThatTheyStay();
+  if (hasFollowed && !before.liesOn(*arcBefore)) return arc.close(), setArcId({}), tellThatTheyStay();
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
   values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();

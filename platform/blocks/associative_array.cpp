@@ -437,7 +437,10 @@ bool OdDbAssocArrayActionBody::followPath() {
   auto inBlock = shape ? shape->transformed(arrayToWorld().inverse()) : nullptr;
   if (!inBlock) return true;
   if (isSamePath(*inBlock, old->path())) return true;
-  if (!wasOnPath()) return tellThatTheyStay(), false;
+  if (!wasOnPath()) {
+    if (curve.upgradeOpen() == eOk) curve->removePersistentReactor(ownerId());  // told once
+    return tellThatTheyStay(), false;
+  }
   auto& path = static_cast<PathParameters&>(changeParameters());
   const OdGeNurbCurve3d before(path.path());
   if (isRound(*inBlock) && turnOf(*inBlock).dotProduct(turnOf(before)) < 0) inBlock->reverseParam();
