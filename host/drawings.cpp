@@ -528,6 +528,7 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& t
   const bool isOther = isReplaced && realPath(path) != document->database()->state().originalFile;
   if (isOwn && fileExists(path) && (isOther || known->second.file->isGone()))
     return formatText(Text{0, L"%s is another drawing than the one that was opened."}, place);
+  if (isReplaced && !isOwn) return formatText(Text{0, L"%s has been saved since this copy of it was made."}, place);
   if (isReplaced) return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, place);
   const bool isElsewhere = isOwn ? known->second.file->isOpenElsewhere()
                                  : fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
@@ -604,7 +605,9 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   // Scripts know what they give up, but for what is missing as a whole.
   known.isPart = wasUnsaved && (screen() || isRescued ? !lost.empty() : leftOut && isDxf(path));
   ChangeRecord::instance().forget(drawing);
-  if (UnsavedWork* work = UnsavedWork::current(); work && !known.isPart) {
+  if (UnsavedWork* work = UnsavedWork::current(); work && known.isPart) {
+    work->renew(drawing);
+  } else if (work) {
     work->forget(drawing);
     if (!known.copy.empty() && !isSamePath(known.copy, path)) work->removeLeftOver(std::exchange(known.copy, {}));
   }

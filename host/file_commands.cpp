@@ -196,7 +196,8 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   }
   const OdString now = shownPath(file);
   kvutPrintf(savedAs, now);
-  tellLinkedPlace(file);
+  const OdString link = saidDuring([&] { tellLinkedPlace(file); });
+  kvutPrintf(L"%s", link), saidOfSaving = link + saidOfSaving;
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
     kvutPrintf(Text{0, L"\nAn array is being edited: ARRAYCLOSE takes that into it, before the drawing is closed."});
   tell(lacking);
@@ -339,12 +340,11 @@ static int askToSave(const KvApDocument* document, const OdString& remark = {}) 
 
 // Nobody reads the lines of a window that closes. What was just saved may be the first to hold something of other
 // files.
-static bool tellAtLast(const KvApDocument* document) {
-  if (!screen()) return tellReadFiles(), true;
+static void tellAtLast(const KvApDocument* document) {
+  if (!screen()) return void(tellReadFiles());
   const OdString said = saidOfSaving + saidDuring([] { tellReadFiles(); });
   OdString all = formatText(savedAs, shownPath(document->fileName())) + said;
   if (!said.empty()) KvUiMessageBox(nullptr, all.trim().c_str(), MB_ICONINFORMATION);
-  return true;
 }
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.
@@ -355,9 +355,10 @@ static bool mayClose(KvApDocument* document, int answer = 0) {
     if (!answer) answer = askToSave(document);
     if (answer == IDNO && !screen()) return true;
     if (answer != IDNO && (answer != IDYES || !save(document))) return false;
+    if (answer == IDYES) tellAtLast(document);
   }
   const OdString lost = lostOnClosing(document);  // also of what was saved before
-  if (lost.empty()) return answer == IDNO || tellAtLast(document);
+  if (lost.empty()) return true;
   const OdString told =
       formatText(Text{0, L"%s is saved, but %s. When it closes that is lost."}, document->title(), lost);
   if (!screen()) return kvutPrintf(L"\n%s", told), false;

@@ -498,6 +498,13 @@ void UnsavedWork::forget(const OdDbDatabase* saved) {
   copies_.erase(copy);
 }
 
+void UnsavedWork::renew(const OdDbDatabase* saved) {
+  const auto copy = copies_.find(saved);
+  if (copy == copies_.end()) return;
+  end(copy->second.writer);
+  copy->second.holds = {}, copy->second.writer = 0, copy->second.rest = 0;
+}
+
 OdString UnsavedWork::keep() {
   end(stuckWriter_.exchange(0));
   std::vector<KvApDocument*> changed;

@@ -25,6 +25,7 @@ class UnsavedWork {
 
   OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
   void forget(const OdDbDatabase* saved);                 // its copy is of no use any more
+  void renew(const OdDbDatabase* saved);                  // what its file can't hold is in no copy that is older
   bool has(const OdString& path) const;                   // a file that an earlier run left
   OdString find(const OdString& name) const;              // its path; empty when it left none of that name
   OdString lastCopyOf(const KvApDocument& opened) const;  // that an earlier run left: the last whole one

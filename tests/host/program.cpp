@@ -770,7 +770,7 @@ TEST(Program, AsksBeforeItSavesOverAnotherVersionOfTheSameDateAndSize) {
   EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
   Terminal next(folder);
   talk(next, {{"Command:", "OPEN " + folder.path + "/unsaved/plan.dwg\r"}, {"Command:", "SAVEAS " + plan + "\r"}});
-  EXPECT_TRUE(next.hear("was changed by another session")) << next.said;
+  EXPECT_TRUE(next.hear("has been saved since this copy")) << next.said;
 }
 
 TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {

@@ -64,12 +64,14 @@ OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   }
   bool hasFlags = false;
   int oldUnit = 0, oldFit = -1;
-  bool hasUnit = false, hasFit = false;  // the newer values count
+  // The newer values count; in older files only as long as another program has chosen nothing else.
+  const bool isNewer = filer.dwgVersion() >= OdDb::k2000;
+  bool hasUnit = false, hasFit = false;
   while (int group = filer.nextItem()) {
     if (group == 270) oldUnit = filer.rdInt16();
     if (group == 287) oldFit = filer.rdInt16();
-    hasUnit |= group == 276 || group == 277;
-    hasFit |= group == 279 || group == 289;
+    hasUnit |= isNewer && (group == 276 || group == 277);
+    hasFit |= isNewer && (group == 279 || group == 289);
     if (group == 2) rdName(filer);
     if (group == 70 && !std::exchange(hasFlags, true)) continue;  // the second one is a colour
     const bool isExactColor = group >= 426 && group <= 428;  // as .dwg files of other programs are read
@@ -91,11 +93,11 @@ OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
     const Dim which = indexOf(*variable);
     if (!checkValue(which, value)) values_[size_t(which)] = value;
   }
-  if (oldUnit && !hasUnit) {
+  if (oldUnit && !hasUnit && oldUnit != dimunitOf({dimlunit(), dimfrac()})) {
     const DimensionUnit unit = unitOfDimunit(oldUnit);
     values_[size_t(Dim::DIMLUNIT)] = unit.format, values_[size_t(Dim::DIMFRAC)] = unit.fraction;
   }
-  if (oldFit >= 0 && !hasFit) {
+  if (oldFit >= 0 && !hasFit && oldFit != dimfitOf({dimatfit(), dimtmove()})) {
     const DimensionFit fit = fitOfDimfit(oldFit);
     values_[size_t(Dim::DIMATFIT)] = fit.fit, values_[size_t(Dim::DIMTMOVE)] = fit.movement;
   }
