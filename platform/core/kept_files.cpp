@@ -26,7 +26,8 @@ static OdString placeBehindLinks(const OdString& path) {
 
 static OdString keptBeside(const OdString& place) {
   OdString kept;
-  for (int i = 1; kept.empty() || pathExists(kept); ++i) kept = formatText(L"%s (%d).bak", place, i);
+  const auto isTaken = [&] { return fs::exists(fs::symlink_status(nativePath(kept))); };  // also by a link to nothing
+  for (int i = 1; kept.empty() || isTaken(); ++i) kept = formatText(L"%s (%d).bak", place, i);
   return copyFile(place, kept, true) ? kept : OdString();
 }
 

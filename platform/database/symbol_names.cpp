@@ -21,17 +21,24 @@ OdString validSymbolName(OdString text) {
 // "Notes" would stand twice in a list.
 static bool isUnseen(const OdString& name, size_t at) {
   const wchar_t c = name[at];
-  const bool isJoiner = c == 0x200C || c == 0x200D;  // Latin letters never join
-  return c == 0xAD || c == 0x200B || c == 0x2060 || c == 0xFEFF || (c >= 0xFE00 && c <= 0xFE0F) ||
-         (isJoiner && at > 0 && name[at - 1] < 0x370);
+  const bool changesLetter = c == 0x200C || c == 0x200D || (c >= 0xFE00 && c <= 0xFE0F);  // but no Latin one
+  return c == 0xAD || c == 0x200B || c == 0x2060 || c == 0xFEFF || (changesLetter && at > 0 && name[at - 1] < 0x370);
+}
+
+static void writeOut(OdString& name, size_t at) { name.replace(at, 1, formatText(L"_%04X", int(name[at]))); }
+OdString seenName(OdString name) {
+  for (size_t i = name.size(); i-- > 0;)
+    if (isUnseen(name, i)) writeOut(name, i);
+  return name;
 }
 
 OdString storedName(OdString name) {
   for (wchar_t& c : name)
     if (c == L'?' || c < L' ') c = L'_';
+  name = seenName(name);
   const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
   for (size_t i = name.size(); i-- > 0;)
-    if (i < begin || i > end || isUnseen(name, i)) name.replace(i, 1, formatText(L"_%04X", int(name[i])));
+    if (i < begin || i > end) writeOut(name, i);
   // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
   // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';

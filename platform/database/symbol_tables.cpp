@@ -50,7 +50,8 @@ struct RecordNames {
   }
 };
 
-OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
+OdResult OdDbSymbolTableRecord::setName(const OdString& given) {
+  const OdString name = seenName(given);
   if (name == name_) return eOk;
   if (name.empty()) return eInvalidInput;
   auto* table = objectId() ? castTo<OdDbSymbolTable>(static_cast<OdRxObject*>(ownerId().stub()->object)) : nullptr;
@@ -100,7 +101,7 @@ OdDbObjectId OdDbSymbolTable::getAt(std::wstring_view name, bool openErased) con
     names_->isComplete = true;
   }
   OdDbObjectId erased, first;
-  auto [begin, end] = names_->ids.equal_range(OdString(name).upper());
+  auto [begin, end] = names_->ids.equal_range(seenName(OdString(name)).upper());
   for (auto at = begin; at != end; ++at) {
     const OdDbStub* slot = at->second.stub();
     if (!slot->object || slot->is(OdDbStub::kUnappended)) continue;
