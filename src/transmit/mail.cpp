@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
+#include "database/drawing_state.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "editor/document.h"
@@ -27,12 +28,12 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdString path = joinPath(folder, fileName(name));
   const std::vector<uint8_t> thumbnail = drawing.thumbnailBitmap();
   setThumbnailFromView(drawing, [](const NamedFile&) { return false; });  // of what the mail holds
-  // A DXF file goes as it was saved, and with later changes in its version as long as that holds them.
+  // A DXF file goes as it was saved. Later changes are in its version if the user has chosen that, or it holds them.
   const int stored = drawing.originalFileVersion();
   const auto own = stored == OdDb::kShared ? OdDb::k2018 : OdDb::DwgVersion(stored);
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
-  const bool isSaved = !hasUnsavedChanges(drawing.getFilename());
-  const OdDb::DwgVersion version = !isDxf ? OdDb::kShared : isSaved ? own : versionToHold(drawing, own).number;
+  const bool isKept = !hasUnsavedChanges(drawing.getFilename()) || drawing.state().isVersionChosen;
+  const OdDb::DwgVersion version = !isDxf ? OdDb::kShared : isKept ? own : versionToHold(drawing, own).number;
   if (isDxf && version != own)
     kvutPrintf(Text{0, L"\nThe file in the mail is of version 2018: %s has no place for all of it (%s)."},
                nameOfDxfVersion(own), lostInVersion(drawing, own));
