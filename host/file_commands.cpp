@@ -349,7 +349,7 @@ static void tellAtLast(const KvApDocument* document) {
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.
 static bool mayClose(KvApDocument* document, int answer = 0) {
-  if (!hasUnsavedWork(document)) return true;
+  if (!isChanged(document) && lostOnClosing(document).empty()) return true;
   kvDocManagerPtr()->activate(document);   // one sees what one is asked about
   if (isChanged(document) || !screen()) {  // scripts know one question
     if (!answer) answer = askToSave(document);

@@ -311,7 +311,7 @@ OdResult OdDbViewport::setNonRectClipOn() {
 
 void OdDbViewport::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
-  if (clipOn_ && clipEntity_ == notifier->objectId()) followUpLater(objectId());
+  if (clipEntity_ == notifier->objectId()) followUpLater(objectId());
 }
 
 void OdDbViewport::erased(const OdDbObject* notifier, bool erasing) {
@@ -334,11 +334,14 @@ static bool isFramedBy(const OdDbViewport& viewport, const OdGeExtents3d& box) {
          OdGePoint2d(size.x, size.y).isEqualTo({viewport.width(), viewport.height()}, near);
 }
 
-OdDbObjectId OdDbViewport::nonRectClipEntityId() const {
-  if (clipOn_) return clipEntity_;
-  const auto outline = open<OdDbEntity>(clipEntity_);
+static bool isFramedBy(const OdDbViewport& viewport, const OdDbObject* object) {
+  const auto* outline = castTo<OdDbEntity>(object);
   OdGeExtents3d box;
-  return outline && outline->getGeomExtents(box) == eOk && isFramedBy(*this, box) ? clipEntity_ : OdDbObjectId();
+  return outline && outline->getGeomExtents(box) == eOk && isFramedBy(viewport, box);
+}
+
+OdDbObjectId OdDbViewport::nonRectClipEntityId() const {
+  return clipOn_ || isFramedBy(*this, open<OdDbEntity>(clipEntity_).get()) ? clipEntity_ : OdDbObjectId();
 }
 
 void OdDbViewport::followUp() {
@@ -347,6 +350,9 @@ void OdDbViewport::followUp() {
   const auto outline = open<OdDbEntity>(clipEntity_);
   OdGeExtents3d box;
   if (!outline || outline->getGeomExtents(box) != eOk || isFramedBy(*this, box)) return;
+  const auto* before = castTo<OdDbViewport>(objectBeforeCommand(objectId()));
+  const OdDbObject* outlineBefore = objectBeforeCommand(clipEntity_);
+  if (!clipOn_ && !isFramedBy(before ? *before : *this, outlineBefore ? outlineBefore : outline.get())) return;
   const OdGeVector3d size = box.maxPoint - box.minPoint;
   reframe({box.center().x, box.center().y, center_.z}, size.x, size.y);
 }
