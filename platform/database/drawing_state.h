@@ -81,6 +81,7 @@ class DrawingState {
     FileNotes brought{};  // by the drawing that was opened: of a file that it may not use it goes on saying just that
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
+  bool isReloading = false;                                // one that it showed already: no change, as at opening
   bool hasFollowedSince = false;                           // what hangs on them, since the drawing was opened
   // What nested references were called when loading brought them, since the drawing was opened.
   std::unordered_map<OdDbObjectId, OdString> cameAs;

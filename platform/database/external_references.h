@@ -27,6 +27,8 @@ extern void (*referencesLoaded)(const OdDbDatabase& drawing);
 // False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing
 // from. Set by the services.
 extern bool (*mayTakeIn)(OdDbObjectId shown);
+// Whether the user hasn't been told yet for this reason of what a drawing names: he has been from then on.
+extern bool (*isUntold)(const OdDbDatabase& drawing, const OdString& named, const wchar_t* reason);
 void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference);
 // Those that the drawing may show but take nothing along from, with what only they show. Set by the services.
 extern std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase& drawing);

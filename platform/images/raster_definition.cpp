@@ -127,7 +127,7 @@ void OdDbRasterImageDef::subErase(bool erasing) {
 }
 
 OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
-  if (modifyDatabase) assertWriteEnabled();
+  if (modifyDatabase && !loaded_) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
   triedIn_ = 0, coming_ = nullptr;
   readPictureAnew(foundFile());

@@ -14,6 +14,7 @@
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/followed_files.h"
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
@@ -104,6 +105,13 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
     if (note(sumOfNames({work, file}, reason), hasName(work))) untold.insert(file);
   return untold;
 }
+
+[[maybe_unused]] static const bool remembersForReferences = [] {
+  isUntold = [](const OdDbDatabase& drawing, const OdString& named, const wchar_t* reason) {
+    return !takeUntold(workOf(drawing), {joinPath(folderOf(drawing.getFilename()), named)}, reason).empty();
+  };
+  return true;
+}();
 
 void tellLinkedPlace(const OdString& written) {
   std::error_code none;

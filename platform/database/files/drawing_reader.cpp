@@ -1144,12 +1144,15 @@ void DrawingReader::applyHeader() {
     }
     if (!hasRoomAt(name.ends_with(L"ELEVATION") ? OdGePoint3d(0, 0, value.real()) : value.point())) continue;
     database_.setHeaderVar(name, value);
-    if (name == L"DIMUNIT") {
+    if (name != L"DIMUNIT" && name != L"DIMFIT") continue;
+    OdDbDimStyleTableRecord now;  // it may tell more: the old values count where they say something else
+    database_.getDimstyleData(now);
+    if (name == L"DIMUNIT" && dimunitOf({now.dimlunit(), now.dimfrac()}) != value.integer()) {
       const DimensionUnit unit = unitOfDimunit(int(value.integer()));
       database_.setHeaderVar(L"DIMLUNIT", {RTSHORT, unit.format});
       database_.setHeaderVar(L"DIMFRAC", {RTSHORT, unit.fraction});
     }
-    if (name == L"DIMFIT") {
+    if (name == L"DIMFIT" && dimfitOf({now.dimatfit(), now.dimtmove()}) != value.integer()) {
       const DimensionFit fit = fitOfDimfit(int(value.integer()));
       database_.setHeaderVar(L"DIMATFIT", {RTSHORT, fit.fit});
       database_.setHeaderVar(L"DIMTMOVE", {RTSHORT, fit.movement});

@@ -1,6 +1,7 @@
 #include "database/references/inside.h"
 
 #include "core/failures.h"
+#include "core/held.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
@@ -23,6 +24,8 @@ using namespace references;
 
 void (*referencesLoaded)(const OdDbDatabase&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
+bool (*isUntold)(const OdDbDatabase&, const OdString&, const wchar_t*) = [](const OdDbDatabase&, const OdString&,
+                                                                            const wchar_t*) { return true; };
 std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
 std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
@@ -108,7 +111,9 @@ void followMoves(OdDbObjectId id, OdDbDatabase& file) {
 void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
 
 namespace references {
+// Plans that show one another do so on purpose.
 static void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
+  if (!isUntold(drawing, name, L"leads back")) return;
   kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,
              fileName(drawing.getFilename()));
 }
@@ -643,6 +648,8 @@ void loadReferences(OdDbDatabase& drawing, const Work& by) {
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
   Loading loading(workOf(*id.database()));
+  DrawingState& drawing = id.database()->state();
+  const Held reloading(drawing.isReloading, drawing.references.contains(id));
   const OdResult result = references::load(id, wayTo(*id.database()), loading);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
