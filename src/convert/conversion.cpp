@@ -56,8 +56,8 @@ void giveStatus(const PackageFiles::ByPath& files, const OdString& path, const T
 }
 
 // Over the old file, which stays beside it when that is wanted.
-void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, const ConversionSetup& setup,
-                    ConversionResult& result) {
+void convertInPlace(const PackageFiles& all, const PackageFiles::ByPath& files, const PackageFile& file,
+                    const ConversionSetup& setup, ConversionResult& result) {
   const auto end = [&](const Text& status, std::vector<const PackageFile*>* list) {
     giveStatus(files, file.path, status);
     list ? list->push_back(&file) : void(++result.converted);
@@ -70,7 +70,10 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (std::filesystem::is_symlink(nativePath(file.path)))  // others may have made it
     return leave(formatText(isLink, shownSource(file.path)));
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
-  if (!askToWrite({.work = file.namedBy, .file = file.path})) return giveStatus(files, file.path, staysAsItWas);
+  if (!file.isChecked || !askToWrite({.work = file.namedBy, .file = file.path})) {
+    all.checkWithNeeded(file, false);  // what it shows lies in its own project, not in that of who was asked
+    return giveStatus(files, file.path, staysAsItWas);
+  }
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
   const OdString backup = backupOf(file.path);
@@ -133,7 +136,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
       });
       for (size_t i = 0; i < listed.size(); ++i) {
         if (!job.report(i, listed.size(), shownPath(listed[i]->path))) return;
-        job.onMain([&] { convertInPlace(files, *listed[i], setup, result); });
+        job.onMain([&] { convertInPlace(given.files, files, *listed[i], setup, result); });
       }
       if (!listed.empty()) {
         const OdString path = joinPath(folderOf(listed[0]->path), conversionReportName());

@@ -217,8 +217,9 @@ void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
     for (const auto& [path, place] : placesOf(*changed[i])) {
       place->isChecked = on;
       for (const auto& needed : place->children) {
-        const bool isShared = std::ranges::any_of(
-            placesOf(*needed), [](const auto& one) { return one.second->parent && one.second->parent->isChecked; });
+        const bool isShared = std::ranges::any_of(placesOf(*needed), [](const auto& one) {
+          return one.second->parent ? one.second->parent->isChecked : one.second->isChecked;
+        });
         if ((on || !isShared) && known.insert(needed->key).second) changed.push_back(needed.get());
       }
     }

@@ -121,7 +121,7 @@ class Packer {
   void findShowingWhatStays();
   void rewriteDrawing(PackageFile& file);
   using NewNames = std::map<OdString, OdString>;  // by the old ones
-  static bool redirect(OdDbDatabase& drawing, const NewNames& names);
+  bool redirect(OdDbDatabase& drawing, const NewNames& names) const;
   bool renewNotes(OdDbDatabase& drawing) const;
   void shortenNames(OdDbDatabase& drawing, const OdString& path) const;
   void bind(PackageFile& file);
@@ -193,7 +193,7 @@ OdString Packer::nameFrom(const OdString& drawing, const OdString& target) const
 }
 
 // False when all names stay as they are.
-bool Packer::redirect(OdDbDatabase& drawing, const NewNames& names) {
+bool Packer::redirect(OdDbDatabase& drawing, const NewNames& names) const {
   bool isChanged = false;
   const std::vector<OdDbObjectId> references = referencesOf(drawing);
   if (std::ranges::any_of(references, [&](OdDbObjectId id) { return names.contains(storedPath(id)); }))
@@ -201,6 +201,11 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& names) {
   for (const PathIn& place : withFonts(filesNamedIn(drawing), drawing)) {
     const auto name = names.find(storedPath(place));
     if (name != names.end()) storePath(place, name->second), isChanged = true;
+  }
+  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
+    const bool isNamedByOthers = namerOf(*open<OdDbObject>(place.id), place.index) != Namer::kUser;
+    if (!isNamedByOthers || !isCopy(fileBehind(place))) continue;
+    setNamer(place, Namer::kUser), isChanged = true;  // who sends it has agreed to it
   }
   return isChanged;
 }

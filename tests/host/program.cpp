@@ -277,6 +277,23 @@ TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   EXPECT_FALSE(isRed(OdDbDatabase::readThumbnail(packed)));
 }
 
+TEST(Program, ConversionInPlaceStopsWhereADrawingMayNotChange) {
+  const Folder folder;
+  for (const char* name : {"/houses", "/plans"}) fs::create_directory(folder.path + name);
+  for (const auto& [file, shown] : {std::pair{"plans/plan", "../houses/house"}, {"houses/house", "door"}})
+    std::ofstream(folder.path + "/" + file + ".dxf")
+        << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nshown\n70\n4\n1\n" << shown
+        << ".dxf\n0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nshown\n0\nENDSEC\n0\nEOF\n";
+  ASSERT_EQ(run(folder, "--save houses/door.dxf").status, 0);
+  std::ofstream(folder.path + "/convert")
+      << "DWGCONVERT\npress \"Add Files\"\nenter \"File name\" plans/plan.dxf\nok\nchoose 52983 4\npress Convert\n"
+         "press Close\nNo\n";
+  run(folder, "--project plans --project houses --script convert");
+  EXPECT_TRUE(fs::exists(folder.path + "/plans/plan.dxf.bak"));
+  EXPECT_FALSE(fs::exists(folder.path + "/houses/house.dxf.bak"));
+  EXPECT_FALSE(fs::exists(folder.path + "/houses/door.dxf.bak"));
+}
+
 TEST(Program, FailsWhenWorkIsIncomplete) {
   const Folder folder;
   const auto fails = [&](const std::string& script, const std::string& options = "") {
