@@ -59,9 +59,9 @@ namespace {
 // What drawings were read from or saved to.
 struct KnownFile {
   std::unique_ptr<OpenFile> file;
-  SeenFile seen;                 // this one; in work that a crash left: what the drawing that it is of held then
-  bool isDamaged = false;        // more may lie in it than could be read
-  bool isPart = false;           // of work that no other file may hold
+  SeenFile seen;           // this one; in work that a crash left: what the drawing that it is of held then
+  bool isDamaged = false;  // more may lie in it than could be read
+  bool isPart = false;     // of work that no other file may hold
   bool isFromOthers = false;
   OdString simpler = {};  // what of it becomes so for them, as it was told last
   Origin left = {};       // of work that a crash left: another window may save it, and its note is gone then

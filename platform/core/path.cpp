@@ -32,6 +32,14 @@
 
 namespace fs = std::filesystem;
 
+OdString composed(const OdString& name) {
+  constexpr wchar_t firstSign = 0x300;  // before it all letters are whole
+  if (std::ranges::all_of(name, [](wchar_t c) { return c < firstSign; })) return name;
+  const std::unique_ptr<char, decltype(&g_free)> text(g_utf8_normalize(utf8(name).c_str(), -1, G_NORMALIZE_NFC),
+                                                      g_free);
+  return text ? fromUtf8(text.get()) : name;
+}
+
 namespace {
 
 bool isSeparator(wchar_t c) { return c == L'\\' || c == L'/'; }
@@ -94,15 +102,6 @@ bool look(const std::string& native, struct stat& status) {
 bool exists(const std::string& path) {
   struct stat status;
   return look(path, status);
-}
-
-// Some systems write "ü" in names as "u" and two dots, and archives bring that along.
-OdString composed(const OdString& name) {
-  constexpr wchar_t firstSign = 0x300;  // before it all letters are whole
-  if (std::ranges::all_of(name, [](wchar_t c) { return c < firstSign; })) return name;
-  const std::unique_ptr<char, decltype(&g_free)> text(g_utf8_normalize(utf8(name).c_str(), -1, G_NORMALIZE_NFC),
-                                                      g_free);
-  return text ? fromUtf8(text.get()) : name;
 }
 
 using Spellings = std::map<OdString, std::set<std::string>, LessNoCase>;

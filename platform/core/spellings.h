@@ -1,8 +1,10 @@
-// Names of files that are one for other systems: "EG.dwg" and "EG.DWG", or "ü" as one letter and as "u" with two dots.
+// Names that are one for other systems: "EG.dwg" and "EG.DWG", or "ü" as one letter and as "u" with two dots.
 #pragma once
 #include <vector>
 
 #include "core/text.h"
+
+OdString composed(const OdString& name);  // with such letters as one, as most programs write them
 
 // What lies beside a file under such a name. An archive may bring a new version so, and leave the old one in its place.
 std::vector<OdString> otherSpellings(const OdString& path);

@@ -1,10 +1,18 @@
 #include "database/symbol_names.h"
 
+#include <ranges>
+
 #include "core/short_name.h"
+#include "core/spellings.h"
 #include "core/variables.h"
 #include "core/without_controls.h"
+#include "database/block_record.h"
 #include "database/database.h"
+#include "database/external_references.h"
+#include "database/named_tables.h"
 #include "database/symbol_tables.h"
+
+#include <glib.h>  // last: it defines TRUE
 
 bool hasBadLetters(std::wstring_view name, std::wstring_view more) {
   return name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos || name.find_first_of(more) != name.npos;
@@ -18,18 +26,45 @@ OdString validSymbolName(OdString text) {
   return text;
 }
 
-// "Notes" would stand twice in a list.
-static bool isUnseen(const OdString& name, size_t at) {
-  const wchar_t c = name[at];
-  const bool changesLetter = c == 0x200C || c == 0x200D || (c >= 0xFE00 && c <= 0xFE0F);  // but no Latin one
-  return c == 0xAD || c == 0x200B || c == 0x2060 || c == 0xFEFF || (changesLetter && at > 0 && name[at - 1] < 0x370);
+bool keepsSpellings = false;
+
+// What looks the same is the same: "Notes" would stand twice in a list.
+OdString seenName(const OdString& name) {
+  if (keepsSpellings || std::ranges::all_of(name, [](wchar_t c) { return c < 0xA0; })) return name;
+  OdString seen;
+  for (const wchar_t c : composed(name)) {
+    const auto isIn = [c](wchar_t first, wchar_t last) { return first <= c && c <= last; };
+    const GUnicodeType type = g_unichar_type(gunichar(c));
+    // Of emoji, Han and the like: Latin letters never change by it.
+    const bool changesLetter = isIn(0x200C, 0x200D) || isIn(0xFE00, 0xFE0F) || isIn(0xE0020, 0xE01EF);
+    const bool isAfterLatin = seen.empty() || seen.back() < 0x370;
+    if (type == G_UNICODE_SPACE_SEPARATOR && c != 0x3000)
+      seen += L' ';
+    else if (changesLetter ? isAfterLatin : type == G_UNICODE_FORMAT || c == 0x34F)
+      seen += formatText(L"_%04X", int(c));
+    else
+      seen += c;
+  }
+  return seen;
 }
 
-static void writeOut(OdString& name, size_t at) { name.replace(at, 1, formatText(L"_%04X", int(name[at]))); }
-OdString seenName(OdString name) {
-  for (size_t i = name.size(); i-- > 0;)
-    if (isUnseen(name, i)) writeOut(name, i);
-  return name;
+static bool isReference(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block && block->isFromExternalReference();
+}
+void nameAsSeen(const OdDbDatabase& drawing) {
+  for (const NamedTable& table : std::views::reverse(namedTables())) {  // references before what is called like them
+    for (OdDbObjectId id : open<OdDbSymbolTable>((drawing.*table.id)())->newIterator()) {
+      const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = seenName(name);
+      if (seen == name) continue;
+      const auto rename = [id](const OdString& free) {
+        return isReference(id) ? OdDbXRefMan::rename(id, free)
+                               : open<OdDbSymbolTableRecord>(id, OdDb::kForWrite)->setName(free);
+      };
+      OdString free = seen;
+      for (int i = 2; rename(free) == eDuplicateKey; ++i) free = formatText(L"%s_%d", seen, i);
+    }
+  }
 }
 
 OdString storedName(OdString name) {
@@ -38,7 +73,7 @@ OdString storedName(OdString name) {
   name = seenName(name);
   const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
   for (size_t i = name.size(); i-- > 0;)
-    if (i < begin || i > end) writeOut(name, i);
+    if (i < begin || i > end) name.replace(i, 1, formatText(L"_%04X", int(name[i])));
   // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
   // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';

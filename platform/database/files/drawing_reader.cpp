@@ -6,6 +6,7 @@
 
 #include "core/code_page.h"
 #include "core/given_up.h"
+#include "core/held.h"
 #include "core/memory_left.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -195,6 +196,7 @@ class DrawingReader {
 
 OdResult DrawingReader::read() {
   const Unrecorded reading(&database_);
+  Held reads(keepsSpellings, true);
   while (advance() && !isAt("EOF")) {
     const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
     name ? section(textOf(*name)) : stray();
@@ -228,6 +230,7 @@ OdResult DrawingReader::read() {
   applySettings();
   findPlotStyle();
   makeNamedPartsOwn(database_);
+  reads.end(), nameAsSeen(database_);
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
