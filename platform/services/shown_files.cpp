@@ -84,14 +84,6 @@ std::vector<OdDbObjectId> insertionsWithin(OdDbObjectId outer, OdDbObjectId inne
   return found;
 }
 
-bool isShownWhole(OdDbObjectId id) {
-  const auto insertion = open<OdDbBlockReference>(id);
-  const auto layer = open<OdDbLayerTableRecord>(insertion->layerId());
-  OdGiClipBoundary clip;
-  return insertion->visibility() == OdDb::kVisible && !insertion->clipBoundary(clip) && !layer->isOff() &&
-         !layer->isFrozen() && layer->isPlottable();
-}
-
 // Those that no way leads to but through files that don't pass, and insertions that show others on such a way. A
 // missing file leads nowhere.
 std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passes) {
@@ -113,17 +105,9 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
     for (const OdDbXrefGraphNode* inner : outer->outgoing)
       if (outer->btrId && outer->database && inner->database && !isLeft(inner) && !passes(named(*outer, *inner)))
         refused.emplace_back(outer, inner);
-  // What files that pass show whole is no secret in others beside them.
-  std::vector<const OdDbXrefGraphNode*> seen{graph.rootNode()};
-  for (size_t i = 0; i < seen.size() && !refused.empty(); ++i)
-    for (const OdDbXrefGraphNode* inner : seen[i]->outgoing)
-      if (std::ranges::find(seen, inner) == seen.end() && inner->database && passes(named(*seen[i], *inner)) &&
-          std::ranges::any_of(insertionsWithin(seen[i]->btrId, inner->btrId), isShownWhole))
-        seen.push_back(inner);
   std::vector<ShownFile> files;
   for (const auto& [outer, inner] : refused)
-    if (std::ranges::find(seen, inner) == seen.end())
-      for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId)) files.push_back({id, named(*outer, *inner)});
+    for (OdDbObjectId id : insertionsWithin(outer->btrId, inner->btrId)) files.push_back({id, named(*outer, *inner)});
   for (const auto& node : graph.nodes()) {
     if (!isLeft(node)) continue;
     const size_t before = files.size();
