@@ -40,6 +40,21 @@ OdString composed(const OdString& name) {
   return text ? fromUtf8(text.get()) : name;
 }
 
+// Windows has files of devices in each folder, whatever their extension.
+static bool isDevice(const OdString& name) {
+  const OdString plain = name.left(std::min(name.find(L'.'), name.size())).trim().upper();
+  const bool isNumbered = plain.size() == 4 && std::iswdigit(wint_t(plain[3]));
+  const OdString device = isNumbered ? plain.left(3) : plain;
+  const auto is = [&](const wchar_t* other) { return device == other; };
+  return isNumbered ? is(L"COM") || is(L"LPT") : is(L"CON") || is(L"PRN") || is(L"AUX") || is(L"NUL");
+}
+OdString nameForAll(OdString name) {
+  for (wchar_t& c : name)
+    if (c < L' ' || c > 0x10FDFF || std::wstring_view(L"\"*/:<>?\\|").find(c) != std::wstring_view::npos) c = L'_';
+  if (name.ends_with(L' ') || name.ends_with(L'.')) name.back() = L'_';
+  return isDevice(name) ? L"_" + name : name;
+}
+
 namespace {
 
 bool isSeparator(wchar_t c) { return c == L'\\' || c == L'/'; }

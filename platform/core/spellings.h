@@ -5,6 +5,7 @@
 #include "core/text.h"
 
 OdString composed(const OdString& name);  // with such letters as one, as most programs write them
+OdString nameForAll(OdString name);       // with _ for what other systems take in no name of a file
 
 // What lies beside a file under such a name. An archive may bring a new version so, and leave the old one in its place.
 std::vector<OdString> otherSpellings(const OdString& path);

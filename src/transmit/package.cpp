@@ -15,6 +15,7 @@
 #include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
+#include "core/spellings.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
 #include "core/work_folders.h"
@@ -77,6 +78,13 @@ OdString folderInside(const PackageFile& file, const TransmittalSetup& setup, co
     return withSeparator(inner.mid(2));
   const OdString last = fileName(own.substr(0, own.size() - 1));
   return last.empty() || last.ends_with(L':') ? OdString() : OdString(last + L"\\");
+}
+
+OdString forAll(const OdString& folder) {
+  OdString all;
+  for (size_t begin = 0, end; (end = folder.find(L'\\', begin)) != folder.npos; begin = end + 1)
+    all += nameForAll(folder.substr(begin, end - begin)) + L"\\";
+  return all;
 }
 
 void addFlaw(PackageFile& file, const OdString& flaw) {
@@ -153,14 +161,16 @@ PackageResult Packer::copy() {
   };
   if (replacesOne(request_.reportName) || sources.contains(realPath(request_.path))) return PackageResult::kOntoSources;
   // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
-  std::set<OdString> taken{OdString(request_.reportName).upper()};
+  // Others may unpack it on a system that tells fewer names apart.
+  const auto spelling = [](const OdString& name) { return composed(name).upper(); };
+  std::set<OdString> taken{spelling(request_.reportName)};
   for (PackageFile* file : files) {
-    const OdString target = folderInside(*file, setup_, root_) + file->name();
+    const OdString target = forAll(folderInside(*file, setup_, root_)) + nameForAll(file->name());
     const bool isText = equalNoCase(fileExtension(file->name()), L".shp");  // read where the compiled one is missing
     const OdString name = isText ? withExtension(file->name(), L".shx") : file->name();
-    if (file->goesByName() && request_.files.namesWithoutFile.contains(name)) taken.insert(OdString(target).upper());
+    if (file->goesByName() && request_.files.namesWithoutFile.contains(name)) taken.insert(spelling(target));
     file->nameInPackage = target;
-    for (int number = 1; !taken.insert(OdString(file->nameInPackage).upper()).second; ++number)
+    for (int number = 1; !taken.insert(spelling(file->nameInPackage)).second; ++number)
       file->nameInPackage = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
     if (replacesOne(file->nameInPackage)) return PackageResult::kOntoSources;
   }

@@ -4,6 +4,7 @@
 
 #include "core/file_time.h"
 #include "core/shown_path.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "graphics/font.h"
@@ -226,4 +227,4 @@ std::string reportText(const std::vector<ReportLine>& lines) {
   return utf8(all);
 }
 
-OdString reportFileName(const OdString& drawing) { return fileName(withoutExtension(drawing)) + L".txt"; }
+OdString reportFileName(const OdString& drawing) { return nameForAll(fileName(withoutExtension(drawing)) + L".txt"); }

@@ -260,8 +260,8 @@ std::vector<OdDbObjectId> keptOfReference(const OdDbBlockTableRecord& reference)
   if (!reference.isFromExternalReference()) return kept;
   for (OdDbObjectId id : dependents(*reference.database(), reference.getName()))
     if (id.objectClass() == OdDbLayerTableRecord::desc()) kept.push_back(id);
-  for (const auto& [name, id] : notedNested(reference))
-    if (!isShownByDrawing(id)) kept.push_back(id);
+  for (const auto& [name, id] : notedNested(reference))  // a drawing that was merely read shows nothing of others
+    if (open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty() || !isShownByDrawing(id)) kept.push_back(id);
   return kept;
 }
 
