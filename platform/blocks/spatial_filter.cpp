@@ -124,12 +124,31 @@ OdResult OdDbSpatialFilter::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
+static OdGePoint2dArray outlineOf(const OdGiClipBoundary& clip) {
+  const OdGePoint2dArray& points = clip.points;
+  if (points.size() != 2) return points;
+  return {points[0], {points[1].x, points[0].y}, points[1], {points[0].x, points[1].y}};
+}
+
+bool isBeyond(const OdGiClipBoundary& clip, const OdDbEntity& part) {
+  OdGeExtents3d box;
+  if (part.getGeomExtents(box) != eOk) return false;
+  box.transformBy(clip.toClipSpace);
+  const OdGePoint2d low = box.minPoint.convert2d(), high = box.maxPoint.convert2d();
+  const OdGePoint2dArray frame{low, {high.x, low.y}, high, {low.x, high.y}}, outline = outlineOf(clip);
+  if (isInside(frame, outline[0])) return false;
+  for (size_t i = 0; i < outline.size(); ++i)
+    for (size_t j = 0; j < frame.size(); ++j) {
+      const OdGeLineSeg2d edge(outline[i], outline[(i + 1) % outline.size()]), side(frame[j], frame[(j + 1) % 4]);
+      if (OdGePoint2d crossing; edge.intersectWith(side, crossing)) return false;
+    }
+  return isInside(outline, low) == clip.inverted;
+}
+
 void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& points, size_t from) {
   OdGiClipBoundary clip;
   if (!reference.clipBoundary(clip)) return;
-  OdGePoint2dArray outline = clip.points;
-  if (outline.size() == 2)
-    outline = {outline[0], {outline[1].x, outline[0].y}, outline[1], {outline[0].x, outline[1].y}};
+  const OdGePoint2dArray outline = outlineOf(clip);
   const OdGeMatrix3d toClip = clip.toClipSpace * reference.blockTransform().inverse();
   const auto isHidden = [&](const OdGePoint3d& point) {
     const OdGePoint2d there = (toClip * point).convert2d();

@@ -5,6 +5,7 @@
 #include "geometry/matrix.h"
 
 class OdDbBlockReference;
+class OdDbEntity;
 struct OdGiClipBoundary;
 
 // The clip of a block reference: "SPATIAL" in the dictionary "ACAD_FILTER" of its extension dictionary.
@@ -45,5 +46,7 @@ class OdDbSpatialFilter : public OdDbObject {
 OdDbObjectId spatialFilterOf(const OdDbObject& reference);
 void setSpatialFilter(OdDbObject& reference, std::unique_ptr<OdDbSpatialFilter> filter);  // over the one it has
 
+// Whether a part of the block lies wholly where the clip shows nothing.
+bool isBeyond(const OdGiClipBoundary& clip, const OdDbEntity& part);
 // Takes out what lies where the reference shows nothing, from the given place on. What runs along the clip shows.
 void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& points, size_t from = 0);

@@ -6,11 +6,14 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
+#include "blocks/spatial_filter.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
+#include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "entities/curve.h"
 #include "entities/line.h"
+#include "graphics/draw.h"
 #include "solids/body_entity.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
@@ -45,8 +48,10 @@ static const OdDbObjectIdArray& partsWithBodies(OdDbObjectId block, PartsOfBlock
 }
 
 static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                    PartsOfBlocks& known) {
+                    PartsOfBlocks& known, OdDbObjectId outerLayer, IdSet& layers) {
   if (!isSeen(entity)) return true;
+  const bool isOuter = outerLayer && entity.layerId() == entity.database()->getLayerZeroId();
+  const OdDbObjectId layer = isOuter ? outerLayer : entity.layerId();
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();
@@ -61,9 +66,12 @@ static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::
     const NestedWalk walk;
     const SeenLayers seen(*reference);
     std::vector<BodyShape> parts;
+    OdGiClipBoundary clip;
+    const bool isClipped = reference->clipBoundary(clip);
     for (OdDbObjectId id : partsWithBodies(reference->blockTableRecord(), known)) {
       if (!walk.goesOn()) break;
-      if (const auto part = open<OdDbEntity>(id)) collect(*part, {}, parts, known);
+      const auto part = open<OdDbEntity>(id);
+      if (part && !(isClipped && isBeyond(clip, *part))) collect(*part, {}, parts, known, layer, layers);
     }
     for (const OdGeMatrix3d& place : reference->instances())
       for (const BodyShape& part : parts) {
@@ -73,13 +81,15 @@ static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::
     return !walk.isTooLong();
   }
   if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
-  if (shape) bodies.push_back(shape);
+  if (shape) bodies.push_back(shape), layers.add(layer);
   return true;
 }
 
-bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
+                   IdSet* layers) {
   PartsOfBlocks known;
-  return collect(entity, toWorld, bodies, known);
+  IdSet theirs;
+  return collect(entity, toWorld, bodies, known, {}, layers ? *layers : theirs);
 }
 
 // A curve that is seen from its side is a straight line, and an arc faces the viewer.

@@ -3,6 +3,7 @@
 #include <array>
 #include <set>
 
+#include "database/id_set.h"
 #include "entities/curve.h"
 #include "solids/modeller.h"
 
@@ -11,7 +12,8 @@ bool isSeen(const OdDbEntity& entity);
 
 // Solids, regions and smooth meshes that are seen; those inside blocks at their place in the drawing. False: blocks
 // within this one hold too many of them.
-bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
+                   IdSet* layers = nullptr);  // that they lie on
 
 // An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,

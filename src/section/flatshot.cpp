@@ -2,12 +2,15 @@
 #include <array>
 
 #include "app/command.h"
+#include "blocks/block_reference.h"
+#include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/styles/layer_record.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
@@ -15,6 +18,8 @@
 #include "editor/views.h"
 #include "entities/line.h"
 #include "entities/viewport.h"
+#include "graphics/draw.h"
+#include "layer/layers.h"
 #include "section/block_destination.h"
 #include "section/drawing_view.h"
 #include "section/flatshot_settings.h"
@@ -196,11 +201,17 @@ int CKvFlatShotCmd::execute() {
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   std::map<OdDbObjectId, std::vector<BodyShape>> found;
   OdDbObjectIdArray taken;
+  IdSet layers;
+  std::set<OdString> clipped;
   int partly = 0;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
-    if (!frozen.contains(entity->layerId())) partly += !collectBodies(*entity, {}, found[id]);
-    if (!found[id].empty()) taken.append(id);
+    if (!frozen.contains(entity->layerId())) partly += !collectBodies(*entity, {}, found[id], &layers);
+    if (found[id].empty()) continue;
+    taken.append(id);
+    const auto* reference = castTo<OdDbBlockReference>(entity.get());
+    if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip))
+      clipped.insert(nameOfObject(reference->blockTableRecord()));
   }
   askToTakeIn(taken);
   for (OdDbObjectId id : taken) std::ranges::move(found[id], std::back_inserter(bodies));
@@ -213,6 +224,9 @@ int CKvFlatShotCmd::execute() {
   if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   if (partly) kvutPrintf(drawnInPart, partly);
+  tellNames(Text{0, L"\nClipped: what the clip cuts is drawn whole: %s"}, clipped);
+  for (OdDbObjectId id : layers.all())
+    if (const auto layer = open<OdDbLayerTableRecord>(id); !layer->isOnPages()) noteShownNow(layer->getName());
   // What the viewer has before him lies in the XY plane of the block.
   const OdGeMatrix3d toFlat =
       OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();

@@ -1,6 +1,7 @@
 // SECTIONPLANETOBLOCK: what a section makes of solids, as a block or a drawing.
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "blocks/spatial_filter.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -14,6 +15,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/line.h"
+#include "graphics/draw.h"
 #include "layer/layers.h"
 #include "prompts/prompts.h"
 #include "section/block_destination.h"
@@ -321,10 +323,13 @@ void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId
     if (source.visibility() != OdDb::kVisible || (record && record->isFrozen())) return;
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
+    OdGiClipBoundary clip;
+    const bool isClipped = reference->clipBoundary(clip);
     for (const OdGeMatrix3d& place : reference->instances())
       for (OdDbObjectId id : block->newIterator()) {
         if (isEscTyped()) return;
-        if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * place, layer, copies);
+        const auto part = open<OdDbEntity>(id);
+        if (part && !(isClipped && isBeyond(clip, *part))) collect(*part, toWorld * place, layer, copies);
       }
     return;
   }
