@@ -12,7 +12,8 @@
 Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId id, OdDbObjectId within) {
   auto block = open<OdDbBlockTableRecord>(id);
   const auto around = open<OdDbBlockTableRecord>(within);
-  if (block && (block->isLayout() || (around && usesBlock(id, around->getName())))) block.refuse(eInvalidInput);
+  const bool isOfItsOwn = block && (block->isLayout() || block->isFromExternalReference());
+  if (isOfItsOwn || (block && around && usesBlock(id, around->getName()))) block.refuse(eInvalidInput);
   return block;
 }
 

@@ -8,8 +8,8 @@ class OdDbBlockTableRecord;
 class PartsInTurn;
 struct ViewPrism;
 
-// In an array, a cell or a callout, or as an arrowhead. Null for the model, the sheets and what shows the block that it
-// shall be inserted in, whatever a file names.
+// In an array, a cell or a callout, or as an arrowhead. Null for the model, the sheets, references and what shows the
+// block that it shall be inserted in, whatever a file names.
 Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId block, OdDbObjectId within = {});
 
 // Back to front; blocks within blocks that would come round to one that is being walked are left out, and what is

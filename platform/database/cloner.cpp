@@ -350,6 +350,8 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
       continue;
     }
     if (!other || (isContainer && reference != source->extensionDictionary())) continue;
+    const auto* shown = castTo<OdDbBlockTableRecord>(other);
+    if (shown && shown->isFromExternalReference() && source->blockTableRecord() != reference) continue;  // nothing does
     const bool isOwned = kind == Reference::kHardOwner || kind == Reference::kSoftOwner;
     const bool isHidden = job.home == Home::kBlock && kind == Reference::kSoftPointer &&
                           reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
