@@ -150,7 +150,7 @@ static Steps drawObjects(Canvas& canvas, Pixels& picture, const OdGsView view,
                          const OdArray<const OdGiDrawable*> drawables, const PictureOptions options,
                          bool areSamples = false) {
   OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());
-  context.isOnDark = isDark(options.background), context.showsLayerZero = areSamples;
+  context.isOnDark = isDark(options.background), context.showsLayerZero = areSamples, context.without = options.without;
   GradualRenderer renderer(canvas, view, options, &context);
   const auto depths = depthsFor(view, picture, options.background);
   renderer.depths = depths.get();
@@ -656,10 +656,11 @@ struct GrowingPicture::Work {
         options(how),
         pixels(width, height, how.background),
         steps(block.database(), drawEntities(canvas, view, block, options, &pixels)) {}
-  Work(const OdGsView& shown, const OdArray<const OdGiDrawable*>& drawables, int width, int height, uint32_t background)
+  Work(const OdGsView& shown, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
+       const PictureOptions& how)
       : view(sized(shown, width, height)),
-        options(on(background)),
-        pixels(width, height, background),
+        options(how),
+        pixels(width, height, how.background),
         steps(drawingOf(drawables), drawWithModels(canvas, pixels, view, drawables, options)) {}
 
   const OdGsView view;
@@ -673,8 +674,12 @@ GrowingPicture::GrowingPicture(const OdGsView& view, OdDbObjectId block, int wid
                                const PictureOptions& options)
     : work_(std::make_unique<Work>(view, block, width, height, options)) {}
 GrowingPicture::GrowingPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width,
-                               int height, uint32_t background)
-    : work_(std::make_unique<Work>(view, drawables, width, height, background)) {}
+                               int height, uint32_t background, const IdSet* without)
+    : work_(nullptr) {
+  PictureOptions options = on(background);
+  options.without = without;
+  work_ = std::make_unique<Work>(view, drawables, width, height, options);
+}
 GrowingPicture::~GrowingPicture() = default;
 
 bool GrowingPicture::goOn(double milliseconds) { return work_->steps.goOn(milliseconds); }

@@ -22,12 +22,12 @@ uint32_t argbOf(COLORREF color) {
 }
 
 HBITMAP pictureOf(const OdArray<const OdGiDrawable*>& drawables, const OdGeExtents3d& box, int width, int height,
-                  COLORREF background) {
+                  COLORREF background, const IdSet* without = nullptr) {
   if (!box.isValid() || width < 1 || height < 1) return nullptr;
   OdGsView view;
   view.setSize(width, height);
   view.zoomExtents(box.minPoint, box.maxPoint);
-  return bitmapFromPixels(quickPicture({view, drawables, width, height, argbOf(background)}));
+  return bitmapFromPixels(quickPicture({view, drawables, width, height, argbOf(background), without}));
 }
 
 }  // namespace
@@ -44,10 +44,10 @@ HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF b
   return model ? model : previewOf(drawing.getPaperSpaceId(), width, height, background);
 }
 
-HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background) {
+HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background, const IdSet* without) {
   OdGeExtents3d box;
   if (entity.getGeomExtents(box) != eOk) return nullptr;
-  return pictureOf({&entity}, box, width, height, background);
+  return pictureOf({&entity}, box, width, height, background, without);
 }
 
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background) {

@@ -11,11 +11,13 @@
 
 class OdDbDatabase;
 class OdDbEntity;
+class IdSet;
 
 constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // that of the drawing window
 
 HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background = kDrawingBackground);
-HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground);
+HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground,
+                  const IdSet* without = nullptr);  // these don't show, nor does what they own
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background = kDrawingBackground);
 // The model; the current sheet where that is empty.
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);

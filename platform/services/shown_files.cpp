@@ -353,7 +353,7 @@ void askToTakeTexts(OdDbObjectIdArray ids) {
   askToTakeIn(ids);
 }
 
-static IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
+IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow) {
   IdSet ids;
   for (const ShownFile& one : shownFiles(drawing, mayShow)) {
     ids.add(one.id);

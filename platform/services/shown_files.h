@@ -68,6 +68,8 @@ class WithoutRefusedFiles {
   std::optional<TakenBack> without_;
 };
 void noteWritten(const OdDbEntity& entity);  // or an attribute, without being drawn
+// All that shows something of files which don't pass: for pictures that others may get.
+IdSet shownFromElsewhere(OdDbDatabase& drawing, const FileTest& mayShow);
 // The picture of itself that a drawing keeps, for its next saving: all of the sheet, or of the model, that the user has
 // before him. Nobody is asked.
 void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow = mayUse);

@@ -93,11 +93,11 @@ OdString YbTcBlockTool::copiedSource(const OdString& file) const {
 // ---- Made from blocks and drawings ----
 
 // As it looks once it is inserted: with the values of attributes instead of their definitions.
-static HBITMAP pictureOf(OdDbObjectId block, int size) {
+static HBITMAP pictureOf(OdDbObjectId block, int size, const IdSet& without) {
   OdDbBlockReference reference;
   reference.setBlockTableRecord(block);
   createAttributesFromDefinitions(reference);
-  const HBITMAP picture = previewOf(reference, size, size, 0xFFFFFF);
+  const HBITMAP picture = previewOf(reference, size, size, 0xFFFFFF, &without);
   return picture ? picture : previewOf(block, size, size, 0xFFFFFF);
 }
 
@@ -126,7 +126,8 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   OdDbObjectIdArray taken{id};
   askToTakeIn(taken);
   if (taken.isEmpty()) return false;
-  const HBITMAP small = pictureOf(id, 32), large = pictureOf(id, 64);
+  const IdSet others = shownFromElsewhere(*id.database(), mayUse);
+  const HBITMAP small = pictureOf(id, 32, others), large = pictureOf(id, 64, others);
   const auto drawing = id.database()->wblock(id);
   const OdString file = small && drawing ? freeSourceFile(block->getName()) : OdString();
   if (file.empty()) return false;

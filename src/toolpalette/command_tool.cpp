@@ -23,6 +23,7 @@
 #include "hatch/pattern_list.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
+#include "services/shown_files.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/scheme.h"
 #include "toolpalette/tool_rows.h"
@@ -309,7 +310,11 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
                                                       : formatText(L"%d", transparency.percent());
   settings_.textStyle = textStyleOf(object);
   setName(name);
-  for (int size : {32, 64}) addImage(previewOf(object, size, size, 0xFFFFFF));
+  // The palette may go to others: it shows no other files but the picture that the tool itself brings.
+  const bool isPicture = castTo<OdDbRasterImage>(&object);
+  const IdSet others =
+      shownFromElsewhere(*object.database(), [=](const NamedFile& named) { return isPicture && mayUse(named); });
+  for (int size : {32, 64}) addImage(previewOf(object, size, size, 0xFFFFFF, &others));
   return true;
 }
 
