@@ -145,11 +145,19 @@ void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResB
   }
 }
 
-std::unique_ptr<OdDbEntity> copyAt(const OdDbEntity& entity, const Scales& scales, const Scales::One& one) {
-  std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
+std::unique_ptr<OdDbEntity> copyAt(const OdDbEntity& entity, const Scales& scales, const Scales::One& one,
+                                   std::unique_ptr<OdDbEntity> copy = nullptr) {
+  if (!copy) copy = cloneOf(entity);
   const auto look = open<ScaleLook>(one.look);
   if (copy && look) takeOn(*copy, scales.shown(), one.scale, look->look());
   return copy;
+}
+
+// Clips lie in the extension dictionary, which copies lack: these know that of their source.
+std::unique_ptr<OdDbEntity> copyToShow(const OdDbEntity& entity) {
+  std::unique_ptr<OdDbEntity> copy;
+  const bool mayBeClipped = castTo<OdDbBlockReference>(&entity);
+  return mayBeClipped && entity.getTransformedCopy({}, copy) == eOk ? std::move(copy) : cloneOf(entity);
 }
 
 // What it looks like when it only becomes larger or smaller.
@@ -664,7 +672,8 @@ class AnnotationScales final : public OtherScales {
     OdResBuf showsAll;
     isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
     if (!one && !isTurned) return nullptr;
-    std::unique_ptr<OdDbEntity> look = one && scale != scales.shown() ? copyAt(entity, scales, *one) : cloneOf(entity);
+    std::unique_ptr<OdDbEntity> look = copyToShow(entity);
+    if (one && scale != scales.shown()) look = copyAt(entity, scales, *one, std::move(look));
     if (auto* breakable = dynamic_cast<BreakableLook*>(look.get())) breakable->original = entity.objectId();
     if (!look || !isTurned) return look;
     const auto turnAround = [&](const OdGePoint3d& place) {

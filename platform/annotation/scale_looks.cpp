@@ -126,9 +126,10 @@ class Look {
   double angle(int group, double otherwise) const {  // stored in degrees
     return find(group) ? find(group)->real() * OdaPI / 180 : otherwise;
   }
+  // What would lie so far away that its size got lost stays: so would what goes along, as attributes and hatches do.
   OdGePoint3d point(int group, const OdGePoint3d& otherwise) const {
     const OdResBuf* item = find(group);
-    return !item ? otherwise : pointAt(item);
+    return !item || !hasRoomAt(pointAt(item)) ? otherwise : pointAt(item);
   }
   OdGeVector3d vector(int group, const OdGeVector3d& otherwise) const {
     return point(group, otherwise.asPoint()).asVector();
@@ -252,13 +253,11 @@ struct ScaleLookOf {  // those that keep more to themselves
             {42, scale.sy},
             {43, scale.sz}};
   }
-  // How large it is follows from the scales alone: the look tells the last digits. What would lie so far away that its
-  // attributes lost their places stays.
+  // How large it is follows from the scales alone: the look tells the last digits.
   static void setReference(OdDbEntity& entity, const Look& look) {
     auto& reference = static_cast<OdDbBlockReference&>(entity);
     const OdGeVector3d normal = reference.normal_;
     const PointInPlane place(look.point(10, reference.position_.stored(normal)), normal), before = reference.position_;
-    if (!hasRoomAt(place)) return;
     reference.assertWriteEnabled();
     reference.position_ = place;
     const double angle = reference.rotation_;

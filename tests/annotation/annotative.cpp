@@ -14,6 +14,7 @@
 #include "annotation/scale_looks.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/spatial_filter.h"
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -449,6 +450,22 @@ TEST_F(EveryKind, LooksTellWhereItIsNotHowLarge) {
     EXPECT_TRUE(reference->position() == OdGePoint3d(10, 20, 0));
     EXPECT_TRUE(open<OdDbAttribute>(attribute)->position().isEqualTo({1, 2, 0}));
   }
+}
+
+TEST_F(EveryKind, StaysClippedAtAllScales) {
+  const auto reference = open<OdDbBlockReference>(ids.back(), OdDb::kForWrite);
+  OdDbSpatialFilter::Definition frame;
+  frame.points = {{10, 20}, {60, 45}};  // a third of its width
+  frame.worldToBlock = reference->blockTransform().inverse();
+  auto filter = std::make_unique<OdDbSpatialFilter>();
+  ASSERT_EQ(filter->setDefinition(frame), eOk);
+  setSpatialFilter(*reference, std::move(filter));
+  bool isHidden = false;
+  const auto look =
+      otherScales->lookAt(*reference, getAnnotataiveScale(&drawing, L"1:100")->uniqueIdentifier(), 0, isHidden);
+  OdGeExtents3d all;
+  look->getGeomExtents(all);
+  EXPECT_EQ(box(all), "10.000 20.000  110.000 70.000");
 }
 
 // Whatever changes an object changes all of its looks: it is as if the other scale had come later.
