@@ -40,6 +40,25 @@ OdString composed(const OdString& name) {
   return text ? fromUtf8(text.get()) : name;
 }
 
+OdString asSeen(const OdString& text, bool writesUnseen) {
+  if (std::ranges::all_of(text, [](wchar_t c) { return c < 0xA0; })) return text;
+  OdString seen;
+  for (const wchar_t c : composed(text)) {
+    const auto isIn = [c](wchar_t first, wchar_t last) { return first <= c && c <= last; };
+    const GUnicodeType type = g_unichar_type(gunichar(c));
+    // Of emoji, Han and the like: Latin letters never change by it.
+    const bool changesLetter = isIn(0x200C, 0x200D) || isIn(0xFE00, 0xFE0F) || isIn(0xE0020, 0xE01EF);
+    const bool isAfterLatin = seen.empty() || seen.back() < 0x370;
+    if (type == G_UNICODE_SPACE_SEPARATOR && c != 0x3000)
+      seen += L' ';
+    else if (changesLetter ? isAfterLatin : type == G_UNICODE_FORMAT || c == 0x34F)
+      seen += writesUnseen ? formatText(L"_%04X", int(c)) : OdString();
+    else
+      seen += c;
+  }
+  return seen;
+}
+
 // Windows has files of devices in each folder, whatever their extension.
 static bool isDevice(const OdString& name) {
   const OdString plain = name.left(std::min(name.find(L'.'), name.size())).trim().upper();

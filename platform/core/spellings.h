@@ -5,7 +5,10 @@
 #include "core/text.h"
 
 OdString composed(const OdString& name);  // with such letters as one, as most programs write them
-OdString nameForAll(OdString name);       // with _ for what other systems take in no name of a file
+// What looks the same is the same: "Notes" would stand twice in a list. Signs that nobody sees are written out, or left
+// out where texts are only compared.
+OdString asSeen(const OdString& text, bool writesUnseen = false);
+OdString nameForAll(OdString name);  // with _ for what other systems take in no name of a file
 
 // What lies beside a file under such a name. An archive may bring a new version so, and leave the old one in its place.
 std::vector<OdString> otherSpellings(const OdString& path);

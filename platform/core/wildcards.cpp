@@ -1,6 +1,9 @@
 #include "core/wildcards.h"
 
+#include <algorithm>
 #include <cwctype>
+
+#include "core/spellings.h"
 
 namespace {
 
@@ -92,6 +95,13 @@ OdString patternForNames(const OdString& typed, const std::function<bool(const O
 }
 
 bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase) {
+  const auto isPlain = [](std::wstring_view one) {
+    return std::ranges::all_of(one, [](wchar_t c) { return c < 0xA0; });
+  };
+  if (!isPlain(text) || !isPlain(pattern)) {
+    const OdString seen = asSeen(OdString(text)), wanted = asSeen(OdString(pattern));
+    if (seen != text || wanted != pattern) return kvutWcMatchEx(seen, wanted, ignoreCase);
+  }
   for (size_t start = 0, i = 0;; ++i) {
     if (i < pattern.size() && pattern[i] == L'`') {
       ++i;

@@ -28,24 +28,11 @@ OdString validSymbolName(OdString text) {
 
 bool keepsSpellings = false;
 
-// What looks the same is the same: "Notes" would stand twice in a list.
-OdString seenName(const OdString& name) {
-  if (keepsSpellings || std::ranges::all_of(name, [](wchar_t c) { return c < 0xA0; })) return name;
-  OdString seen;
-  for (const wchar_t c : composed(name)) {
-    const auto isIn = [c](wchar_t first, wchar_t last) { return first <= c && c <= last; };
-    const GUnicodeType type = g_unichar_type(gunichar(c));
-    // Of emoji, Han and the like: Latin letters never change by it.
-    const bool changesLetter = isIn(0x200C, 0x200D) || isIn(0xFE00, 0xFE0F) || isIn(0xE0020, 0xE01EF);
-    const bool isAfterLatin = seen.empty() || seen.back() < 0x370;
-    if (type == G_UNICODE_SPACE_SEPARATOR && c != 0x3000)
-      seen += L' ';
-    else if (changesLetter ? isAfterLatin : type == G_UNICODE_FORMAT || c == 0x34F)
-      seen += formatText(L"_%04X", int(c));
-    else
-      seen += c;
-  }
-  return seen;
+OdString seenName(OdString name) {
+  const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
+  for (size_t i = name.size(); i-- > 0;)
+    if (i < begin || i > end) name.replace(i, 1, formatText(L"_%04X", int(name[i])));
+  return keepsSpellings ? name : asSeen(name, true);
 }
 
 static bool isReference(OdDbObjectId id) {
@@ -71,9 +58,6 @@ OdString storedName(OdString name) {
   for (wchar_t& c : name)
     if (c == L'?' || c < L' ') c = L'_';
   name = seenName(name);
-  const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
-  for (size_t i = name.size(); i-- > 0;)
-    if (i < begin || i > end) name.replace(i, 1, formatText(L"_%04X", int(name[i])));
   // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
   // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';

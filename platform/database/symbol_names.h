@@ -7,7 +7,7 @@
 bool hasBadLetters(std::wstring_view name, std::wstring_view more = {});
 bool isValidSymbolName(std::wstring_view name);  // not empty, at most 255 characters, none of them bad
 OdString validSymbolName(OdString text);         // with _ for each letter that names can't have
-OdString seenName(const OdString& name);         // one for all that look alike; what nobody sees is written out
+OdString seenName(OdString name);                // one for all that look alike; what nobody sees is written out
 extern bool keepsSpellings;                      // while a file is read: it may have several that do
 void nameAsSeen(const OdDbDatabase& drawing);    // those get different names then
 // A name as a file holds it. Programs write question marks for letters that they can't, which no name may have.

@@ -222,11 +222,11 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
   const auto records = open<OdDbSymbolTable>((drawing.*table)());
   OdDbObjectIdArray ids{records->getAt(from)};
   if (ids.first().isNull()) return eKeyNotFound;
-  const size_t length = open<OdDbSymbolTableRecord>(ids.first())->getName().size();  // typed ones may differ
-  if (table == &OdDbDatabase::getViewportTableId) {  // those of a configuration share its name
+  const OdString own = open<OdDbSymbolTableRecord>(ids.first())->getName();  // typed ones may differ
+  if (table == &OdDbDatabase::getViewportTableId) {                          // those of a configuration share its name
     ids.clear();
     for (OdDbObjectId id : records->newIterator()) {
-      if (equalNoCase(open<OdDbSymbolTableRecord>(id)->getName(), from)) ids.append(id);
+      if (equalNoCase(open<OdDbSymbolTableRecord>(id)->getName(), own)) ids.append(id);
     }
   }
   if (table == &D::getDimStyleTableId)  // "Standard$0" goes with "Standard"
@@ -235,7 +235,7 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
   for (OdDbObjectId id : ids) {
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     if (!record) return record.status();
-    const OdString name = to + record->getName().substr(length);
+    const OdString name = to + record->getName().substr(own.size());
     const auto* block = castTo<OdDbBlockTableRecord>(record.get());
     const bool isReference = block && block->isFromExternalReference();
     if (OdResult result = isReference ? OdDbXRefMan::rename(id, name) : record->setName(name)) return result;

@@ -2,6 +2,7 @@
 #include "app/remembered.h"
 #include "core/wildcards.h"
 #include "database/database.h"
+#include "database/filer.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -135,9 +136,10 @@ HostStatus CKvMviewCmd::mviewRestoreConfig() {
   SheetArea area;
   HostStatus status = askForArea(area);
   if (status != RTNORM) return status;
+  const OdString own = nameOfObject(curDatabase()->getViewportTable()->getAt(name));  // typed ones may differ
   for (OdDbObjectId id : curDatabase()->getViewportTable()->newIterator()) {
     const auto tile = open<OdDbViewportTableRecord>(id);
-    if (!tile || !equalNoCase(tile->getName(), name)) continue;
+    if (!tile || !equalNoCase(tile->getName(), own)) continue;
     const OdGePoint2d low = tile->lowerLeftCorner(), high = tile->upperRightCorner(), middle = lerp(low, high, 0.5);
     status = create(partOf(area, {middle.x, middle.y, high.x - low.x, high.y - low.y}), {}, tile.get());
     if (status != RTNORM) return status;
