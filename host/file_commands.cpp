@@ -122,7 +122,7 @@ static OdString drawingMeant(const OdString& typed) {
 }
 
 // Who has just been told of such work may type only the name of the drawing, and get it as it was saved.
-static void tellOfUnsavedWork(const KvApDocument* opened) {
+void tellOfUnsavedWork(const KvApDocument* opened) {
   if (!UnsavedWork::current() || UnsavedWork::current()->has(opened->fileName())) return;
   const OdString copy = UnsavedWork::current()->lastCopyOf(*opened);
   if (!copy.empty())

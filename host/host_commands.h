@@ -4,6 +4,8 @@
 
 #include "core/text.h"
 
+class KvApDocument;
+
 void addHostCommands();  // all of them, and the short names
 void addHostCommand(const OdString& name, std::function<void()> run, unsigned flags = 0);
 
@@ -23,9 +25,10 @@ void addTableTools();
 void addTextCommands();
 void addDefaultScalesCommand();
 
-bool isUnavailable(const OdString& command);  // in capitals: known, but it only says that there is none here
+bool isUnavailable(const OdString& command);         // in capitals: known, but it only says that there is none here
+void tellOfUnsavedWork(const KvApDocument* opened);  // on it, that an earlier run has left
 bool quitRequested();
-bool lacksDrawing();  // the last OPEN, NEW or SAVEAS has failed: what a script says next means another one
+bool lacksDrawing();       // the last OPEN, NEW or SAVEAS has failed: what a script says next means another one
 OdString saveMeanwhile();  // while a command waits; what is to be told, or empty when there is something to ask
 // Asks about unsaved work while a command still runs, for the QUIT that follows it. False: the user stays, and the
 // command goes on. What he has begun counts as a change; the remark tells what may become of it.

@@ -186,6 +186,8 @@ static void workAtCommands(const OdString& warning) {
     kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, kvDocManagerPtr()->curDocument()->title());
   }
   tellOfCut();
+  const KvApDocument* const document = kvDocManagerPtr()->curDocument();
+  if (!document->fileName().empty()) tellOfUnsavedWork(document);  // last: what is missing may be much
   runCommands();
 }
 

@@ -28,10 +28,15 @@ OdString validSymbolName(OdString text) {
 
 bool keepsSpellings = false;
 
-OdString seenName(OdString name) {
+static void writeOutEnds(OdString& name, bool usualBlanks) {
   const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
   for (size_t i = name.size(); i-- > 0;)
-    if (i < begin || i > end) name.replace(i, 1, formatText(L"_%04X", int(name[i])));
+    if ((i < begin || i > end) && (name[i] == L' ') == usualBlanks)
+      name.replace(i, 1, formatText(L"_%04X", int(name[i])));
+}
+
+OdString seenName(OdString name) {
+  writeOutEnds(name, false);
   return keepsSpellings ? name : asSeen(name, true);
 }
 
@@ -58,6 +63,7 @@ OdString storedName(OdString name) {
   for (wchar_t& c : name)
     if (c == L'?' || c < L' ') c = L'_';
   name = seenName(name);
+  writeOutEnds(name, true);
   // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
   // anew.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';
