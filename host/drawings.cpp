@@ -617,6 +617,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (dwgBefore && dwgBefore < OdDb::k2000)
     kvutPrintf(Text{0, L"\n%s is of version 2000 or later now: older programs cannot read it."}, fileName(path));
   tellUnreadTexts(*drawing, path, version);
+  if (!isSameFile) tellFiles(takenIn, drawing->getFilename(), filesOfWords(*drawing, path, version));
   if (!leftOut || version == OdDb::kShared) return {};  // those hold all beside it
   const OdString lacks =
       formatText(Text{7134020, L"%s lacks what version %s cannot hold: %s. Save it %s."}, name,
