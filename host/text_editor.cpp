@@ -5,7 +5,6 @@
 
 #include "core/held.h"
 #include "core/translation.h"
-#include "core/user_break.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -125,7 +124,6 @@ bool TextEditor::run() {
     type((isFirst ? OdString() : OdString(L"\n")) + answer.text);  // from a macro
     isFirst = false;
   }
-  userBreak = 0;  // the end of the session ends the question alone: with the text the drawing is whole
   if (id) kvedRedraw(id, kRedrawEntity);
   drawingView()->Invalidate();
   return isKept;

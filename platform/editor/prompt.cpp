@@ -75,6 +75,7 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
       return *rest;
     }
     session.inputEnded = true;
+    userBreak = 0;  // the end of the session ends a question here, no work: what the command makes of it is whole
     return cancelled(session, false);
   }
 }
