@@ -270,7 +270,9 @@ void tellOtherSpellings(const OdDbDatabase& drawing) {
   for (const PathIn& place : filesNamedIn(drawing)) {
     const OdString file = fileBehind(place);
     for (const OdString& other : file.empty() ? std::vector<OdString>() : otherSpellings(file))
-      if (!isSameFile(file, other)) pairs.insert(fileName(file) + L" (" + fileName(other) + L")");
+      if (!isSameFile(file, other) &&
+          !takeUntold(workOf(drawing), {other}, fromUtf8("beside " + fileVersion(other)).c_str()).empty())
+        pairs.insert(fileName(file) + L" (" + fileName(other) + L")");
   }
   tellNames(Text{0, L"\nFiles that the drawing shows, though another one of that name lies beside them: %s"}, pairs);
 }
