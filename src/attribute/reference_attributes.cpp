@@ -83,7 +83,7 @@ void fitToDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
   if (!wantedAt) wantedAt = definition.database()->cannoscale();
   double drawn = 1, wanted = 1;
   drawnAt->getScale(drawn);
-  if (wantedAt) wantedAt->getScale(wanted);
+  if (wantedAt && !getObjectAnnotative(&reference)) wantedAt->getScale(wanted);  // else the insertion has grown already
   if (drawn != wanted) attribute.resizeAnnotation(drawn / wanted);
   query<OdDbAnnotativeObjectPE>(&attribute)->resetScaleDependentProperties(&attribute);
 }
