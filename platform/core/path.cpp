@@ -43,15 +43,18 @@ OdString composed(const OdString& name) {
 OdString asSeen(const OdString& text, bool writesUnseen) {
   if (std::ranges::all_of(text, [](wchar_t c) { return c < 0xA0; })) return text;
   OdString seen;
+  const bool runsLeft = std::ranges::any_of(text, [](wchar_t c) { return c >= 0x590 && c < 0x900; });
   for (const wchar_t c : composed(text)) {
     const auto isIn = [c](wchar_t first, wchar_t last) { return first <= c && c <= last; };
+    // They put blanks and signs in their places in Hebrew and Arabic.
+    const bool isDirection = isIn(0x200E, 0x200F) || isIn(0x202A, 0x202E) || isIn(0x2066, 0x2069);
     const GUnicodeType type = g_unichar_type(gunichar(c));
     // Of emoji, Han and the like: Latin letters never change by it.
     const bool changesLetter = isIn(0x200C, 0x200D) || isIn(0xFE00, 0xFE0F) || isIn(0xE0020, 0xE01EF);
     const bool isAfterLatin = seen.empty() || seen.back() < 0x370;
     if (type == G_UNICODE_SPACE_SEPARATOR && c != 0x3000)
       seen += L' ';
-    else if (changesLetter ? isAfterLatin : type == G_UNICODE_FORMAT || c == 0x34F)
+    else if (changesLetter ? isAfterLatin : isDirection ? !runsLeft : type == G_UNICODE_FORMAT || c == 0x34F)
       seen += writesUnseen ? formatText(L"_%04X", int(c)) : OdString();
     else
       seen += c;
