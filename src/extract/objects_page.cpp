@@ -77,12 +77,14 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
       if (isMissing(line)) lines.push_back(line);  // it may come back
     return lines;
   }
+  // Earlier builds kept other spellings of what looks the same.
+  static bool isOf(const std::vector<OdString>& line, const ObjectTypeRecord& type) {
+    return type.name == seenName(line[1]) && type.isBlock == !line[2].empty();
+  }
   // A block that no drawing shows any more, or only under another name.
   bool isMissing(const std::vector<OdString>& line) const {
     return line[0] == L"type" && line.size() == 5 &&
-           std::ranges::none_of(data_.extraction.types, [&](const ObjectTypeRecord& type) {
-             return type.name == line[1] && type.isBlock == !line[2].empty();
-           });
+           std::ranges::none_of(data_.extraction.types, [&](const ObjectTypeRecord& type) { return isOf(line, type); });
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
@@ -93,7 +95,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
       if (line[0] != L"type" || line.size() != 5) continue;
       if (isMissing(line) && line[4] == L"1") kvutPrintf(notThere, line[1]);
       for (ObjectTypeRecord& type : data_.extraction.types) {
-        if (type.name != line[1] || type.isBlock != !line[2].empty()) continue;
+        if (!isOf(line, type)) continue;
         type.displayName = line[3];
         type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
       }
