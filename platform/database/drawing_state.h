@@ -93,6 +93,7 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then and names files
   int originalVersion = 33;
   bool isVersionChosen = false;  // by the user
+  bool keepsTimes = false;       // a copy of a file, that nobody works on
   SeenFile seen;                 // that of a reference, before it was read
   OdString drawn;                // a sum of what that shows: it stays when the file is only looked at and saved
   std::string contents;          // the sum of what its own file held

@@ -518,9 +518,12 @@ OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
 
 OdDbDate OdDbDatabase::tdcreate() const { return state_->created; }
 OdDbDate OdDbDatabase::tdupdate() const { return state_->updated; }
-OdDbDate OdDbDatabase::tdindwg() const { return state_->editedBefore + (sinceStart() - state_->openedAt); }
+OdDbDate OdDbDatabase::tdindwg() const {
+  return state_->keepsTimes ? state_->editedBefore : state_->editedBefore + (sinceStart() - state_->openedAt);
+}
 OdDbDate OdDbDatabase::tdusrtimer() const {
-  return getUSRTIMER() ? state_->timerBefore + (sinceStart() - state_->timerStarted) : state_->timerBefore;
+  return getUSRTIMER() && !state_->keepsTimes ? state_->timerBefore + (sinceStart() - state_->timerStarted)
+                                              : state_->timerBefore;
 }
 GETTER(bool, getUSRTIMER, L"USRTIMER", int64_t)
 

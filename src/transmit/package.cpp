@@ -22,6 +22,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
@@ -262,6 +263,7 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
   const Held named(fileToName, file.path);
+  drawing.state().keepsTimes = true;  // packages of an unchanged plan are the same
   const Held words(comesAlong, std::function([this](const OdString& text) { return isCopy(text); }));
   addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));

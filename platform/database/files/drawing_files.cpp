@@ -134,6 +134,7 @@ OdResult readAny(OdDbDatabase& drawing, const OdString& path, std::string_view d
 void noteSave(OdDbDatabase& drawing) {
   noteFolder(drawing);
   DrawingState& state = drawing.state();
+  if (state.keepsTimes) return;
   state.updated = OdDbDate::now();
   if (OdResBuf user; getVariable(L"LOGINNAME", user)) state.header[findHeaderVariable(L"LASTSAVEDBY")] = user.text();
 }
