@@ -644,10 +644,8 @@ OdString simplerSinceTold(KvApDocument* document, bool hasNewName) {
 Origin originOf(const KvApDocument* document) {
   const auto known = files().find(document->database());
   if (known == files().end()) return {document->fileName()};
-  Origin origin = isLeftUnsaved(document->fileName()) ? known->second.left
-                                                      : Origin{document->fileName(), known->second.seen.contents};
-  origin.copy = known->second.copy;
-  return origin;
+  return isLeftUnsaved(document->fileName()) ? known->second.left
+                                             : Origin{document->fileName(), known->second.seen.contents};
 }
 
 bool isChanged(KvApDocument* document) {

@@ -49,7 +49,6 @@ struct Origin {
   OdString path;
   std::string contents{};  // of that when it was read or saved, as core/file_version.h has it
   std::string lacking{};   // what the copy is without
-  OdString copy{};         // of an earlier run, that it goes on from
 };
 Origin originOf(const KvApDocument* document);
 uint64_t changeCount(KvApDocument* document);  // grows with each change

@@ -144,7 +144,8 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   files.InsertColumn(kNameColumn, translatedCaption(L"Name"), 270);
   files.InsertColumn(kTimeColumn, translatedCaption(L"Modified"), 120);
   files.InsertColumn(kSizeColumn, translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
-  const int order = screen() ? int(keptOrder().integer(L"Sorted", 1)) : 1;
+  const int kept = screen() ? int(keptOrder().integer(L"Sorted", 1)) : 1,
+            order = newestFirst_ ? -kTimeColumn - 1 : kept;
   sortedBy_ = std::clamp(std::abs(order) - 1, int(kNameColumn), int(kSizeColumn)), descends_ = order < 0;
   CComboBox& types = item<CComboBox>(kType);
   for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");

@@ -30,7 +30,8 @@ class CKvUiNavDialog : public CKvUiDialog {
   void SetDefaultFileExtension(std::wstring_view extension) { extension_ = extension; }
   void SetAcceptAnyFileExtension(bool on) { anyExtension_ = on; }
   void SetForceFilterIndex(int index) { filter_ = index; }
-  void SetSeveralFiles(bool on) { several_ = on; }  // separated by ";"
+  void SetNewestFirst(bool on) { newestFirst_ = on; }  // whatever order the user has chosen for others
+  void SetSeveralFiles(bool on) { several_ = on; }     // separated by ";"
   // Shows what the selected file looks like, in this size.
   void SetPreview(std::function<HBITMAP(const OdString& path, int width, int height)> preview) { preview_ = preview; }
   void SetFolder(bool on) { folderOnly_ = on; }  // asks for a folder
@@ -70,6 +71,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   int filter_ = 0;
   std::vector<Entry> entries_;  // of the folder that is shown
   int sortedBy_ = 0;
+  bool newestFirst_ = false;
   bool descends_ = false;
   std::vector<OdString> chosen_;
   std::function<HBITMAP(const OdString& path, int width, int height)> preview_;
