@@ -194,10 +194,11 @@ bool Cloner::isRenewed(const Job& job) const {
   if (job.home != Home::kTable) return false;
   const bool isOwn = job.name.starts_with(prefix_);
   if (objectOf(job.source)->isA() != OdDbLayerTableRecord::desc()) return isOwn;
-  // What others show looks as in the file of the one that the drawing itself shows.
+  // What others show looks as in the file of the one that the drawing itself shows. Layer 0 is the drawing's own.
+  const OdDbObjectId other = referenceBehind(to_, job.name);
   OdResBuf keepsLayers;
   return to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0 && isShownByDrawing(reference_) &&
-         (isOwn || !isShownByDrawing(referenceBehind(to_, job.name)));
+         (isOwn || (other && !isShownByDrawing(other)));
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
