@@ -36,7 +36,7 @@ bool isBackup(const OdString& path);  // also by a link. No drawing shows or lis
 
 // As OdDbDatabase::dxfOut, with the same count.
 [[nodiscard]] OdResult exportDxf(OdDbDatabase& drawing, const OdString& path, int precision, OdDb::DwgVersion version,
-                                 bool withThumbnail, int& leftOut);
+                                 bool withThumbnail, int& leftOut, bool keepBackup = false);
 
 // Entities that a DXF file of that version holds, though programs of its time may not know their classes. Of the oldest
 // one those that it has only simpler shapes for.

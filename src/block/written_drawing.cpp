@@ -36,8 +36,9 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   setThumbnailFromView(made, [](const NamedFile&) { return false; });
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   int leftOut = 0;
-  const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
-                                : made.saveAs(path, false, OdDb::kShared);
+  const OdResult result =
+      isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut, true)
+            : made.saveAs(path, true, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
   if (!result) {
     const OdDb::DwgVersion version = isDxf ? options.version : OdDb::kShared;

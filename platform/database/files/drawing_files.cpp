@@ -331,8 +331,8 @@ OdResult OdDbDatabase::dxfOut(const OdString& path, int precision, OdDb::DwgVers
 }
 
 OdResult exportDxf(OdDbDatabase& drawing, const OdString& path, int precision, OdDb::DwgVersion version,
-                   bool withThumbnail, int& leftOut) {
-  return writeDxf(drawing, path, {precision, version, withThumbnail, false}, leftOut);
+                   bool withThumbnail, int& leftOut, bool keepBackup) {
+  return writeDxf(drawing, path, {precision, version, withThumbnail, keepBackup}, leftOut);
 }
 
 int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which,
