@@ -42,5 +42,6 @@ class YbTcCommandTool final : public YbTcTool {
 
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
   YbTcToolSettings settings_;
-  bool isImported_ = false;  // and has never run
+  enum Origin : int { kOwn, kImported, kAgreedTo };  // the last: imported, and has run
+  int origin_ = kOwn;
 };
