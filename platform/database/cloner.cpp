@@ -191,14 +191,10 @@ bool Cloner::isRenewed(const Job& job) const {
     while (place && place != own) place = place->owner();
     return place != nullptr;
   }
-  if (job.home != Home::kTable) return false;
-  const bool isOwn = job.name.starts_with(prefix_);
-  if (objectOf(job.source)->isA() != OdDbLayerTableRecord::desc()) return isOwn;
-  // What others show looks as in the file of the one that the drawing itself shows. Layer 0 is the drawing's own.
-  const OdDbObjectId other = referenceBehind(to_, job.name);
+  if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
   OdResBuf keepsLayers;
-  return to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0 && isShownByDrawing(reference_) &&
-         (isOwn || (other && !isShownByDrawing(other)));
+  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() ||
+         (to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0);
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {

@@ -463,18 +463,6 @@ static void loadInner(const Nested& nested, const DrawingState::Reference& befor
   }
 }
 
-// What the others that a file shows have on their layers looks as in that file, if the drawing keeps no layers itself.
-static void renewLayersWithin(OdDbObjectId id, const OdDbDatabase& file, const Cloner::Names& names) {
-  OdDbIdMapping mapping;
-  Cloner cloner(*id.database(), mapping, OdDb::kDrcIgnore);
-  cloner.setReference(*open<OdDbBlockTableRecord>(id)), cloner.nameReferences(names);
-  for (const auto& [inner, name] : names)
-    for (OdDbObjectId symbol : dependents(file, nameOfObject(inner)))
-      if (symbol.objectClass() == OdDbLayerTableRecord::desc()) cloner.counterpart(symbol);
-  cloner.run();
-  noteLayersAsTheyCame(mapping);
-}
-
 static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -558,7 +546,6 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, before, mapping, last.change, way, loading);
-  renewLayersWithin(id, *file, names);
   for (const auto& [here, inner] : nested) {
     const auto before = shownBefore.find(nameOfObject(inner));
     const auto now = host.state().references.find(here);
