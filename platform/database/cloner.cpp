@@ -492,7 +492,8 @@ OdDbObjectId Cloner::ledToByData(OdDbObjectId id) {
     const OdDbObject *source = objectOf(id), *here = objectOf(pair->value);
     like->second = objectAs<OdDbBlockTableRecord>(id)
                        ? definitions_.areSame(pair->value, id)
-                       : source->isKindOf(OdDbSymbolTableRecord::desc()) || isSameByItself(*source, *here);
+                       : source->isKindOf(OdDbSymbolTableRecord::desc()) || isNamedAnew(*source) ||  // of the same file
+                             isSameByItself(*source, *here);
   }
   return like->second ? pair->value : OdDbObjectId();
 }
