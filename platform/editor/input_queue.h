@@ -93,6 +93,7 @@ class InputQueue {
   void runMacro(std::wstring_view macro);
   bool isInMacro() const { return tookMacro_ || hasMacro(); }
   bool hasMacro() const { return !urgent_.empty(); }  // more of it follows
+  void dropMacro() { urgent_.clear(); }
 
  private:
   struct Item {

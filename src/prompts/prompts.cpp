@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "editor/keywords.h"
 #include "editor/level_point.h"
+#include "editor/session.h"
 #include "prompts/name_lists.h"
 #include "windows/replaced_file.h"
 
@@ -98,8 +99,11 @@ HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes
   }
 }
 
+bool isToolOfOthers = false;
+
 HostStatus askToReplace(const OdString& file) {
   if (!wouldReplace(file)) return RTNORM;
+  if (isToolOfOthers) session().input.dropMacro();
   bool yes = false;
   const HostStatus status = getYesNoByString(formatText(askReplace, replacedFile(file)), false, yes);
   return status == RTNORM && !yes ? RTREJ : status;

@@ -25,6 +25,7 @@
 #include "hatch/pattern_list.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
+#include "prompts/prompts.h"
 #include "services/shown_files.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/scheme.h"
@@ -48,9 +49,10 @@ constexpr Text general{23060, L"General"}, colorRow{23062, L"Color"}, layerRow{2
 class ChangesOfTool final : OdDbDatabaseReactor {
  public:
   explicit ChangesOfTool(OdDbDatabase& drawing) : drawing_(&drawing), firstNew_(drawing.handseed()) {
-    drawing.addReactor(this);
+    drawing.addReactor(this), isToolOfOthers = true;
   }
   ~ChangesOfTool() override {
+    isToolOfOthers = false;
     if (drawing_) drawing_->removeReactor(this);
     if (const int count = int(objects_.all().size()))
       kvutPrintf(Text{0, L"\nObjects that were there before and that this tool has changed or erased: %d"}, count);
@@ -95,7 +97,10 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
     kvedMenuMacro(isRepeated ? OdString(macro.substr(1)) : macro);
     received_ = session().input.received();
   }
-  void watch() { changes_ = std::make_unique<ChangesOfTool>(*curDatabase()); }  // and tell it at the end
+  void watch() {  // and tell it at the end
+    changes_ = nullptr;
+    changes_ = std::make_unique<ChangesOfTool>(*curDatabase());
+  }
   static YbTcPaletteEditorReactor* instance;
 
  private:
