@@ -572,8 +572,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (screen() && isSameFile && !lost.empty() && version < own)
     return formatText(Text{0, L"%s is this drawing itself, and version %s cannot hold %s. Give the copy another name."},
                       fileName(path), nameOfDxfVersion(version), lost);
-  const bool isRescued = isLeftUnsaved(document->fileName()),
-             wasUnsaved = isRescued || isChanged(document) || !lostOnClosing(document).empty();
+  const bool isRescued = isLeftUnsaved(document->fileName()), wasUnsaved = isRescued || hasUnsavedWork(document);
   if (const auto known = files().find(drawing); isSameFile && known != files().end()) {
     if (known->second.file->isGone()) {
       kvutPrintf(Text{0, L"\n%s was moved or deleted since it was opened."}, document->title());

@@ -59,7 +59,7 @@ OdString asSeen(const OdString& text, bool writesUnseen) {
     else
       seen += c;
   }
-  return seen;
+  return composed(seen);  // what has come together by that
 }
 
 // Windows has files of devices in each folder, whatever their extension.

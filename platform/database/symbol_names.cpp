@@ -1,5 +1,6 @@
 #include "database/symbol_names.h"
 
+#include <map>
 #include <ranges>
 
 #include "core/short_name.h"
@@ -11,8 +12,6 @@
 #include "database/external_references.h"
 #include "database/named_tables.h"
 #include "database/symbol_tables.h"
-
-#include <glib.h>  // last: it defines TRUE
 
 bool hasBadLetters(std::wstring_view name, std::wstring_view more) {
   return name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos || name.find_first_of(more) != name.npos;
@@ -46,6 +45,7 @@ static bool isReference(OdDbObjectId id) {
 }
 void nameAsSeen(const OdDbDatabase& drawing) {
   for (const NamedTable& table : std::views::reverse(namedTables())) {  // references before what is called like them
+    std::map<OdString, int> last;                                       // numbers: a file may have thousands alike
     for (OdDbObjectId id : open<OdDbSymbolTable>((drawing.*table.id)())->newIterator()) {
       const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = seenName(name);
       if (seen == name) continue;
@@ -54,7 +54,7 @@ void nameAsSeen(const OdDbDatabase& drawing) {
                                : open<OdDbSymbolTableRecord>(id, OdDb::kForWrite)->setName(free);
       };
       OdString free = seen;
-      for (int i = 2; rename(free) == eDuplicateKey; ++i) free = formatText(L"%s_%d", seen, i);
+      while (rename(free) == eDuplicateKey) free = formatText(L"%s_%d", seen, 2 + last[seen]++);
     }
   }
 }
