@@ -141,8 +141,10 @@ TEST(ExternalReferences, BecomeOrdinaryBlocks) {
     ASSERT_EQ(OdDbXRefMan::bind(id, insert), eOk);
     EXPECT_EQ(layerOfFirst(id), insert ? L"Walls" : L"Part$1$Walls");
     EXPECT_FALSE(host.getLayerTable()->has(L"Part|Walls"));
-    EXPECT_FALSE(open<OdDbBlockTableRecord>(id)->isFromExternalReference());
     EXPECT_EQ(OdDbXRefMan::bind(id, insert), eNotApplicable);
+    const auto block = open<OdDbBlockTableRecord>(id);
+    EXPECT_FALSE(block->isFromExternalReference() || block->extensionDictionary());
+    EXPECT_TRUE(block->xData().empty());
   }
 }
 

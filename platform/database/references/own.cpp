@@ -356,8 +356,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     copyGroups(copies, &host);
     makePartsOwn(host, block->getName()), makeOwn(definedBy(id));
   }
-  if (const auto left = open<OdDbObject>(definitionsOfReference(id), OdDb::kForWrite)) left->erase();
-  forgetMoves(id);
+  setNotesOfFile(*block, {.unit = block->blockInsertUnits()}), noteNested(id, {});  // it is a block like others now
   const OdString name = block->getName();
   block.close();
   if (!mergedLayers.empty())
