@@ -1,10 +1,12 @@
 #include "database/dictionary.h"
 
+#include "core/spellings.h"
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/external_references.h"
 #include "database/object_access.h"
 #include "database/stored_values.h"
+#include "database/symbol_names.h"
 
 ODRX_DEFINE(OdDbDictionary, OdDbObject, L"DICTIONARY")
 ODRX_DEFINE(OdDbDictionaryWithDefault, OdDbDictionary, L"ACDBDICTIONARYWDFLT")
@@ -12,18 +14,41 @@ ODRX_DEFINE(OdDbPlaceHolder, OdDbObject, L"ACDBPLACEHOLDER")
 ODRX_DEFINE(OdDbDictionaryVar, OdDbObject, L"DICTIONARYVAR")
 ODRX_DEFINE(OdDbXrecord, OdDbObject, L"XRECORD")
 
+static OdDbObjectId live(OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); }
+
 struct DictionaryEntries {
-  std::map<OdString, OdDbObjectId, LessNoCase> byName;
+  // What is seen of a name; then the name itself where that is more. Files may hold several that look alike.
+  using Key = std::pair<OdString, OdString>;
+  struct Less {
+    bool operator()(const Key& a, const Key& b) const {
+      const int order = compareNoCase(a.first, b.first);
+      return order ? order < 0 : compareNoCase(a.second, b.second) < 0;
+    }
+  };
+  std::map<Key, OdDbObjectId, Less> byName;
   std::unordered_map<OdDbObjectId, OdString> names;
 
+  static Key keyOf(std::wstring_view name) {
+    const OdString seen = seenOf(name);
+    return {seen, seen == name ? OdString() : OdString(name)};
+  }
+  static const OdString& nameOf(const Key& key) { return key.second.empty() ? key.first : key.second; }
   OdDbObjectId get(std::wstring_view name) const {
-    auto at = byName.find(name);
+    auto at = byName.find(keyOf(name));
     return at == byName.end() ? OdDbObjectId() : at->second;
+  }
+  // The name that an entry has which looks like this one; this one where there is none.
+  OdString known(std::wstring_view name) const {
+    if (keepsSpellings || live(get(name))) return OdString(name);
+    const OdString seen = seenOf(name);
+    for (auto at = byName.lower_bound({seen, {}}); at != byName.end() && equalNoCase(at->first.first, seen); ++at)
+      if (live(at->second)) return nameOf(at->first);
+    return OdString(name);
   }
   // Null takes the entry out.
   void set(const OdString& name, OdDbObjectId id) {
-    if (OdDbObjectId old = get(name)) names.erase(old), byName.erase(name);
-    if (id) names[id] = name, byName[name] = id;
+    if (OdDbObjectId old = get(name)) names.erase(old), byName.erase(keyOf(name));
+    if (id) names[id] = name, byName[keyOf(name)] = id;
   }
 };
 
@@ -72,9 +97,7 @@ OdDbDictionary& OdDbDictionary::operator=(const OdDbDictionary& source) {
   return *this;
 }
 
-static OdDbObjectId live(OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); }
-
-OdDbObjectId OdDbDictionary::getAt(std::wstring_view name) const { return live(entries_->get(name)); }
+OdDbObjectId OdDbDictionary::getAt(std::wstring_view name) const { return live(entries_->get(entries_->known(name))); }
 
 OdResult OdDbDictionary::getAt(std::wstring_view name, OdDbObjectId& id) const {
   id = getAt(name);
@@ -91,8 +114,8 @@ int OdDbDictionary::numEntries() const { return int(entries().size()); }
 std::vector<OdDbDictionary::Entry> OdDbDictionary::entries() const {
   std::vector<Entry> all;
   all.reserve(entries_->byName.size());
-  for (const auto& [name, id] : entries_->byName) {
-    if (id.isResident()) all.push_back({name, id});
+  for (const auto& [key, id] : entries_->byName) {
+    if (id.isResident()) all.push_back({DictionaryEntries::nameOf(key), id});
   }
   return all;
 }
@@ -119,10 +142,10 @@ OpenedObject OdDbDictionary::setObjectAt(const OdString& wanted, std::unique_ptr
   return database()->state().tellAppended(slot);
 }
 
-OdResult OdDbDictionary::remove(std::wstring_view name) {
-  const OdDbObjectId id = entries_->get(name);
-  if (!id) return eKeyNotFound;
-  setEntry(OdString(name), {});
+OdResult OdDbDictionary::remove(std::wstring_view given) {
+  const OdString name = entries_->known(given);
+  if (!entries_->get(name)) return eKeyNotFound;
+  setEntry(name, {});
   return eOk;
 }
 
@@ -143,9 +166,24 @@ OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newN
   if (!id) return eKeyNotFound;
   if (newName.empty()) return eInvalidInput;
   if (OdDbObjectId other = getAt(newName); other && other != id) return eDuplicateKey;
-  setEntry(OdString(oldName), {});
+  remove(id);
   setEntry(newName, id);
   return eOk;
+}
+
+void OdDbDictionary::tellApart() {
+  if (entries_->byName.size() < 2) return;
+  std::optional<OdString> last;
+  int number = 1;
+  for (const auto& [name, id] : entries()) {
+    const OdString seen = seenOf(name);
+    if (!last || !equalNoCase(seen, *last)) {
+      last = seen, number = 1;
+      continue;
+    }
+    while (setName(name, formatText(L"%s_%d", seen, ++number)) == eDuplicateKey) {
+    }
+  }
 }
 
 OdResult OdDbDictionary::takeOver(OdDbObjectId id, const OdString& name) {

@@ -1,4 +1,5 @@
-// Named objects without a table of their own. Keys ignore case; entries come in the order of their keys.
+// Named objects without a table of their own. Keys that look alike are one, in any case; each stays as it was written.
+// Entries come in the order of their keys.
 #pragma once
 #include "database/object.h"
 
@@ -41,6 +42,7 @@ class OdDbDictionary : public OdDbObject {
   // The entry leaves, and its object is erased unless it belongs elsewhere: files may name a text or a block here.
   OdResult eraseAt(std::wstring_view name);
   OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
+  void tellApart();  // of several that look alike in a file all but one get other names
   OdResult takeOver(OdDbObjectId entry, const OdString& name);           // from the dictionary that has it; the same
 
   // for (auto& [name, id] : dictionary->entries()): a copy, the dictionary may change on the way.

@@ -1,6 +1,7 @@
 #include "database/same_definition.h"
 
 #include "core/moved_file.h"
+#include "core/spellings.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -110,7 +111,7 @@ class Told final : public Telling {
     const bool isDealtOut = group == name && value.starts_with(L'*');  // anew, whenever a picture is made
     const bool isPath = !path_.empty() && value == path_;
     if (isHandle || isOfList || isDealtOut || isPath) return;
-    texts_.append(group == name ? OdString(value).lower() : OdString(value)).append(1, L'\n');
+    texts_.append(group == name ? seenOf(value).lower() : OdString(value)).append(1, L'\n');
   }
   void writeInteger(int group, int64_t value) override { writeDouble(group, double(value)); }
   void writeDouble(int group, double value) override { numbers_.insert(numbers_.end(), {double(group), value}); }

@@ -9,8 +9,10 @@
 #include "core/without_controls.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/named_tables.h"
+#include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
 
 bool hasBadLetters(std::wstring_view name, std::wstring_view more) {
@@ -57,6 +59,8 @@ void nameAsSeen(const OdDbDatabase& drawing) {
       while (rename(free) == eDuplicateKey) free = formatText(L"%s_%d", seen, 2 + last[seen]++);
     }
   }
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
+    open<OdDbDictionary>(id, OdDb::kForWrite)->tellApart();
 }
 
 OdString storedName(OdString name) {

@@ -8,6 +8,7 @@
 #include "core/missing_files.h"
 #include "core/real_path.h"
 #include "core/shown_path.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -124,7 +125,7 @@ OdString DataLinkRecord::connectionString() const {
 }
 
 bool isNameOf(const DataLinkRecord& record, std::wstring_view name) {
-  return !name.empty() && !record.deleted && equalNoCase(record.name, name);
+  return !name.empty() && !record.deleted && looksLike(record.name, name);
 }
 
 DataLinkRecord* findDataLinkRecordByName(std::vector<DataLinkRecord>& records, std::wstring_view name) {

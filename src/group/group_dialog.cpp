@@ -1,6 +1,7 @@
 // CLASSICGROUP: the groups of the drawing in a dialog. Cancel takes back all that was done in it.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -217,7 +218,7 @@ void CGroupDlg::focusName() {
 // The name in the field, when a group can have it.
 bool CGroupDlg::takeName(OdString& name) {
   name = GetDlgItemText(kName);
-  const bool taken = std::ranges::any_of(groups_, [&](const Group& g) { return equalNoCase(g->name, name); });
+  const bool taken = std::ranges::any_of(groups_, [&](const Group& g) { return looksLike(g->name, name); });
   if (!taken && isValidGroupName(name)) return name = name.upper(), true;
   setStatus(taken ? duplicateName : invalidName);
   focusName();

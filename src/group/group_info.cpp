@@ -4,6 +4,7 @@
 
 #include "app/remembered.h"
 #include "app/variable_store.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -31,7 +32,7 @@ OdArray<GroupInfo> collectGroups(const OdDbDatabase* database) {
 
 const GroupInfo* findGroup(const OdArray<GroupInfo>& groups, const OdString& name) {
   for (const GroupInfo& group : groups) {
-    if (equalNoCase(group.name, name)) return &group;
+    if (looksLike(group.name, name)) return &group;
   }
   return nullptr;
 }

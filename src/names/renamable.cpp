@@ -8,7 +8,6 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/styles/dimension_style.h"
-#include "database/styles/material.h"
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
@@ -216,7 +215,6 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
     const auto names = open<OdDbDictionary>((drawing.*dictionary)(true), OdDb::kForWrite);
     const OdDbObjectId id = names->getAt(from);
     if (renamed) *renamed = id;
-    if (auto material = open<OdDbMaterial>(id, OdDb::kForWrite)) return material->setName(to);
     return names->setName(from, to);
   }
   const auto records = open<OdDbSymbolTable>((drawing.*table)());

@@ -1,5 +1,6 @@
 #include "visualstyle/styles.h"
 
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -41,9 +42,9 @@ OdDbObjectId findVisualStyleByType(int type) {
 OdDbObjectId findVisualStyleByName(const OdString& name) {
   const auto all = visualStyles();
   for (const auto& entry : all)
-    if (equalNoCase(entry.shownName, name)) return entry.id;
+    if (looksLike(entry.shownName, name)) return entry.id;
   for (const auto& entry : all)
-    if (equalNoCase(entry.name, name) || (equalNoCase(name, L"Shade") && equalNoCase(entry.name, L"Shaded")))
+    if (looksLike(entry.name, name) || (equalNoCase(name, L"Shade") && equalNoCase(entry.name, L"Shaded")))
       return entry.id;
   return {};
 }

@@ -18,8 +18,6 @@
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
-#include "database/styles/material.h"
-#include "database/styles/mline_style.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
 
@@ -144,19 +142,13 @@ void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, c
   }
 }
 
-static OdResult takeIntoDrawing(OdDbObjectId id, const PlaceAtReference& place, const OdString& name) {
-  if (OdResult result = place.ownDictionary()->takeOver(id, name)) return result;
-  if (const auto material = open<OdDbMaterial>(id, OdDb::kForWrite)) material->setName(name);
-  if (const auto style = open<OdDbMlineStyle>(id, OdDb::kForWrite)) style->setName(name);
-  return eOk;
-}
 // What a reference calls "Notes" keeps that name, or becomes "ref$0$Notes", "ref$1$Notes" … where it is taken.
 static void takeIntoDrawing(OdDbObjectId id) {
   const PlaceAtReference place(id);
   if (!place.reference) return;
   const OdString reference = nameOfObject(place.reference), plain = place.names.back();
   OdString name = plain;
-  for (int i = 0; takeIntoDrawing(id, place, name) == eDuplicateKey; ++i)
+  for (int i = 0; place.ownDictionary()->takeOver(id, name) == eDuplicateKey; ++i)
     name = formatText(L"%s$%d$%s", reference, i, plain);
 }
 
@@ -241,7 +233,7 @@ static void takePlainNames(std::vector<OdDbObjectId>& records) {
     if (!parent.empty() && open<OdDbSymbolTable>(id.database()->getDimStyleTableId())->has(parent)) return false;
     auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
     const PlaceAtReference place(id);
-    if (place.reference) return !takeIntoDrawing(id, place, place.names.back());
+    if (place.reference) return !place.ownDictionary()->takeOver(id, place.names.back());
     if (!record || castTo<OdDbBlockTableRecord>(record.get()) || record->setName(plainName(*record))) return false;
     return forgetItCame(*record), true;
   });

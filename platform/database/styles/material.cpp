@@ -7,6 +7,10 @@ ODRX_DEFINE(OdDbMaterial, OdDbObject, L"MATERIAL")
 
 void OdDbMaterial::setSettings(const Settings& settings) { change(settings_, settings); }
 
+OdString OdDbMaterial::name() const {
+  const OdString key = nameOfObject(objectId());
+  return key.empty() ? name_ : key;
+}
 OdResult OdDbMaterial::setName(const OdString& name) {
   if (name.empty()) return eInvalidInput;
   if (auto materials = open<OdDbDictionary>(ownerId(), OdDb::kForWrite)) {
@@ -46,7 +50,7 @@ void OdDbMaterial::storedValues(Self& s, const Row& row) {
     row(blend, map.blendFactor), row(source, map.source), row(file, map.sourceFileName);
     row(projection, map.projection), row(tiling, map.tiling), row(autoTransform, map.autoTransform);
   };
-  row(1, s.name_), row(2, v.description);
+  row.derived(1, [&] { return s.name(); }), row.alsoRead(1, s.name_), row(2, v.description);
   color(v.ambient, 70, 40, 90), color(v.diffuse, 71, 41, 91), color(v.specular, 76, 45, 92);
   row(44, v.gloss), row(140, v.opacity), row(145, v.refraction), row(148, v.translucence);
   map(v.diffuseMap, 42, 72, 3, 73, 74, 75), map(v.specularMap, 46, 77, 4, 78, 79, 170);

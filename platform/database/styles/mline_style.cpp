@@ -20,12 +20,16 @@ OdResult OdDbMlineStyle::set(const OdDbMlineStyle& source, bool checkLinetypes) 
     }
   }
   assertWriteEnabled();
-  name_ = source.name_, description_ = source.description_, fillColor_ = source.fillColor_;
+  name_ = source.name(), description_ = source.description_, fillColor_ = source.fillColor_;
   flags_ = source.flags_, startAngle_ = source.startAngle_, endAngle_ = source.endAngle_;
   elements_ = elements;
   return eOk;
 }
 
+OdString OdDbMlineStyle::name() const {
+  const OdString key = nameOfObject(objectId());
+  return key.empty() ? name_ : key;
+}
 OdResult OdDbMlineStyle::setName(const OdString& name) {
   if (auto styles = open<OdDbDictionary>(ownerId(), OdDb::kForWrite)) {
     const OdString key = styles->nameAt(objectId());
@@ -86,7 +90,7 @@ void OdDbMlineStyle::resize(double factor) {
 
 template <class Self, class Row>
 void OdDbMlineStyle::storedValues(Self& s, const Row& row) {
-  row(2, s.name_), row(70, s.flags_), row(3, s.description_);
+  row.derived(2, [&] { return s.name(); }), row.alsoRead(2, s.name_), row(70, s.flags_), row(3, s.description_);
   if (!row.isReading || s.elements_.isEmpty()) row(62, s.fillColor_);
   row(51, s.startAngle_, angle), row(52, s.endAngle_, angle);
   row.derived(71, s.numElements());

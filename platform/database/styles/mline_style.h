@@ -16,7 +16,7 @@ class OdDbMlineStyle : public OdDbObject {
   // Takes the values of another style, perhaps of another drawing: its linetypes are then looked up by name.
   OdResult set(const OdDbMlineStyle& source, bool checkLinetypes);
 
-  const OdString& name() const { return name_; }
+  OdString name() const;  // its key in the drawing
   OdResult setName(const OdString& name);
   const OdString& description() const { return description_; }
   void setDescription(const OdString& text);
