@@ -35,6 +35,7 @@
 #include "geometry/enlargement.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
+#include "graphics/drawn_extents.h"
 #include "graphics/face_display.h"
 #include "graphics/view.h"
 
@@ -542,21 +543,7 @@ OdResult OdDbBlockReference::getTransformedCopy(const OdGeMatrix3d& matrix, std:
 OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& extents) const {
   OdGeExtents3d one = contentBox(), all;
   OdGiClipBoundary clip;
-  if (one.isValid() && clipBoundary(clip) && !clip.inverted) {
-    const OdGeMatrix3d toWorld = blockTransform() * clip.toClipSpace.inverse();
-    if (toWorld.column(2).isParallelTo(OdGeVector3d::kZAxis)) {
-      OdGeExtents3d frame;
-      for (const OdGePoint2d& point : clip.points) frame.addPoint(toWorld * OdGePoint3d(point));
-      if (clip.points.size() == 2) {
-        frame.addPoint(toWorld * OdGePoint3d(clip.points[0].x, clip.points[1].y, 0));
-        frame.addPoint(toWorld * OdGePoint3d(clip.points[1].x, clip.points[0].y, 0));
-      }
-      one.minPoint = {std::max(one.minPoint.x, frame.minPoint.x), std::max(one.minPoint.y, frame.minPoint.y),
-                      one.minPoint.z};
-      one.maxPoint = {std::min(one.maxPoint.x, frame.maxPoint.x), std::min(one.maxPoint.y, frame.maxPoint.y),
-                      one.maxPoint.z};
-    }
-  }
+  if (clipBoundary(clip)) one = clippedBox(one, clip, blockTransform());
   for (const OdDbAttribute* attribute : attributes())
     if (OdGeExtents3d box; !attribute->isInvisible() && attribute->getGeomExtents(box) == eOk) one.addExt(box);
   if (!one.isValid()) return eInvalidInput;

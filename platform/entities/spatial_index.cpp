@@ -582,6 +582,17 @@ static OdGeExtents3d turned(OdGeExtents3d box, const OdGeMatrix3d& toView) {
   return box;
 }
 
+// The box of what is drawn, no larger than what is known of it.
+static OdGeExtents3d within(OdGeExtents3d all, const OdGeExtents3d& drawn) {
+  if (!drawn.isValid()) return all;
+  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
+    const double least = all.minPoint.*axis, most = all.maxPoint.*axis;
+    all.minPoint.*axis = std::clamp(drawn.minPoint.*axis, least, most);
+    all.maxPoint.*axis = std::clamp(drawn.maxPoint.*axis, least, most);
+  }
+  return all;
+}
+
 // Around what is drawn, where that is flat or consists of curves; round bodies have outlines that are no curves of
 // theirs.
 static OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeExtents3d& box, const OdGeMatrix3d& toView,
@@ -596,13 +607,7 @@ static OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeExtents3d& 
   } else if (castTo<OdDbCurve>(&entity) || entity.getPlane(plane, planarity) == eOk) {
     drawn = drawnExtents(entity, context, &toView);
   }
-  if (!drawn.isValid()) return all;
-  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
-    const double least = all.minPoint.*axis, most = all.maxPoint.*axis;
-    all.minPoint.*axis = std::clamp(drawn.minPoint.*axis, least, most);
-    all.maxPoint.*axis = std::clamp(drawn.maxPoint.*axis, least, most);
-  }
-  return all;
+  return within(all, drawn);
 }
 
 OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeMatrix3d& toView) {
@@ -625,7 +630,8 @@ OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdG
     const auto entity = open<OdDbEntity>(entry.id);
     if (!entity || isFrozen(*entity, frozen)) return true;
     if (!frozen.empty() && partlyFrozen.contain(entity->blockTableRecord()))
-      all.addExt(drawnExtents(*entity, &context, &toView));
+      all.addExt(
+          within(turned(drawnExtents(*entity, &context), toView), drawnExtents(*entity, &context, &toView)));
     else
       all.addExt(closerLooks-- > 0 ? seenExtents(*entity, entry.box, toView, &context) : turned(entry.box, toView));
     return true;

@@ -21,7 +21,6 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
   bool showsEdges() const override { return true; }
 
   OdGeExtents3d box;
-  bool isEndless = false;
 
   bool drawBlock(OdDbObjectId block, const std::function<OdGeExtents3d()>& boxOfBlock,
                  const std::function<void()>& parts) override {
@@ -73,8 +72,19 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
       }
     }
   }
-  void ray(const OdGePoint3d&, const OdGePoint3d&) override { isEndless = true; }
-  void xline(const OdGePoint3d&, const OdGePoint3d&) override { isEndless = true; }
+  void pushClipBoundary(const OdGiClipBoundary& boundary) override {
+    OdGiBaseVectorizer::pushClipBoundary(boundary);
+    clipped_.push_back({boundary, std::exchange(box, {})});
+  }
+  void popClipBoundary() override {
+    OdGiBaseVectorizer::popClipBoundary();
+    const auto [boundary, around] = std::move(clipped_.back());
+    clipped_.pop_back();
+    const OdGeExtents3d left = clippedBox(std::exchange(box, around), boundary, getModelToWorldTransform());
+    box.addExt(left);
+  }
+  void ray(const OdGePoint3d&, const OdGePoint3d&) override {}  // has no end
+  void xline(const OdGePoint3d&, const OdGePoint3d&) override {}
 
  protected:
   void lineOut(Points points, bool) override {
@@ -103,6 +113,11 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
     box.addPoint(own.minPoint + up), box.addPoint(own.maxPoint + up);
   }
 
+  struct Clipped {
+    OdGiClipBoundary boundary;
+    OdGeExtents3d around;  // the box of what was drawn before
+  };
+  std::vector<Clipped> clipped_;
   EmptyBlocks empty_;
   size_t drawn_ = 0;
 };
@@ -119,5 +134,20 @@ OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* cont
   ExtentsTaker taker(view, context ? context : &boxesOfTexts);
   if (turn) taker.pushModelTransform(*turn);
   taker.draw(&drawable);
-  return taker.isEndless ? OdGeExtents3d() : taker.box;
+  return taker.box;
+}
+
+OdGeExtents3d clippedBox(const OdGeExtents3d& box, const OdGiClipBoundary& clip, const OdGeMatrix3d& placeOfClipped) {
+  const OdGeMatrix3d toWorld = placeOfClipped * clip.toClipSpace.inverse();
+  if (clip.inverted || !box.isValid() || !toWorld.column(2).isParallelTo(OdGeVector3d::kZAxis)) return box;
+  OdGeExtents3d frame;
+  for (const OdGePoint2d& point : clip.points) frame.addPoint(toWorld * OdGePoint3d(point));
+  if (clip.points.size() == 2) {
+    frame.addPoint(toWorld * OdGePoint3d(clip.points[0].x, clip.points[1].y, 0));
+    frame.addPoint(toWorld * OdGePoint3d(clip.points[1].x, clip.points[0].y, 0));
+  }
+  const OdGeExtents3d left(
+      {std::max(box.minPoint.x, frame.minPoint.x), std::max(box.minPoint.y, frame.minPoint.y), box.minPoint.z},
+      {std::min(box.maxPoint.x, frame.maxPoint.x), std::min(box.maxPoint.y, frame.maxPoint.y), box.maxPoint.z});
+  return left.isValid() ? left : OdGeExtents3d();
 }
