@@ -9,6 +9,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/imported_tool.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
@@ -212,7 +213,7 @@ static void setvarCommand() {
     return kvedRefuse(Text{9300091, L"\nCannot find variable \"%s\". SETVAR ? lists them."}, name);
   }
   kvedSetLastVar(variable->name);
-  change(*variable);
+  if (mayStart(variable->name)) change(*variable);
 }
 
 void addVariableCommands() {

@@ -14,6 +14,7 @@
 #include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/imported_tool.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
 #include "editor/picking.h"
@@ -25,6 +26,15 @@
 #include "tables/text_fields.h"
 #include "windows/message_loop.h"
 #include "windows/read_files.h"
+
+static MayStart mayToolStart;  // null: the user's own tools type, or none
+
+bool isImportedToolTyping() { return mayToolStart && (session().input.isInMacro() || session().evaluating); }
+bool mayStart(const OdString& name) {
+  if (!isImportedToolTyping() || mayToolStart(name)) return true;
+  session().input.dropMacro();
+  return false;
+}
 
 namespace {
 
@@ -160,6 +170,11 @@ const OdEdCommand* commandFor(const OdString& typed) {
   return odedRegCmds()->lookup(L"_SETVAR");
 }
 
+bool mayStart(const OdString& typed, const OdEdCommand& command) {
+  return ::mayStart(odedRegCmds()->lookup(typed) ? command.localName.upper()
+                                                 : OdString(typed).trimLeft(L"._'").upper());
+}
+
 // Between commands everything that waits for this moment happens.
 void settle(EditorSession& session) {
   if (!session.running.empty()) return;
@@ -226,6 +241,10 @@ static HostStatus runWith(const std::vector<CommandAnswer>& answers, bool staysO
       status = RTERROR;
       break;
     }
+    if (!areLiteral && !mayStart(name->text, *command)) {
+      status = RTERROR;
+      break;
+    }
     if (EditorSession* now = &session(); now != where) {  // a command before it opened or closed a drawing
       std::erase(where->programs, &program);
       where = now;
@@ -259,7 +278,7 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
     showPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
     showPrompt(formatText(Text{9300055, L"\n%s cannot run inside another command."}, command->localName.upper()));
-  } else {
+  } else if ((answer.fromUser && !session.input.isInMacro()) || mayStart(answer.text, *command)) {
     const HostStatus status = session.status;
     run(session, *command, false, true);
     session.status = status;
@@ -292,6 +311,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     kvedPrompt(formatText(Text{9300063, L"\nUnknown command \"%s\". HELP lists the commands."}, typed));
     return refuse();
   }
+  if (!mayStart(typed, *command)) return refuse();
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   const CommandEnd end = runCommand(*command);
   const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
@@ -308,6 +328,10 @@ static void noteMacroStart(EditorSession& session) {
   session.stepsBeforeMacro = session.database()->stepCount();
 }
 static void noteMacroEnd(EditorSession& session, bool isGivenUp = false) {
+  if (mayToolStart && (isGivenUp || !session.input.hasMacro())) {
+    mayToolStart = nullptr;
+    for (const auto& document : kvDocManagerPtr()->documents()) document->input().dropMacro();  // it may have left one
+  }
   if (!session.stepsBeforeMacro || (session.input.hasMacro() && !isGivenUp)) return;
   if (macroIsOneStep) session.database()->joinSteps(*session.stepsBeforeMacro, L"MACRO");
   session.stepsBeforeMacro.reset();
@@ -344,6 +368,10 @@ void kvedMenuMacro(const OdString& macro) {
   noteMacroEnd(session(), equalNoCase(macro.left(2), L"^C"));   // a step for each
   if (!session().isBusy() && startWithText) startWithText({});  // the name of another command, perhaps
   session().input.runMacro(macro);
+}
+void runImportedMacro(const OdString& macro, const MayStart& mayStart) {
+  kvedMenuMacro(macro);
+  mayToolStart = mayStart;
 }
 void kvedPostCommandPrompt() { showPrompt(Text{9300064, L"\nCommand: "}); }
 

@@ -10,6 +10,7 @@
 #include "database/own_change.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
+#include "editor/imported_tool.h"
 #include "editor/lisp_functions.h"
 #include "editor/picking.h"
 #include "editor/refusal.h"
@@ -23,6 +24,8 @@ static bool changesThings(const OdString& name) {
 }
 
 namespace {
+
+constexpr Text stopped{0, L"it was stopped"};
 
 // The call that a module is working on.
 struct Call {
@@ -251,6 +254,7 @@ class Reader {
     return {known ? value : OdResBuf(RTNIL)};
   }
   static OdResBufList setVariableValue(const OdResBufList& arguments) {
+    if (!arguments.empty() && !mayStart(arguments[0].text().upper())) throw LispError{stopped};
     if (arguments.size() != 2 || !setVariable(arguments[0].text().c_str(), arguments[1])) {
       throw LispError{Text{0, L"the variable does not take this value"}};
     }
@@ -259,6 +263,7 @@ class Reader {
 
   static OdResBufList moduleFunction(const OdString& name, const OdResBufList& arguments) {
     const auto at = session().functions.find(name);
+    if (!mayStart(at->first.upper())) throw LispError{stopped};
     Call outer = std::exchange(current, Call{at->second, arguments, {OdResBuf(RTNIL)}});
     callLispFunction(at->second);
     return std::exchange(current, std::move(outer)).result;

@@ -6,12 +6,14 @@
 #include "blocks/array_parameters.h"
 #include "core/missing_files.h"
 #include "core/profile.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/styles/linetype_file.h"
+#include "editor/imported_tool.h"
 #include "editor/refusal.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
@@ -153,6 +155,9 @@ OdString findSettingsFile(std::wstring_view name) {
 
 HostStatus kvedFindFile(std::wstring_view name, OdString& path) {
   path = findIn(searchFolders(), OdString(name));
+  const OdDbDatabase* drawing = workingDatabase();
+  const NamedFile named{drawing ? workOf(*drawing) : Work(), path};
+  if (!path.empty() && isImportedToolTyping()) askToUse({named}) ? noteRead(realPath(path), named.work) : path.clear();
   if (!path.empty()) noteLinkTo(path);
   return path.empty() ? RTERROR : RTNORM;
 }

@@ -30,7 +30,6 @@ HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, b
 HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes);
 // Before a file of a typed name is written. RTNORM also where there is none, RTREJ when the user keeps it.
 HostStatus askToReplace(const OdString& file);
-extern bool isToolOfOthers;  // runs: it doesn't answer that itself
 // Through a drag, WCS. An empty prompt asks to pick a point. RTKWORD: one of the keywords.
 HostStatus getPointByJig(const OdGePoint3d* base, const OdString& prompt, const OdString& keywords, OdGePoint3d& point,
                          bool noLimitsCheck = false);

@@ -1,5 +1,6 @@
 // A tool that types a macro, with settings of its own while its command runs.
 #pragma once
+#include "editor/imported_tool.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool.h"
 
@@ -37,11 +38,12 @@ class YbTcCommandTool final : public YbTcTool {
   bool readXml(ElementReader& element) override;
 
  private:
-  bool isAgreedTo();
+  bool isAgreedTo() const;
+  MayStart agreement() const;
   void setLinetype(const OdString& name, OdDbDatabase* drawing);
 
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
   YbTcToolSettings settings_;
-  enum Origin : int { kOwn, kImported, kAgreedTo };  // the last: imported, and has run
-  int origin_ = kOwn;
+  bool isImported_ = false;
+  std::set<OdString> agreed_;  // what the user lets it start then
 };
