@@ -15,6 +15,7 @@
 #include "database/styles/linetype_file.h"
 #include "editor/imported_tool.h"
 #include "editor/refusal.h"
+#include "editor/session.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
 #include "windows/folder_of_work.h"
@@ -157,7 +158,8 @@ HostStatus kvedFindFile(std::wstring_view name, OdString& path) {
   path = findIn(searchFolders(), OdString(name));
   const OdDbDatabase* drawing = workingDatabase();
   const NamedFile named{drawing ? workOf(*drawing) : Work(), path};
-  if (!path.empty() && isImportedToolTyping()) askToUse({named}) ? noteRead(realPath(path), named.work) : path.clear();
+  if (!path.empty() && isImportedToolTyping())
+    askToUse({named}) ? noteRead(realPath(path), named.work) : (path.clear(), session().input.dropMacro());
   if (!path.empty()) noteLinkTo(path);
   return path.empty() ? RTERROR : RTNORM;
 }

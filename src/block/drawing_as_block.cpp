@@ -75,8 +75,8 @@ void tellLeftBehind(const OdString& file) {
 }
 
 bool isFileOnSearchPath(const OdString& name) {
-  OdString path;
-  return !name.empty() && kvedFindFile(name, path) == RTNORM;
+  const auto holdsIt = [&](const OdString& folder) { return fileExists(joinPath(folder, name)); };
+  return !name.empty() && std::ranges::any_of(searchFolders(), holdsIt);
 }
 
 bool findDrawingFile(OdString name, OdString& path) {
