@@ -5,6 +5,7 @@
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
 #include "entities/mtext.h"
+#include "entities/other_scales.h"
 #include "entities/solid.h"
 #include "entities/text.h"
 #include "geometry/linear2d.h"
@@ -80,4 +81,9 @@ std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity) {
     return place(dimension->textPosition(), x, dimension->normal(), dimension->dimscale());
   }
   return {};
+}
+
+std::optional<OdGeMatrix3d> placeOnModelTab(const OdDbEntity& entity) {
+  const auto look = otherScales ? otherScales->onModelTab(entity, nullptr) : nullptr;
+  return placeOfText(look ? *look : entity);
 }
