@@ -65,6 +65,7 @@ class ChangeLog {
   void look(bool begin) { looks_ += begin ? 1 : -1; }            // LookElsewhere does it for a scope
   void meanwhile(bool begin) { usersSteps_ += begin ? 1 : -1; }  // see beginMeanwhile
   void clear();
+  void beginAnew() { clear(), enabled_ = true; }  // it comes to a window, whatever it was made for
   // The drawing is the same whenever this is: undo and redo lead back to it.
   uint64_t place() {
     boundary();
