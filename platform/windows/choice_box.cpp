@@ -137,7 +137,7 @@ int QuestionBox::DoModal() {
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  if (isGuarded_ && screen()) mouse_ = screen()->mouse();
+  if (isQuestion() && screen()) mouse_ = screen()->mouse();
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   GotoDlgCtrl(isQuestion() ? this : GetDlgItem((choices_.empty() ? buttons_ : choices_)[0].id));
@@ -150,16 +150,16 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
     if (!isStill || m->message == WM_LBUTTONDOWN) mouse_.reset();  // whoever presses again means this box
     if (isStill && m->message != WM_MOUSEMOVE) return TRUE;
   }
-  if (isGuarded_ && m->message == WM_LBUTTONDBLCLK) return TRUE;  // had it been meant, its first press would have done
+  if (isQuestion() && m->message == WM_LBUTTONDBLCLK)
+    return TRUE;  // its first press would have done, had it been meant
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
-  const bool isOn = key == VK_DOWN || key == VK_RIGHT || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);
-  if (isGuarded_ && isOn) return GotoDlgCtrl(GetDlgItem(buttons_.back().id)), TRUE;
   if (isLetterKey(key)) return TRUE;
   const Window* const focus = focusWindow();
   if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;
-  if (focus == window() && key >= VK_LEFT && key <= VK_DOWN)
-    return SendMessage(WM_NEXTDLGCTL, key == VK_LEFT || key == VK_UP), TRUE;
+  const bool isOfLines = choices_.empty() && (key == VK_UP || key == VK_DOWN);  // typed ones: buttons lie in a row
+  if (isOfLines || (focus == window() && (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN))))
+    return GotoDlgCtrl(GetDlgItem((buttons_.empty() ? choices_ : buttons_).back().id)), TRUE;
   return CKvUiDialog::PreTranslateMessage(m);
 }
 

@@ -10,8 +10,10 @@ extern OdString (*subjectOfWork)();
 // program said it.
 OdString inOneLine(const OdString& name);
 
-// What every message shows: an icon, an instruction, an explanation, answers, and buttons. Hands may type on without
-// looking: letters answer only with Alt, and of several answers none is chosen for Enter when it opens.
+// What every message shows: an icon, an instruction, an explanation, answers, and buttons. Nobody answers a question by
+// what was meant for something else: the mouse has to move first, or be pressed once more. Letters answer only with
+// Alt, none of the answers is chosen for Enter when it opens, and the first Tab or arrow leads to the last button,
+// which changes nothing. So do all that bring back typed lines.
 class QuestionBox : public CKvUiDialog {
  public:
   explicit QuestionBox(CWnd* parent = nullptr);
@@ -34,15 +36,12 @@ class QuestionBox : public CKvUiDialog {
   int icon_ = -1;    // a SystemIcon; otherwise what fits
   int checkId_ = 1000;
   bool isChecked_ = false;
-  // Nobody agrees by what was meant for something else: the mouse has to move first, and keys lead to the last button,
-  // which refuses, but for those that go back.
-  bool isGuarded_ = false;
 
  private:
   bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
 
   const CWnd* above_;
-  std::optional<CPoint> mouse_;  // where it was when a guarded one opened, until it moves or is pressed
+  std::optional<CPoint> mouse_;  // where it was when a question opened, until it moves or is pressed
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {
@@ -53,7 +52,6 @@ class CKvSelectMessageboxDlg : public QuestionBox {
   void SetTitleText(std::wstring_view text) { title_ = text; }
   void SetWarnningText(std::wstring_view text) { instruction_ = text; }
   void SetWarnningDescription(std::wstring_view text) { explanation_ = text; }
-  void SetGuarded() { isGuarded_ = true; }
   void AddSelectedItem(std::wstring_view text, std::wstring_view note = {});
   void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }
   void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }  // at each click

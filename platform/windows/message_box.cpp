@@ -31,7 +31,6 @@ class MessageBox final : public QuestionBox {
                                                          : kWarningIcon;
     if (caption) title_ = caption;
     instruction_ = text;
-    isGuarded_ = type & MB_GUARDED;
   }
 
   // Alt with Y and N answers whatever the buttons say, unless one of them has the letter.

@@ -12,7 +12,6 @@ enum MessageBoxType : UINT {
   MB_ICONQUESTION = 0x20,
   MB_ICONEXCLAMATION = 0x30,
   MB_ICONINFORMATION = 0x40,
-  MB_GUARDED = 0x100,  // what others have made is agreed to: QuestionBox::isGuarded_
 };
 
 // What the buttons say instead of "Yes" and "No", or "OK": what happens then. Scripts may still answer "Yes" and "No".

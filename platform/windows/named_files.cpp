@@ -158,7 +158,6 @@ OdString namesOf(const std::set<fs::path>& folders) {
 int chosenAmong(std::vector<OdString> answers, const OdString& text, const wchar_t* no) {
   CKvSelectMessageboxDlg question;
   question.SetWarnningText(text);
-  question.SetGuarded();
   for (OdString& answer : answers) {
     answer.replace(L"&", L"&&");  // no letter to press
     question.AddSelectedItem(answer);

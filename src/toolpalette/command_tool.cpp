@@ -345,7 +345,7 @@ bool YbTcCommandTool::isAgreedTo() const {
   typed = answersInLines(typed);
   if (const OdString settings = settings_.text(); !settings.empty()) typed += formatText(drawing, inOneLine(settings));
   if (wrapText(CFont(), typed, usualWidth).size() > mostLines) return kvedRefuse(tooLong, name()), false;
-  return KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION | MB_GUARDED,
+  return KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                         {L"Run", L"Don't run"}) == IDYES;
 }
 
@@ -364,7 +364,7 @@ MayStart YbTcCommandTool::agreement() const {
     const bool isCovered =
         std::ranges::any_of(tools, isKnown) || (!tools.empty() && std::ranges::all_of(tools, isFirst));
     if (!isCovered && KvUiMessageBox(nullptr, formatText(question, name, command).c_str(),
-                                     MB_YESNO | MB_ICONEXCLAMATION | MB_GUARDED, {L"Run", L"Stop"}) != IDYES)
+                                     MB_YESNO | MB_ICONEXCLAMATION, {L"Run", L"Stop"}) != IDYES)
       return false;
     for (YbTcCommandTool* tool : tools) tool->agreed_.insert(command);
     getScheme().saveCatalogFile();

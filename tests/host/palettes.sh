@@ -6,7 +6,7 @@
 # The palette that floats beside the question about unsaved work doesn't take its keys away.
 finish() {
   settle; type "QUIT "
-  [ -z "${1:-}" ] || { settle; click 150 200; settle; xdotool key Right Right Return; }
+  [ -z "${1:-}" ] || { settle; click 150 200; settle; xdotool key Left Left Return; }
   wait "$started" || exit $?
 }
 start
