@@ -3,6 +3,8 @@
 #include <charconv>
 #include <numeric>
 
+#include "packages/number_format.h"
+
 namespace {
 
 struct Unknown {};
@@ -167,10 +169,7 @@ class Formula {
     if (name == "MAX") return std::ranges::max(values);
     if (name == "ABS" && values.size() == 1) return std::abs(values[0]);
     if (name == "SQRT" && values.size() == 1) return std::sqrt(values[0]);
-    if (name == "ROUND" && values.size() == 2) {
-      const double unit = std::pow(10, std::trunc(values[1]));
-      return std::round(values[0] * unit) / unit;
-    }
+    if (name == "ROUND" && values.size() == 2) return roundedTo(values[0], std::trunc(values[1]));
     throw Unknown();
   }
 

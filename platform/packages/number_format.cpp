@@ -303,9 +303,7 @@ OdString numbered(double value, const Section& section) {
     if (std::round(value / std::pow(10, power - decimals)) >= std::pow(10, decimals + 1)) ++power;
     value /= std::pow(10, power);
   }
-  const double unit = std::pow(10, decimals);
-  if (value < 1e15) value = std::round(value * unit * (1 + 1e-15)) / unit;  // halves go up
-  const OdString digits = formatText(L"%.*f", decimals, value);
+  const OdString digits = formatText(L"%.*f", decimals, roundedTo(value, decimals));
   const OdString whole = digits.left(decimals ? digits.indexOf(L".") : digits.getLength());
   OdString after = decimals ? digits.mid(digits.indexOf(L".") + 1) : OdString();
 
@@ -352,6 +350,11 @@ bool holds(const OdString& condition, double value) {
 }
 
 }  // namespace
+
+double roundedTo(double value, double decimals) {
+  const double unit = std::pow(10, decimals), whole = value * unit * (1 + 1e-15);
+  return std::abs(whole) < 1e15 ? std::round(whole) / unit : value;
+}
 
 OdString shownNumber(double value, std::wstring_view format, bool from1904) {
   const std::vector<Section> sections = sectionsOf(format);
