@@ -18,6 +18,7 @@
 #include "prompts/name_lists.h"
 #include "services/references.h"
 #include "tables/data_link.h"
+#include "windows/choice_box.h"
 #include "windows/read_files.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
@@ -43,7 +44,9 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     updated_.insert(range);
     const OdString named = record->sourcePath, file = resolveDataLinkFilePath(*record);
     record->sourcePath = file;  // where the workbook was found
-    sources_.emplace(file, named);
+    Source& source = sources_.try_emplace(file, named).first->second;
+    const bool isWhole = record->linkType == DataLinkRecord::kEntireSheet;
+    source.parts.insert(inOneLine(record->sheetName + (isWhole ? OdString() : L"!" + record->rangeText)));
     const auto book = readWorkbook(workbookOf(*record));
     if (book && book->unknownResults()) unknownResults_[fileName(record->sourcePath)] = book->unknownResults();
     if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) writeDataLinkRecord(*record, *link, true);
@@ -79,12 +82,13 @@ void DataLinkUpdate::updateExtractions() {
 
 DataLinkUpdate::~DataLinkUpdate() {
   std::set<OdString> files;
-  for (const auto& [file, named] : sources_) {
-    files.insert(file);
-    if (!isSamePath(file, named))
-      kvutPrintf(Text{0, L"\n%s is missing: %s stands in for it."}, shownPath(named), shownSource(file));
+  for (const auto& [file, source] : sources_) {
+    const OdString parts = wholeList(source.parts), place = placesOf({file}, {}, {});
+    files.insert(parts.empty() ? place : formatText(L"%s (%s)", place, parts));
+    if (!isSamePath(file, source.named))
+      kvutPrintf(Text{0, L"\n%s is missing: %s stands in for it."}, shownPath(source.named), shownSource(file));
   }
-  tellFiles(updatedFrom, {}, files);
+  if (!files.empty()) kvutPrintf(updatedFrom, wholeList(files));
 }
 
 void DataLinkUpdate::report() const {

@@ -26,7 +26,11 @@ class DataLinkUpdate {
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
   std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
   std::set<Range> found_, updated_, extracted_;
-  std::map<OdString, OdString> sources_;    // workbooks, and as what they were linked
+  struct Source {
+    OdString named;            // as what the workbook was linked
+    std::set<OdString> parts;  // its sheets, or ranges of them: some may be for nobody else
+  };
+  std::map<OdString, Source> sources_;      // by the workbooks themselves
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
 
