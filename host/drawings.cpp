@@ -462,7 +462,7 @@ OdString problemWithDrawingName(const OdString& name) {
   const KvApDocument* document = kvDocManagerPtr()->curDocument();
   const OdString path = withUsualExtension(document, name);
   const KvApDocument* other = lmutads::findDwgDoc(absolutePath(path));
-  if (other && other != document) return formatText(Text{7120125, L"%s is open as another drawing"}, name);
+  if (other && other != document) return formatText(Text{7120125, L"%s is open as another drawing"}, shownPath(path));
   return problemWithOutput(path, L".dwg .dxf .dwt");
 }
 
