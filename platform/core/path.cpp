@@ -47,7 +47,7 @@ OdString asSeen(const OdString& text, bool writesUnseen) {
   const bool runsLeft = std::ranges::any_of(text, [](wchar_t c) { return c >= 0x590 && c < 0x900; });
   for (const wchar_t c : composed(text)) {
     const auto isIn = [c](wchar_t first, wchar_t last) { return first <= c && c <= last; };
-    // They put blanks and signs in their places in Hebrew and Arabic.
+    // They put blanks and signs in their places in Hebrew and Arabic: there names keep them.
     const bool isDirection = isIn(0x200E, 0x200F) || isIn(0x202A, 0x202E) || isIn(0x2066, 0x2069);
     const GUnicodeType type = g_unichar_type(gunichar(c));
     // Of emoji, Han and the like: Latin letters never change by it.
@@ -55,7 +55,9 @@ OdString asSeen(const OdString& text, bool writesUnseen) {
     const bool isAfterLatin = seen.empty() || seen.back() < 0x370;
     if (type == G_UNICODE_SPACE_SEPARATOR && c != 0x3000)
       seen += L' ';
-    else if (changesLetter ? isAfterLatin : isDirection ? !runsLeft : type == G_UNICODE_FORMAT || c == 0x34F)
+    else if (changesLetter ? isAfterLatin
+             : isDirection ? !runsLeft || !writesUnseen
+                           : type == G_UNICODE_FORMAT || c == 0x34F)
       seen += writesUnseen ? formatText(L"_%04X", int(c)) : OdString();
     else
       seen += c;

@@ -48,15 +48,18 @@ static bool isReference(OdDbObjectId id) {
 void nameAsSeen(const OdDbDatabase& drawing) {
   for (const NamedTable& table : std::views::reverse(namedTables())) {  // references before what is called like them
     std::map<OdString, int> last;                                       // numbers: a file may have thousands alike
-    for (OdDbObjectId id : open<OdDbSymbolTable>((drawing.*table.id)())->newIterator()) {
+    const auto records = open<OdDbSymbolTable>((drawing.*table.id)());
+    for (OdDbObjectId id : records->newIterator()) {
       const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = seenName(name);
-      if (seen == name) continue;
+      // Hebrew and Arabic ones keep signs that nobody sees.
+      const bool isAlike = seen == name && asSeen(name) != name && records->getAt(asSeen(name)) != id;
+      if (seen == name && !isAlike) continue;
       const auto rename = [id](const OdString& free) {
         return isReference(id) ? OdDbXRefMan::rename(id, free)
                                : open<OdDbSymbolTableRecord>(id, OdDb::kForWrite)->setName(free);
       };
-      OdString free = seen;
-      while (rename(free) == eDuplicateKey) free = formatText(L"%s_%d", seen, 2 + last[seen]++);
+      OdString free = isAlike ? OdString() : seen;
+      while (free.empty() || rename(free) == eDuplicateKey) free = formatText(L"%s_%d", seen, 2 + last[seen]++);
     }
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))

@@ -1,5 +1,6 @@
 #include "database/symbol_tables.h"
 
+#include "core/spellings.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
@@ -34,16 +35,17 @@ TABLE(OdDbRegAppTable, OdDbRegAppTableRecord)
 
 // ---- Records ----
 
-// Found by name, dead records too. Built when it is first asked for.
+// Found by what is seen of their names, dead records too. Built when it is first asked for.
 struct RecordNames {
+  static std::wstring keyOf(const OdString& name) { return asSeen(name).upper(); }
   std::unordered_multimap<std::wstring, OdDbObjectId> ids;
   bool isComplete = false;
   void add(const OdString& name, OdDbObjectId id) {
-    if (!name.empty()) ids.emplace(name.upper(), id);
+    if (!name.empty()) ids.emplace(keyOf(name), id);
   }
   void move(const OdString& from, const OdString& to, OdDbObjectId id) {
     if (!isComplete) return;
-    auto [at, end] = ids.equal_range(from.upper());
+    auto [at, end] = ids.equal_range(keyOf(from));
     while (at != end && at->second != id) ++at;
     if (at != end) ids.erase(at);
     add(to, id);
@@ -101,12 +103,19 @@ OdDbObjectId OdDbSymbolTable::getAt(std::wstring_view name, bool openErased) con
     names_->isComplete = true;
   }
   OdDbObjectId erased, first;
-  auto [begin, end] = names_->ids.equal_range(seenName(OdString(name)).upper());
+  const OdString wanted = seenName(OdString(name));
+  // Files may hold several that look alike.
+  const auto isWanted = [&](const OdDbStub* slot) {
+    return equalNoCase(static_cast<const OdDbSymbolTableRecord*>(slot->object)->getName(), wanted);
+  };
+  auto [begin, end] = names_->ids.equal_range(RecordNames::keyOf(wanted));
   for (auto at = begin; at != end; ++at) {
     const OdDbStub* slot = at->second.stub();
     if (!slot->object || slot->is(OdDbStub::kUnappended)) continue;
+    if (keepsSpellings && !isWanted(slot)) continue;
     OdDbObjectId& found = slot->isErased() ? erased : first;
-    if (!found || slot->handle < found.stub()->handle) found = at->second;
+    const int better = found ? isWanted(slot) - isWanted(found.stub()) : 1;
+    if (better > 0 || (!better && slot->handle < found.stub()->handle)) found = at->second;
   }
   return first || !openErased ? first : erased;
 }
