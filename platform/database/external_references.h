@@ -52,8 +52,8 @@ struct OdDbXRefMan {
   // when an insertion can't be erased.
   [[nodiscard]] static OdResult detach(OdDbObjectId block);
   // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "$0$", or another
-  // number when that is taken.
-  [[nodiscard]] static OdResult bind(OdDbObjectId block, bool insertBind);
+  // number when that is taken. What only it has shown stays a reference, and is named.
+  [[nodiscard]] static OdResult bind(OdDbObjectId block, bool insertBind, std::vector<OdDbObjectId>* inner = nullptr);
   static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
 };
 // What is left of references that are detached while there is one goes at its end: the drawing is searched once for

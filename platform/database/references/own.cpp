@@ -280,7 +280,7 @@ static void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObject
 }
 }  // namespace references
 
-OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
+OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObjectId>* inner) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   const DrawingState::Reference* loaded = loadedFile(*block);
@@ -288,7 +288,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   OdDbDatabase* file = loaded->drawing.get();
   OdDbDatabase& host = *block->database();
   std::vector<OdDbObjectId> came = allThatCameWith(*block);
-  const std::vector<OdDbObjectId> inner = shownOnlyBy(id);
+  if (inner) *inner = shownOnlyBy(id);
 
   Transaction transaction(&host);
   OdString mergedLayers;
@@ -352,7 +352,6 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   block.close();
   if (!mergedLayers.empty())
     kvutPrintf(Text{7113057, L"\nLayers of \"%s\" merged with those of this drawing: %s"}, name, mergedLayers);
-  for (OdDbObjectId nested : inner) std::ignore = bind(nested, insertBind);  // one without its file stays a reference
   files.leadThere(), tellFound(files.missing());
   transaction.end();
   return eOk;
