@@ -122,6 +122,7 @@ void DrawingArea::moveTo(CPoint at) {
   constexpr int gone = 15;  // pixels
   if (std::abs(at.x - rested_.x) + std::abs(at.y - rested_.y) > gone) hasRested_ = false;
   if (session().question && !hasRested_) SetTimer(kMouseRests, 350);
+  const EndsWith next(kMouse);  // what is typed may go towards what is found here
   pointTo(at);
 }
 
