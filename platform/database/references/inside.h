@@ -48,6 +48,7 @@ std::vector<OdDbObjectId> withThoseAround(OdDbObjectId id, OdDbObjectId end = {}
 bool isShownBeside(OdDbObjectId reference, OdDbObjectId id);  // by what isn't in the drawing only for that one
 std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id);       // in the drawing only because this one shows them
 std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
+void leaveName(OdDbObjectId reference);  // to something else: it gets one with a number, and a line says so
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host);
 OdString placeNamed(OdDbObjectId id);  // of its file, also where none lies

@@ -573,6 +573,13 @@ IdSet makeWayFor(const OdDbObjectIdArray& ids, const OdDbDatabase& drawing) {
   return coming;
 }
 
+void references::leaveName(OdDbObjectId reference) {
+  const OdString name = nameOfObject(reference);
+  OdString free;
+  for (int i = 1; OdDbXRefMan::rename(reference, free = formatText(L"%s%d", name, i)) == eDuplicateKey;) ++i;
+  kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."}, name, free);
+}
+
 // What only other references show, or others have named, makes way for a file that the user gives its name.
 static bool makesWay(OdDbObjectId id, const OdString& path) {
   const auto block = open<OdDbBlockTableRecord>(id);
@@ -588,12 +595,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   id = {};
   Transaction transaction(&drawing);
   OdDbObjectId known = drawing.getBlockTable()->getAt(name);
-  if (makesWay(known, path)) {
-    OdString free;
-    for (int i = 1; OdDbXRefMan::rename(known, free = formatText(L"%s%d", name, i)) == eDuplicateKey;) ++i;
-    kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."}, name, free);
-    known = {};
-  }
+  if (makesWay(known, path)) references::leaveName(std::exchange(known, {}));
   if (auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite)) {
     if (!block->isFromExternalReference()) return eDuplicateKey;
     block->setPathName(path);
