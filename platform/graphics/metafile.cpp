@@ -73,6 +73,7 @@ enum ShortRecord : int {
   META_CHORD = 0x0830,
   META_EXTTEXTOUT = 0x0A32,
 };
+constexpr int pictures[] = {0x0940, 0x0B41, 0x0D33, 0x0F43};
 // Others that take a place among the objects: palette, pattern brushes, bitmaps, region.
 constexpr int otherCreators[] = {0x00F7, 0x01F9, 0x0142, 0x02FD, 0x06FE, 0x06FF};
 
@@ -221,6 +222,7 @@ class Translator {
       default:
         if (std::find(std::begin(otherCreators), std::end(otherCreators), function) != std::end(otherCreators))
           newPlace();
+        if (std::ranges::count(pictures, function)) put(Building(EMR_STRETCHDIBITS));  // which are left out, and told
     }
   }
 
@@ -272,13 +274,17 @@ CPoint MetafileRecord::point() const {
 }
 
 OdString MetafileRecord::text() const {
-  if (type != EMR_EXTTEXTOUTA && type != EMR_EXTTEXTOUTW) return {};
-  const size_t count = size_t(uint32_t(number(44))), from = size_t(uint32_t(number(48)));
+  constexpr int hasNoFrame = 0x100, isNarrow = 0x200;
+  const bool isShort = type == EMR_SMALLTEXTOUT;
+  if (!isShort && type != EMR_EXTTEXTOUTA && type != EMR_EXTTEXTOUTW) return {};
+  const size_t count = size_t(uint32_t(number(isShort ? 16 : 44)));
+  const size_t from = !isShort ? size_t(uint32_t(number(48))) : number(20) & hasNoFrame ? 36 : 52;
+  const bool isWide = isShort ? !(number(20) & isNarrow) : type == EMR_EXTTEXTOUTW;
   OdString out;
   for (size_t i = 0; i < count; ++i) {
-    const size_t at = from + i * (type == EMR_EXTTEXTOUTW ? 2 : 1);
+    const size_t at = from + i * (isWide ? 2 : 1);
     if (at >= bytes.size()) break;
-    out += type == EMR_EXTTEXTOUTW ? wchar_t(valueAt<uint16_t>(bytes, at)) : wchar_t(valueAt<uint8_t>(bytes, at));
+    out += isWide ? wchar_t(valueAt<uint16_t>(bytes, at)) : wchar_t(valueAt<uint8_t>(bytes, at));
   }
   return out;
 }

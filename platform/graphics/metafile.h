@@ -69,6 +69,7 @@ enum MetafileRecordType : int {
   EMR_POLYPOLYLINE16 = 90,
   EMR_POLYPOLYGON16 = 91,
   EMR_EXTCREATEPEN = 95,
+  EMR_SMALLTEXTOUT = 108,
 };
 
 // The letters of a font, as 16 bit files name them, and the code page of its texts.

@@ -23,6 +23,7 @@
 #include "entities/spline.h"
 #include "entities/text.h"
 #include "geometry/same_place.h"
+#include "graphics/text_layout.h"
 
 namespace {
 
@@ -202,7 +203,7 @@ size_t Converter::convertTextNode(size_t at, size_t around, OdDbObjectId block) 
     return end;
   }
   OdString contents;
-  for (const auto& line : lines) contents += (contents.empty() ? L"" : L"\\P") + line->textString();
+  for (const auto& line : lines) contents += (contents.empty() ? L"" : L"\\P") + escapeFormatCodes(line->textString());
   auto text = std::make_unique<OdDbMText>();
   text->setDatabaseDefaults(drawing_.get());
   const double height = lines[0]->height(), angle = lines[0]->rotation();

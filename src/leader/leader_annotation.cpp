@@ -22,6 +22,7 @@
 #include "editor/selection.h"
 #include "editor/text_editing.h"
 #include "geometry/same_place.h"
+#include "graphics/text_layout.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -286,7 +287,7 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
     copied->setTextStyle(line->textStyle());
     copied->setTextHeight(line->height());
     fitToScale(*copied, *line, isAnnotative_);
-    copied->setContents(line->textString());
+    copied->setContents(escapeFormatCodes(line->textString()));
     place(*copied, attachment);
     add(std::move(copied));
   }
