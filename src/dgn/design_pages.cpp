@@ -4,6 +4,8 @@
 #include "blocks/spatial_filter.h"
 #include "core/missing_files.h"
 #include "core/real_path.h"
+#include "core/short_list.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -39,12 +41,16 @@ static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& 
   setSpatialFilter(reference, std::move(filter));
 }
 
-// A block's dashes don't grow with it, as those of the underlay did.
-static void scaleDashes(OdDbDatabase& drawing, double factor) {
-  for (OdDbObjectId owner : drawing.getBlockTable()->newIterator())
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(owner)->newIterator())
-      if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-        entity->setLinetypeScale(entity->linetypeScale() * factor);
+// Nor what it hid. A block's dashes don't grow with it, as those of the underlay did.
+static void showLike(OdDbObjectId underlay, const std::set<OdString>& layersOff, OdDbDatabase& design) {
+  const double factor = std::abs(open<OdDbUnderlayReference>(underlay)->scaleFactors().sx);
+  for (OdDbObjectId owner : design.getBlockTable()->newIterator())
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(owner)->newIterator()) {
+      const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (!entity) continue;
+      entity->setLinetypeScale(entity->linetypeScale() * factor / underlay.database()->ltscale());
+      if (layersOff.contains(entity->layer()) && !castTo<OdDbBlockReference>(entity.get())) entity->erase();
+    }
 }
 
 OdResult insertDesign(OdDbDatabase& drawing, OdDbObjectId& block, const OdString& name, OdDbDatabase& design) {
@@ -68,28 +74,35 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   if (const auto definition = open<OdDbUnderlayDefinition>(id))
     path = definition->foundFile(), noteRead(realPath(path), workOf(drawing));
   if (drawing.getBlockTable()->has(name)) return eDuplicateKey;
-  OdDbObjectIdArray underlays;
+  std::map<std::set<OdString>, OdDbObjectIdArray> underlays;  // by the layers that are off there
   for (OdDbObjectId owner : drawing.getBlockTable()->newIterator()) {
     for (OdDbObjectId entity : open<OdDbBlockTableRecord>(owner)->newIterator()) {
       const auto underlay = open<OdDbUnderlayReference>(entity);
-      if (underlay && underlay->definitionId() == id) underlays.append(entity);
+      if (!underlay || underlay->definitionId() != id) continue;
+      const std::vector<OdString> off = underlay->layersOff();
+      underlays[{off.begin(), off.end()}].append(entity);
     }
   }
-  DgnLeftOut leftOut;
-  const auto source = drawingFromDgn(path, {}, nullptr, leftOut);
-  if (!source) return eInvalidInput;
-  if (!underlays.isEmpty())
-    scaleDashes(*source, std::abs(open<OdDbUnderlayReference>(underlays[0])->scaleFactors().sx) / drawing.ltscale());
-  OdDbObjectId block;
-  if (const OdResult result = insertDesign(drawing, block, name, *source)) return result;
-  for (OdDbObjectId entity : underlays) {
-    const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
-    auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);
-    reference->setPropertiesFrom(underlay.get());
-    reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());
-    reference->setRotation(underlay->rotation()), reference->setScaleFactors(underlay->scaleFactors());
-    underlay->handOverTo(std::move(reference), false);
-    clipLike(*underlay, *open<OdDbBlockReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer));
+  if (underlays.empty()) underlays[{}];
+  for (const auto& [layersOff, entities] : underlays) {
+    DgnLeftOut leftOut;
+    const auto source = drawingFromDgn(path, {}, nullptr, leftOut);
+    if (!source) return eInvalidInput;
+    if (!entities.isEmpty()) showLike(entities[0], layersOff, *source);
+    tellNames(Text{0, L"\nLayers that are off stay out of the block: %s"}, layersOff);
+    OdString free = name;
+    for (int i = 2; drawing.getBlockTable()->has(free); ++i) free = formatText(L"%s_%d", name, i);
+    OdDbObjectId block;
+    if (const OdResult result = insertDesign(drawing, block, free, *source)) return result;
+    for (OdDbObjectId entity : entities) {
+      const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
+      auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);
+      reference->setPropertiesFrom(underlay.get());
+      reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());
+      reference->setRotation(underlay->rotation()), reference->setScaleFactors(underlay->scaleFactors());
+      underlay->handOverTo(std::move(reference), false);
+      clipLike(*underlay, *open<OdDbBlockReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer));
+    }
   }
   return open<OdDbObject>(id, OdDb::kForWrite)->erase();
 }
