@@ -158,8 +158,12 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
   const Window* const focus = focusWindow();
   if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;
   const bool isOfLines = choices_.empty() && (key == VK_UP || key == VK_DOWN);  // typed ones: buttons lie in a row
-  if (isOfLines || (focus == window() && (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN))))
-    return GotoDlgCtrl(GetDlgItem((buttons_.empty() ? choices_ : buttons_).back().id)), TRUE;
+  const bool isOnward = key == VK_RIGHT || key == VK_DOWN || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);
+  CWnd* const last = GetDlgItem((buttons_.empty() ? choices_ : buttons_).back().id);
+  const bool isAtLast = focus == last->window();  // from there no way goes round to the first one
+  if (isOfLines || (isAtLast && isOnward) ||
+      (focus == window() && (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN))))
+    return GotoDlgCtrl(last), TRUE;
   return CKvUiDialog::PreTranslateMessage(m);
 }
 

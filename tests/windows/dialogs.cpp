@@ -204,10 +204,10 @@ TEST_F(Dialogs, QuestionsAreAnsweredByWhoeverHasChosen) {
     return KvUiMessageBox(L"Plan", L"Save changes to it?", MB_YESNOCANCEL, {L"Save", L"Don't save"});
   };
   useVirtualTime(true);
-  for (const char* word : {"N", "D", "LINE", "NN", "\r\r", " \r", "NEW\r", "LIN\t\r", "&&\r"})
+  for (const char* word : {"N", "D", "LINE", "NN", "\r\r", " \r", "NEW\r", "LIN\t\r", "LIN\t\t\r", "''\r", "&&\r"})
     EXPECT_EQ(answered(WM_KEYDOWN, 0, word), IDCANCEL) << word;
   for (const char* letter : {"N", "D"}) EXPECT_EQ(answered(WM_SYSKEYDOWN, MOD_ALT, letter), IDNO) << letter;
-  for (const char* keys : {"\t\t\r", "%%%\r", "\t\t\t\t\t "}) EXPECT_EQ(answered(WM_KEYDOWN, 0, keys), IDYES) << keys;
+  for (const char* keys : {"%%%\r", "\t%% "}) EXPECT_EQ(answered(WM_KEYDOWN, 0, keys), IDYES) << keys;
   useVirtualTime(false);
 }
 
