@@ -16,6 +16,7 @@
 #include "blocks/seen_layers.h"
 #include "blocks/spatial_filter.h"
 #include "core/short_list.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
@@ -424,12 +425,13 @@ std::vector<OdDbObjectId> placesOfStyles(const OdDbDatabase& drawing) {
           drawing.getTableStyleDictionaryId(false)};
 }
 
+// By what is seen of their names: so they are found in another drawing.
 std::map<OdString, OdDbObjectId, LessNoCase> stylesIn(OdDbObjectId place) {
   std::map<OdString, OdDbObjectId, LessNoCase> styles;
   if (const auto table = open<OdDbSymbolTable>(place))
-    for (OdDbObjectId id : table->newIterator()) styles.emplace(open<OdDbSymbolTableRecord>(id)->getName(), id);
+    for (OdDbObjectId id : table->newIterator()) styles.emplace(seenOf(open<OdDbSymbolTableRecord>(id)->getName()), id);
   if (const auto dictionary = open<OdDbDictionary>(place))
-    for (const auto& [name, id] : dictionary->entries()) styles.emplace(name, id);
+    for (const auto& [name, id] : dictionary->entries()) styles.emplace(seenOf(name), id);
   const auto isAside = [&](const auto& style) {  // of shapes, or of a reference
     return style.first.empty() || referenceBehind(*place.database(), style.first);
   };
