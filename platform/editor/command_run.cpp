@@ -27,7 +27,8 @@
 #include "windows/message_loop.h"
 #include "windows/read_files.h"
 
-static MayStart mayToolStart;  // null: the user's own tools type, or none
+static MayStart& mayToolStart =
+    *new MayStart;  // null: none types. Never destroyed: modules end sooner
 
 bool isImportedToolTyping() { return mayToolStart && (session().input.isInMacro() || session().evaluating); }
 bool mayStart(const OdString& name) {

@@ -30,6 +30,7 @@
 #include "database/stand_ins.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
+#include "editor/imported_tool.h"
 #include "entities/curve.h"
 #include "entities/light.h"
 #include "entities/picture.h"
@@ -382,7 +383,9 @@ void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow) {
   drawing.setThumbnailBitmap(packedFromPicture(quickPicture({view, block, width, height, options})));
 }
 
-void letUseIn(const OdDbDatabase& drawing, const OdString& file) { letUse({{workOf(drawing), file}}); }
+void letUseIn(const OdDbDatabase& drawing, const OdString& file) {
+  if (!isImportedToolTyping()) letUse({{workOf(drawing), file}});  // else he was asked
+}
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 void letUseFor(OdDbObjectId id, const OdString& file) {
   if (!fileExists(file)) return;  // it keeps the path that others gave it

@@ -10,10 +10,12 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/followed_files.h"
+#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "dgn/convert.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
+#include "layer/layers.h"
 
 double designUnitsHere(const DesignFile& file, bool masterUnits) {
   const int unit = dgnUnit(masterUnits ? file.masterUnit : file.subUnit);
@@ -96,6 +98,8 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
     if (const OdResult result = insertDesign(drawing, block, free, *source)) return result;
     for (OdDbObjectId entity : entities) {
       const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
+      const auto layer = open<OdDbLayerTableRecord>(underlay->layerId());
+      if (!layer->isOnPages() && !layer->isFrozen()) noteShownNow(layer->getName());  // its contents have their own
       auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);
       reference->setPropertiesFrom(underlay.get());
       reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());

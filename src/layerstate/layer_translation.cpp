@@ -114,7 +114,7 @@ class Translation {
       const OdDbObjectId source = pair.first;
       const OdString name = nameOfObject(source);
       if (used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints")) return true;
-      return curDatabase()->clayer() == source && curDatabase()->setClayer(curDatabase()->getLayerZeroId()) != eOk;
+      return curDatabase()->clayer() == source && curDatabase()->setClayer(pair.second) != eOk;
     });
     replaceLayers(left_);
   }

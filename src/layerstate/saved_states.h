@@ -36,7 +36,7 @@ class ShownLayers {
 
  private:
   enum How { kSeen, kSeenInViewport, kPlotted, kSeenInNewViewports };
-  OdDbObjectId viewport_;
+  OdDbObjectId viewport_, current_;
   std::set<std::pair<OdDbObjectId, How>> all_;
   using Look = std::tuple<OdCmEntityColor, OdDbObjectId, OdDb::LineWeight, OdCmTransparency, OdDbObjectId>;
   std::map<std::pair<OdDbObjectId, OdDbObjectId>, Look> looks_;  // by layer, of its own and in the viewport

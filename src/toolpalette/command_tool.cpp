@@ -349,6 +349,14 @@ bool YbTcCommandTool::isAgreedTo() const {
                         {L"Run", L"Don't run"}) == IDYES;
 }
 
+// "*^C^C_.-LAYER;M;…", or "^C^C(command "_.-LAYER" …": -LAYER
+static OdString firstWord(OdString macro) {
+  macro.trimLeft(L"*");
+  while (equalNoCase(macro.left(2), L"^C")) macro.erase(0, 2);
+  if (constexpr std::wstring_view call = L"(command \""; macro.starts_with(call)) macro.erase(0, call.size());
+  return OdString(macro.substr(0, macro.find_first_of(L"\"; \n"))).trimLeft(L"._'").upper();
+}
+
 // That question covers the command that the text begins with. Each other one may hide between names and numbers: it is
 // asked about once. The text is what the user has agreed to, whichever tool types it.
 MayStart YbTcCommandTool::agreement() const {
@@ -358,11 +366,9 @@ MayStart YbTcCommandTool::agreement() const {
     for (const YbTcPalette* palette : getScheme().paletteTab().itemsOf<YbTcPalette>())
       for (YbTcCommandTool* tool : palette->itemsOf<YbTcCommandTool>())
         if (tool->isImported_ && tool->macro_ == macro && tool->settings_.text() == settings) tools.push_back(tool);
-    const auto isFirst = [](const YbTcCommandTool* tool) { return tool->agreed_.empty(); };
     const auto isKnown = [&](const YbTcCommandTool* tool) { return tool->agreed_.contains(command); };
     if (!tools.empty() && std::ranges::all_of(tools, isKnown)) return true;
-    const bool isCovered =
-        std::ranges::any_of(tools, isKnown) || (!tools.empty() && std::ranges::all_of(tools, isFirst));
+    const bool isCovered = command == firstWord(macro) || std::ranges::any_of(tools, isKnown);
     if (!isCovered && KvUiMessageBox(nullptr, formatText(question, name, command).c_str(),
                                      MB_YESNO | MB_ICONEXCLAMATION, {L"Run", L"Stop"}) != IDYES)
       return false;
