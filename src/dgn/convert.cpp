@@ -459,8 +459,11 @@ OdCmColor Converter::colorOf(int number) const {
   if (const auto color = mapped ? mappedColor(mapped->dwg) : std::nullopt) return *color;
   OdCmColor color;
   if (size_t(number) < file_.colors.size()) {
-    const auto& [red, green, blue] = file_.colors[size_t(number)];
-    color.setRGB(red, green, blue);
+    constexpr std::array<uint8_t, 3> black{}, white{255, 255, 255};
+    const auto& own = file_.colors[size_t(number)];
+    if (own == (file_.colors[DesignFile::kGround] == white ? black : white))
+      return usualColor(0);  // shows on any ground
+    color.setRGB(own[0], own[1], own[2]);
     return color;
   }
   return usualColor(number);

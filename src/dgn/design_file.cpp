@@ -112,7 +112,8 @@ DesignFile::Result DesignFile::readBytes(std::string bytes) {
     if (element.type == DgnElement::kSettings && element.level == 1) {
       colors.resize(256);
       for (size_t i = 0; i < 256; ++i)
-        for (size_t part = 0; part < 3; ++part) colors[i == 0 ? 255 : i - 1][part] = byteAt(element, 38 + 3 * i + part);
+        for (size_t part = 0; part < 3; ++part)
+          colors[i == 0 ? kGround : i - 1][part] = byteAt(element, 38 + 3 * i + part);
     }
     if (element.type <= DgnElement::kText || isDrawnOtherwise(element.type)) elements.push_back(element);
   }

@@ -44,6 +44,7 @@ class DesignFile {
   double unitsPerSub = 1, subsPerMaster = 1;  // of resolution
   OdGePoint3d origin;
   std::vector<DgnElement> elements;
+  static constexpr size_t kGround = 255;
   std::vector<std::array<uint8_t, 3>> colors;  // by colour number; empty without a table
 
   // Numbers of an element, by their offset in flat files. Beyond its end they are 0.

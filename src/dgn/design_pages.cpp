@@ -2,6 +2,7 @@
 
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
+#include "controls/input_file.h"
 #include "core/missing_files.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
@@ -20,6 +21,20 @@
 double designUnitsHere(const DesignFile& file, bool masterUnits) {
   const int unit = dgnUnit(masterUnits ? file.masterUnit : file.subUnit);
   return (unit ? kvedGetUnitsConversion(unit) : 1) * (masterUnits ? 1 : file.subsPerMaster);
+}
+
+void tellLeftOut(const OdString& path, const DgnLeftOut& leftOut, const OdDbDatabase& made) {
+  if (leftOut.elements) kvutPrintf(Text{8800121, L"\n%d elements of unknown kinds were left out."}, leftOut.elements);
+  if (leftOut.references)
+    kvutPrintf(Text{8800122, L"\nReferences of the file to %d other files were left out."}, leftOut.references);
+  if (!leftOut.isCutOff) return;
+  int count = 0;
+  for ([[maybe_unused]] OdDbObjectId id : open<OdDbBlockTableRecord>(made.getModelSpaceId())->newIterator()) ++count;
+  tellCutOff(path, count);
+}
+void tellLeftOut(const OdString& path, const DesignFile& file) {
+  DgnLeftOut leftOut;
+  if (const auto made = drawingFromDgn(file, {}, nullptr, leftOut)) tellLeftOut(path, leftOut, *made);
 }
 
 // The block shows what the underlay showed.
@@ -90,6 +105,7 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
     DgnLeftOut leftOut;
     const auto source = drawingFromDgn(path, {}, nullptr, leftOut);
     if (!source) return eInvalidInput;
+    tellLeftOut(path, leftOut, *source);
     if (!entities.isEmpty()) showLike(entities[0], layersOff, *source);
     tellNames(Text{0, L"\nLayers that are off stay out of the block: %s"}, layersOff);
     OdString free = name;

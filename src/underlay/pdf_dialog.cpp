@@ -219,6 +219,7 @@ void UnderlayAttachDialog::attachPages() const {
     if (&of_ == &dgn) placement.setUnit([&] { return designUnitsHere(design, !countsInSubUnits_); });
     if (placement.run(this->placement())) transaction.end();
   }
+  if (&of_ == &dgn) tellLeftOut(path_, design);
 }
 
 }  // namespace

@@ -162,7 +162,9 @@ int CKvSubDgnattachCmd::execute() {
   const OdString name = underlayNameFor(dgnUnderlays(), chosen.path);
   UnderlayPlacement placement(definePage(dgnUnderlays(), name, chosen.path, chosen.path, chosen.page));
   placement.setUnit([&] { return designUnitsHere(design, masterUnits); });
-  if (placement.run()) transaction.end();
+  if (!placement.run()) return RTNORM;
+  transaction.end();
+  tellLeftOut(chosen.path, design);
   return RTNORM;
 }
 ANNOUNCE_COMMAND(CKvSubDgnattachCmd);
