@@ -10,12 +10,7 @@ static void auditCommand() {
   OdString answer;
   const HostStatus status = kvedGetKword(Text{9300087, L"\nFix the errors that are found? [Yes/No] <No>: "}, answer);
   if (status != RTNORM && status != RTNONE) return;
-  constexpr int longestList = 100;
-  int told = 0;
-  const AuditResult result = audit(*curDatabase(), answer == L"Yes", [&](const OdString& error) {
-    if (told++ < longestList) kvutPrintf(L"\n%s", error);
-  });
-  if (told > longestList) kvutPrintf(Text{7113011, L"\n… and %d more"}, told - longestList);
+  const AuditResult result = auditAloud(*curDatabase(), answer == L"Yes");
   kvutPrintf(Text{7113012, L"\n%d objects, %d errors found, %d fixed"}, result.objects, result.errors, result.fixed);
 }
 

@@ -176,3 +176,13 @@ class Auditor {
 AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell) {
   return Auditor(drawing, fix, tell).run();
 }
+
+AuditResult auditAloud(OdDbDatabase& drawing, bool fix) {
+  constexpr int longestList = 100;
+  int told = 0;
+  const AuditResult result = audit(drawing, fix, [&](const OdString& error) {
+    if (told++ < longestList) kvutPrintf(L"\n%s", error);
+  });
+  if (told > longestList) kvutPrintf(Text{7113011, L"\n… and %d more"}, told - longestList);
+  return result;
+}

@@ -11,3 +11,4 @@ struct AuditResult {
 };
 // Tells each error in a line. Without fixing it changes nothing.
 AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell);
+AuditResult auditAloud(OdDbDatabase& drawing, bool fix);  // names the first hundred

@@ -15,7 +15,9 @@
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/document.h"
 #include "editor/refusal.h"
+#include "services/audit.h"
 
 namespace {
 
@@ -249,10 +251,7 @@ int CKvDxbinCmd::execute() {
   OdString file;
   const HostStatus status = askInputFile(chooseFile, askFile, L"dxb", file);
   if (status == RTCAN) return status;
-  {
-    const TemporaryVariable quiet(L"CMDECHO", 0);
-    kvedCommand(L"_.AUDIT", L"_Yes");
-  }
+  auditAloud(*curDatabase(), true);
   if (status != RTNORM) return RTNORM;
   std::string bytes;
   DxbContent content;
