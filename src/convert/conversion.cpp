@@ -144,6 +144,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
           std::vector<OdString> kept;
           writeKeeping(path, kept, [&, text = report()] { return writeFile(path, text); });
           tellKept(kept, path);
+          kvutPrintf(Text{0, L"\nThe report lies in %s."}, shownPath(path));
         });
       }
       std::erase_if(listed, [](const PackageFile* file) { return file->status != OdString(converted); });

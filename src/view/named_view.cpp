@@ -90,6 +90,17 @@ void takeScaleAndLayers(const OdDbViewTableRecord& record) {
   if (!layer->isFrozen() && !layer->isOff()) curDatabase()->setClayer(current);
   before.tellChanges();
 }
+void goOnWithScaleAndLayers(const OdDbViewTableRecord& record) {
+  const auto scaleName = [] {
+    const auto scale = curDatabase()->cannoscale();
+    return scale ? scale->getName() : OdString();
+  };
+  const OdString scale = scaleName();
+  takeScaleAndLayers(record);
+  if (const OdString now = scaleName(); now != scale)
+    kvutPrintf(Text{0, L"\nThe annotation scale is %s now, it was %s."}, now, scale);
+}
+
 int viewportsOn() {
   int count = 0;
   const auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
@@ -250,7 +261,7 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   if (record.isPaperspaceView()) {
     if (layoutManager()->setCurrentLayout(record.getLayout()) != eOk) {
       kvedRefuse(L"\n%s", OdString(cantRestoreSheet));
-      takeScaleAndLayers(record);
+      goOnWithScaleAndLayers(record);
       return RTNORM;
     }
     kvedPspace();
@@ -261,7 +272,7 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   const OdGeMatrix3d before = kvedGetCurrentUCS();
   takeUcsOfView(record);
   tellOwnUcs(record.objectId(), before);
-  takeScaleAndLayers(record);
+  goOnWithScaleAndLayers(record);
   return RTNORM;
 }
 
