@@ -48,6 +48,8 @@ void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
   open<OdDbDictionary>(reference.extensionDictionary(), OdDb::kForWrite)->setAt(listOfLayers, std::move(list));
 }
 
+static void hideAs(OdDbObjectId id, OdDbObjectId other);
+
 static std::vector<OdString> namesOf(const std::vector<OdDbObjectId>& ids) {
   std::vector<OdString> names;
   for (OdDbObjectId id : ids) names.push_back(nameOfObject(id));
@@ -55,17 +57,26 @@ static std::vector<OdString> namesOf(const std::vector<OdDbObjectId>& ids) {
 }
 
 // Users know layers by their names: as long as the file has one of that name it is this one. Where the name is gone the
-// layer gets the one that the file has given it.
+// layer gets the one that the file has given it. Where the name of a reference goes to another file, what was hidden
+// under the one before stays hidden, as does what was hidden under this one.
 void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there) {
   const OdDbDatabase& host = *reference.database();
   const bool isOther = changeSinceNoted(reference, file) == FileChange::kWrittenAnew;
-  const Origins origins = isOther ? Origins() : originsNoted(reference);
+  Origins origins = isOther ? Origins() : originsNoted(reference);
+  const Noted noted = notedNested(reference);
   std::unordered_map<OdDbObjectId, OdString> namesNow;
-  for (const auto& [name, id] : there)
-    if (isNumberedByFile(id)) namesNow.emplace(id, name);
+  for (const auto& [name, id] : there) {
+    if (isOther || isNumberedByFile(id)) namesNow.emplace(id, name);
+    if (!isOther) continue;  // of one written anew only names tell what it showed
+    const OdString named = nameOfObject(id);
+    const auto nested = noted.find(nameOfObject(referenceBehind(file, named)));
+    if (nested == noted.end()) continue;
+    const OdString before = nameOfObject(nested->second) + named.substr(named.find(L'|'));
+    if (const OdDbObjectId here = host.getLayerTable()->getAt(before)) origins.emplace(here, id.handle());
+  }
   IdSet shown;
   shown.add(reference.objectId());
-  for (const auto& [name, nested] : notedNested(reference)) shown.add(nested);
+  for (const auto& [name, nested] : noted) shown.add(nested);
   std::vector<OdDbObjectId> layers, followed;
   for (const auto& [id, handle] : origins)
     if (open<OdDbLayerTableRecord>(id) && shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
@@ -78,16 +89,19 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
     const auto now = namesNow.find(file.getOdDbObjectId(origins.at(id)));
     if (now == namesNow.end()) continue;
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
-    if (there.contains(before) || origins.contains(inPlace)) continue;
-    if (referenceBehind(host, before) == referenceBehind(host, now->second)) {
+    const bool isSame = referenceBehind(host, before) == referenceBehind(host, now->second);
+    if (there.contains(before) || (isSame && origins.contains(inPlace))) continue;
+    if (isSame) {
       rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
       followed.push_back(id);
-    } else if (!inPlace) {
-      followed.push_back(copyOfLayer(id, now->second));  // others may still show that reference
+    } else if (inPlace) {  // others may still show either reference
+      hideAs(inPlace, id), followed.push_back(inPlace);
+    } else {
+      followed.push_back(copyOfLayer(id, now->second));
     }
   }
   if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
-    kvutPrintf(Text{0, L"\nLayers of \"%s\" that have other names there now stay hidden: %s"}, reference.getName(),
+    kvutPrintf(Text{0, L"\nLayers of \"%s\" that have other names there now are hidden here: %s"}, reference.getName(),
                shortList(namesOf(hidden.all())));
 }
 
@@ -176,6 +190,22 @@ bool isSetHere(const OdDbLayerTableRecord& layer) {
 }
 void forgetItCame(OdDbSymbolTableRecord& record) { record.setXData({{1001, noteOfLayer}}); }
 
+static void freezeInViewportsAs(OdDbObjectId id, OdDbObjectId other) {
+  forEachFrozenList(*id.database(), [&](OdDbObjectIdArray& frozen) {
+    const bool isMissing = frozen.contains(other) && !frozen.contains(id);
+    if (isMissing) frozen.append(id);
+    return isMissing;
+  });
+}
+static void hideAs(OdDbObjectId id, OdDbObjectId other) {
+  const auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite), hidden = open<OdDbLayerTableRecord>(other);
+  if (hidden->isOff()) layer->setIsOff(true);
+  if (hidden->isFrozen()) std::ignore = layer->setIsFrozen(true);
+  if (!hidden->isPlottable()) layer->setIsPlottable(false);
+  if (hidden->VPDFLT()) layer->setVPDFLT(true);
+  freezeInViewportsAs(id, other);
+}
+
 // With what it looks like, and where it is frozen, in single viewports.
 OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name) {
   const auto layer = open<OdDbLayerTableRecord>(id);
@@ -188,11 +218,7 @@ OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name) {
     for (const auto& [key, record] : looks->entries())
       if (isLayerOverride(key)) here->setAt(key, cloneOf(*open<OdDbXrecord>(record)));
   }
-  forEachFrozenList(*id.database(), [&](OdDbObjectIdArray& frozen) {
-    const bool isFrozen = frozen.contains(id);
-    if (isFrozen) frozen.append(made->objectId());
-    return isFrozen;
-  });
+  freezeInViewportsAs(made->objectId(), id);
   return made->objectId();
 }
 

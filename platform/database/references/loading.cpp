@@ -549,8 +549,9 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const auto& [here, inner] : nested) {
     const auto before = shownBefore.find(nameOfObject(inner));
     const auto now = host.state().references.find(here);
-    if (before != shownBefore.end() && before->second != here && now != host.state().references.end())
-      now->second.last.isOther = true;
+    if (before == shownBefore.end() || before->second == here || now == host.state().references.end()) continue;
+    LoadedFile& last = now->second.last;  // what the block noted was of another file: nothing to compare with
+    last = {last.change, true, now->second.drawing->insunits(), now->second.drawing->insbase(), last.newlyShown};
   }
   followFonts(*file, nested);
   return eOk;
