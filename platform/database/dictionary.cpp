@@ -4,6 +4,7 @@
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/external_references.h"
+#include "database/named_tables.h"
 #include "database/object_access.h"
 #include "database/stored_values.h"
 #include "database/symbol_names.h"
@@ -38,8 +39,8 @@ struct DictionaryEntries {
     return at == byName.end() ? OdDbObjectId() : at->second;
   }
   // The name that an entry has which looks like this one; this one where there is none.
-  OdString known(std::wstring_view name) const {
-    if (keepsSpellings || live(get(name))) return OdString(name);
+  OdString known(std::wstring_view name, const OdDbDictionary& dictionary) const {
+    if (keepsSpellings || live(get(name)) || !isLikeTable(dictionary)) return OdString(name);
     const OdString seen = seenOf(name);
     for (auto at = byName.lower_bound({seen, {}}); at != byName.end() && equalNoCase(at->first.first, seen); ++at)
       if (live(at->second)) return nameOf(at->first);
@@ -97,7 +98,9 @@ OdDbDictionary& OdDbDictionary::operator=(const OdDbDictionary& source) {
   return *this;
 }
 
-OdDbObjectId OdDbDictionary::getAt(std::wstring_view name) const { return live(entries_->get(entries_->known(name))); }
+OdDbObjectId OdDbDictionary::getAt(std::wstring_view name) const {
+  return live(entries_->get(entries_->known(name, *this)));
+}
 
 OdResult OdDbDictionary::getAt(std::wstring_view name, OdDbObjectId& id) const {
   id = getAt(name);
@@ -143,7 +146,7 @@ OpenedObject OdDbDictionary::setObjectAt(const OdString& wanted, std::unique_ptr
 }
 
 OdResult OdDbDictionary::remove(std::wstring_view given) {
-  const OdString name = entries_->known(given);
+  const OdString name = entries_->known(given, *this);
   if (!entries_->get(name)) return eKeyNotFound;
   setEntry(name, {});
   return eOk;
@@ -169,6 +172,12 @@ OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newN
   remove(id);
   setEntry(newName, id);
   return eOk;
+}
+
+bool isLikeTable(const OdDbDictionary& dictionary) {
+  const OdDbStub* owner = dictionary.ownerId().stub();
+  const auto* around = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner ? owner->object : nullptr));
+  return around && around->nameAt(dictionary.objectId()).starts_with(L"ACAD_");
 }
 
 void OdDbDictionary::tellApart() {

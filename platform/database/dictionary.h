@@ -1,4 +1,5 @@
-// Named objects without a table of their own. Keys that look alike are one, in any case; each stays as it was written.
+// Named objects without a table of their own. Keys ignore case; where users give them (`isLikeTable`), those that look
+// alike are one, and each stays as it was written.
 // Entries come in the order of their keys.
 #pragma once
 #include "database/object.h"

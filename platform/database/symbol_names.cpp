@@ -63,7 +63,7 @@ void nameAsSeen(const OdDbDatabase& drawing) {
     }
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
-    open<OdDbDictionary>(id, OdDb::kForWrite)->tellApart();
+    if (isLikeTable(*open<OdDbDictionary>(id))) open<OdDbDictionary>(id, OdDb::kForWrite)->tellApart();
 }
 
 OdString storedName(OdString name) {

@@ -167,6 +167,17 @@ TEST(Dictionaries, KeysSortWithoutCaseAndReplacedEntriesAreErased) {
   EXPECT_TRUE(list->has(L"*A1"));
 }
 
+TEST(Dictionaries, NamesThatLookAlikeAreOneButKeysOfProgramsStay) {
+  OdDbDatabase drawing;
+  const auto keep = [&](const wchar_t* key) {
+    auto list = drawing.getNamedObjectsDictionary(OdDb::kForWrite)->setAt(key, std::make_unique<OdDbDictionary>());
+    for (const wchar_t* name : {L"Wand 24", L"Wand\u00A024"}) list->setAt(name, std::make_unique<OdDbXrecord>());
+    return list->numEntries();
+  };
+  EXPECT_EQ(keep(L"ACAD_MLINESTYLE"), 1);
+  EXPECT_EQ(keep(L"MINE"), 2);
+}
+
 TEST(Dictionaries, PlotStylesHaveADefault) {
   OdDbDatabase drawing;
   OdDbObjectId id;
