@@ -37,22 +37,11 @@ static std::vector<OdGePoint3dArray> pointsOf(const std::vector<BoundaryEntity>&
   return loops;
 }
 
-// Masks fit the block as the Model tab shows it, whatever scale one works at.
-static std::vector<OdGePoint3dArray> masksBelow(OdDbObjectId id, const std::vector<BoundaryEntity>& outline) {
-  std::vector<OdGePoint3dArray> loops = pointsOf(outline);
-  const auto reference = open<OdDbBlockReference>(id);
-  if (!reference || loops.empty()) return loops;
-  const OdGeMatrix3d way = reference->transformOnModelTab() * reference->blockTransform().inverse();
-  for (size_t i = 0; i < loops.size() && !way.isEqualTo({}); ++i)
-    for (OdGePoint3d& point : loops[i]) point.transformBy(way);
-  return loops;
-}
-
 // As long as this module is there, the wipeouts below blocks can follow them.
 static class Connection final : KvApDocManagerReactor {
  public:
   Connection() {
-    loopsAround = [](OdDbObjectId id) { return masksBelow(id, outlineOf(id)); };
+    loopsAround = [](OdDbObjectId id) { return pointsOf(outlineOf(id)); };
     kvDocManagerPtr()->addReactor(this);
   }
   ~Connection() override { kvDocManagerPtr()->removeReactor(this), loopsAround = nullptr; }
@@ -166,9 +155,8 @@ void breakBlockReference(OdDbObjectId id, BreakMode mode) {
   if (loops.empty() && mode == BreakMode::kHide) return;
   if (mode == BreakMode::kHide) {
     OdDbObjectIdArray wipeouts;
-    const std::vector<OdGePoint3dArray> masks = masksBelow(id, outline);
-    for (size_t i = 0; i < masks.size(); ++i) {
-      if (const OdDbObjectId made = createWipeout(masks[i], outline[i].entity.get())) wipeouts.append(made);
+    for (size_t i = 0; i < loops.size(); ++i) {
+      if (const OdDbObjectId made = createWipeout(loops[i], outline[i].entity.get())) wipeouts.append(made);
     }
     kvedDrawOrderInherit(id, wipeouts, kBelowReference);
     attachBlockBreakData(id, wipeouts, true);

@@ -84,8 +84,8 @@ Curves boxToFollow(const KeptTextBox& box, const OdGeVector3d& normal) {
 }
 
 bool insertText(const HatchLoopInfo& loop, OdDbHatch& hatch, int index, OdDbObjectIdArray& ids) {
-  Curves box = loop.text && hatch.associative() ? boxToFollow(*loop.text, hatch.normal())
-                                                : loopEdgeCurves(loop, hatch.normal());
+  Curves box =
+      loop.text && hatch.associative() ? boxToFollow(*loop.text, hatch.normal()) : loopEdgeCurves(loop, hatch.normal());
   const int place =
       loop.loopType & OdDbHatch::kExternal ? int(OdDbHatch::kExternal) : loop.loopType & OdDbHatch::kOutermost;
   if (box.isEmpty() || !insertCurves(hatch, index, place | OdDbHatch::kTextbox, std::move(box))) return false;
