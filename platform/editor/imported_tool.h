@@ -9,5 +9,5 @@
 // macro.
 using MayStart = std::function<bool(const OdString& name)>;
 void runImportedMacro(const OdString& macro, const MayStart& mayStart);
-bool isImportedToolTyping();
+bool isImportedToolAtWork();          // until the last command that it has started is over
 bool mayStart(const OdString& name);  // always, while none types

@@ -158,7 +158,7 @@ HostStatus kvedFindFile(std::wstring_view name, OdString& path) {
   path = findIn(searchFolders(), OdString(name));
   const OdDbDatabase* drawing = workingDatabase();
   const NamedFile named{drawing ? workOf(*drawing) : Work(), path};
-  if (!path.empty() && isImportedToolTyping())
+  if (!path.empty() && isImportedToolAtWork())
     askToUse({named}) ? noteRead(realPath(path), named.work) : (path.clear(), session().input.dropMacro());
   if (!path.empty()) noteLinkTo(path);
   return path.empty() ? RTERROR : RTNORM;

@@ -384,7 +384,8 @@ void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow) {
 }
 
 void letUseIn(const OdDbDatabase& drawing, const OdString& file) {
-  if (!isImportedToolTyping()) letUse({{workOf(drawing), file}});  // else he was asked
+  const NamedFile named{workOf(drawing), file};
+  isImportedToolAtWork() ? void(::askToUse({named})) : letUse({named});
 }
 void letUseHere(const OdString& file) { letUseIn(*workingDatabase(), file); }
 void letUseFor(OdDbObjectId id, const OdString& file) {

@@ -512,7 +512,8 @@ class CKvExecutetoolCmd final : public RxCommand {
   int execute() override {
     if (currentToolId().empty()) return RTNORM;
     const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));
-    if (session().input.isInMacro() && dynamic_cast<const YbTcCommandTool*>(tool))  // its own, for one: without end
+    const bool isTyped = session().input.isInMacro() || session().evaluating;
+    if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool))  // its own, for one: without end
       return kvedRefuse(Text{0, L"\nA macro cannot run a tool that types commands."}), RTERROR;
     // A copy: the user may delete the tool while the command waits for him.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
