@@ -232,8 +232,20 @@ bool Covers::Cover::isSplit(const OdGePoint2dArray& part) const {
   return split(part, pieces);
 }
 
+// What a page takes of areas. Some are too large for any part to be found.
+static std::vector<OdGePoint2dArray> partsOnPage(Cuts cuts, std::span<const OdGePoint2dArray> loops) {
+  std::vector<OdGePoint2dArray> parts;
+  const OdGeExtents2d& room = cuts.back().room;
+  if (!room.isValid()) return parts;
+  const OdGeClipBoundary2d box(cornersOf(around(std::array{room.minPoint, room.maxPoint}, unseen)));
+  for (const OdGePoint2dArray& loop : loops)
+    if (OdGePoint2dArray part; box.clipPolyline(loop, part) == eOk && !part.empty()) parts.push_back(std::move(part));
+  return parts;
+}
+
 void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops, bool nonZero) {
-  if (Cover cover(step, cuts, loops, nonZero); cover.room.isValid()) covers_.push_back(std::move(cover));
+  if (Cover cover(step, cuts, partsOnPage(cuts, loops), nonZero); cover.room.isValid())
+    covers_.push_back(std::move(cover));
 }
 
 // Boxes along each cover: thousands of long or hollow ones may lie around a place.
@@ -328,16 +340,8 @@ std::vector<OdGePoint2dArray> lineInSight(Cuts cuts, std::span<const OdGePoint2d
 }
 
 std::vector<OdGePoint2dArray> areasInSight(Cuts cuts, std::span<const OdGePoint2dArray> loops, const Covers& above) {
-  std::vector<OdGePoint2dArray> seen;
-  const OdGeExtents2d& room = cuts.back().room;
-  if (!room.isValid()) return seen;
-  const OdGeClipBoundary2d box(cornersOf(around(std::array{room.minPoint, room.maxPoint}, unseen)));
-  for (const OdGePoint2dArray& loop : loops) {
-    OdGePoint2dArray left;
-    if (box.clipPolyline(loop, left) == eOk && !left.empty() && !showsNothing(cuts, left, unseen) &&
-        !above.hide(cuts, left))
-      seen.push_back(std::move(left));
-  }
+  std::vector<OdGePoint2dArray> seen = partsOnPage(cuts, loops);
+  std::erase_if(seen, [&](const auto& part) { return showsNothing(cuts, part, unseen) || above.hide(cuts, part); });
   return seen;
 }
 

@@ -90,6 +90,7 @@ TEST(InSight, PagesLeaveOutWhatLiesWhollyBelowOpaqueAreas) {
   EXPECT_FALSE(isSeenBelow({same}));
   EXPECT_FALSE(isSeenBelow({small, triangle}));
   EXPECT_TRUE(isSeenBelow({small}));
+  EXPECT_TRUE(isSeenBelow({box(-1e25, 0, 1e25, 100)})) << "too wide to be drawn";
   EXPECT_FALSE(isSeenBelow({left, right})) << "together";
   EXPECT_TRUE(isSeenBelow({left, box(40.28, 0, 100, 100)})) << "a gap of a tenth of a millimetre";
   std::vector<OdGePoint2dArray> fan;
