@@ -13,13 +13,11 @@
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/held.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/follow_up.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/reactors.h"
@@ -99,7 +97,6 @@ struct Scales {
       const auto look = open<ScaleLook>(id);
       if (!look || !look->scale().isResident() || look->scale().isErased() || find(look->scale())) continue;
       all.insert(look->isDefault() ? all.begin() : all.end(), {id, look->scale()});
-      if (look->isOfModelTab()) ofModelTab_ = look->scale();
     }
   }
   const One* find(OdDbObjectId scale) const {
@@ -107,10 +104,6 @@ struct Scales {
     return at == all.end() ? nullptr : &*at;
   }
   OdDbObjectId shown() const { return all.empty() ? OdDbObjectId() : all[0].scale; }
-  OdDbObjectId onModelTab() const { return ofModelTab_ ? ofModelTab_ : shown(); }
-
- private:
-  OdDbObjectId ofModelTab_;
 };
 
 // Sizes on paper have few digits: what came close to such a one by rounding is one.
@@ -127,9 +120,9 @@ double settled(double size) {
 void resize(OdDbEntity& entity, double factor, double wayBack) {
   const auto resized = [&](double size) { return settled(factor > 1 ? size * factor : size / wayBack); };
   if (auto* text = castTo<OdDbText>(&entity)) {
-    const double height = resized(text->height()), widthFactor = text->widthFactor(), oblique = text->oblique();
+    const double height = resized(text->height()), widthFactor = text->widthFactor();
     text->resizeAnnotation(factor);
-    text->setHeight(height), text->setWidthFactor(widthFactor), text->setOblique(oblique);
+    text->setHeight(height), text->setWidthFactor(widthFactor);
   } else if (auto* lines = castTo<OdDbMText>(&entity)) {
     const double height = resized(lines->textHeight()), width = resized(lines->width());
     lines->resizeAnnotation(factor);
@@ -261,33 +254,18 @@ GoingAlong& goingAlong() {
   return all;
 }
 
-// The Model tab shows an object that lacks its scale as before.
-OdDbObjectId nowOnModelTab(const Scales& scales, const OdDbDatabase& drawing) {
-  const OdDbObjectId scale = modelAnnotationScale(drawing);
-  return scales.find(scale) ? scale : scales.onModelTab();
-}
-
 // From now on the entity's own data are its look at this scale.
 void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   const Scales::One* next = scales.find(scale);
-  if (!next) return;
+  if (!next || scale == scales.shown()) return;
   entity.assertWriteEnabled();
-  if (scale != scales.shown()) {
-    goingAlong().goAlong(entity);
-    const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
-    const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
-    before->setLook(scaleLook(*cloneOf(entity))), before->setIsDefault(false);
-    takeOn(entity, scales.shown(), scale, after->look());
-    after->setIsDefault(true);
-    goingAlong().stay(entity);
-  }
-  const bool isInModel = entity.blockId() == entity.database()->getModelSpaceId();
-  const OdDbObjectId onModelTab = isInModel ? nowOnModelTab(scales, *entity.database()) : scale;
-  for (const auto& [id, other] : scales.all) {
-    const bool isOfModelTab = other == onModelTab && other != scale;
-    if (open<ScaleLook>(id)->isOfModelTab() != isOfModelTab)
-      open<ScaleLook>(id, OdDb::kForWrite)->setIsOfModelTab(isOfModelTab);
-  }
+  goingAlong().goAlong(entity);
+  const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
+  const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
+  before->setLook(scaleLook(*cloneOf(entity))), before->setIsDefault(false);
+  takeOn(entity, scales.shown(), scale, after->look());
+  after->setIsDefault(true);
+  goingAlong().stay(entity);
 }
 
 // ---- Marks in extended data, which other programs look for ----
@@ -642,34 +620,25 @@ void bringBackScalesOf(const OdDbEntity& entity) {
   }
 }
 
-// Where an object lacks the scale it looks as on the Model tab, and there as before.
 static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
   if (scale.isNull()) return;
-  const OdDbObjectId ofModelTab = modelAnnotationScale(database);
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
     const auto look = open<ScaleLook>(id);
-    const bool mayCount = look && (look->scale() == scale || look->scale() == ofModelTab || look->isOfModelTab());
-    if (mayCount && !look->isDefault()) ids.append(entityOf(*look));
+    if (look && look->scale() == scale && !look->isDefault()) ids.append(entityOf(*look));
   }
   keepEachOnce(ids);
   for (OdDbObjectId id : ids) {
-    const auto entity = open<OdDbEntity>(id);
-    if (!entity || entity->blockId() != database.getModelSpaceId()) continue;
-    const Scales scales(entity.get());
-    const OdDbObjectId onModelTab = nowOnModelTab(scales, database), next = scales.find(scale) ? scale : onModelTab;
-    const bool isLook = onModelTab == scales.onModelTab();
-    if (next == scales.shown() && isLook) continue;
+    if (const auto entity = open<OdDbEntity>(id); !entity || entity->blockId() != database.getModelSpaceId()) continue;
     const OnlyThisScale alone;
-    const Held looking(onlyViewportsChange, isLook);
     const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!changed) continue;
     OdDbObjectIdArray hatches;
     for (OdDbObjectId follower : changed->persistentReactors())
-      if (!isLook && open<OdDbHatch>(follower)) hatches.append(follower);
-    const auto before = hatches.isEmpty() ? std::nullopt : placeOnModelTab(*changed);
-    show(*changed, scales, next);
-    const auto after = before ? placeOnModelTab(*changed) : std::nullopt;
+      if (open<OdDbHatch>(follower)) hatches.append(follower);
+    const auto before = hatches.isEmpty() ? std::nullopt : placeOfText(*changed);
+    show(*changed, Scales(changed.get()), scale);
+    const auto after = before ? placeOfText(*changed) : std::nullopt;
     if (!after) continue;
     for (OdDbObjectId hatch : hatches)
       open<OdDbHatch>(hatch, OdDb::kForWrite, kOpenOnLockedLayer)->followText(id, *after * before->inverse());
@@ -702,10 +671,9 @@ class AnnotationScales final : public OtherScales {
     if (scales.shown() == scale && !isTurned) return nullptr;
     OdResBuf showsAll;
     isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
-    if (!one) one = scales.find(scales.onModelTab());
-    if (one->scale == scales.shown() && !isTurned) return nullptr;
+    if (!one && !isTurned) return nullptr;
     std::unique_ptr<OdDbEntity> look = copyToShow(entity);
-    if (one->scale != scales.shown()) look = copyAt(entity, scales, *one, std::move(look));
+    if (one && scale != scales.shown()) look = copyAt(entity, scales, *one, std::move(look));
     if (auto* breakable = dynamic_cast<BreakableLook*>(look.get())) breakable->original = entity.objectId();
     if (!look || !isTurned) return look;
     const auto turnAround = [&](const OdGePoint3d& place) {
@@ -724,17 +692,6 @@ class AnnotationScales final : public OtherScales {
       look->transformBy(turnAround(places.first()));
     }
     return look;
-  }
-
-  std::unique_ptr<OdDbEntity> onModelTab(const OdDbEntity& entity, const OdDbEntity* before) const override {
-    const Scales scales(&entity);
-    const Scales::One* one = scales.find(scales.onModelTab());
-    if (!one || one->scale == scales.shown()) return nullptr;
-    const auto* lookBefore = before ? castTo<ScaleLook>(objectBeforeCommand(one->look)) : nullptr;
-    if (lookBefore && lookBefore->isDefault()) return nullptr;
-    std::unique_ptr<OdDbEntity> copy = cloneOf(before ? *before : entity);
-    takeOn(*copy, scales.shown(), one->scale, (lookBefore ? *lookBefore : *open<ScaleLook>(one->look)).look());
-    return copy;
   }
 
   void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const override {
@@ -773,8 +730,8 @@ class AnnotationScales final : public OtherScales {
   void stay(const OdDbEntity& entity) const override { goingAlong().stay(entity); }
 };
 
-// Other programs leave the size of dimensions to the scale.
-void completeSizes(OdDbDatabase* database) {
+// A drawing that was read shows its current scale. Other programs leave the size of dimensions to the scale.
+void showCurrentScale(OdDbDatabase* database) {
   const OnlyThisScale alone;
   database->addReactor(&goingAlong());
   for (OdDbObjectId id : objectsWithDictionary(*database)) {
@@ -786,13 +743,15 @@ void completeSizes(OdDbDatabase* database) {
     if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
       settings->setDimscale(resizing({}, scales.shown()));
   }
+  const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
+  if (hasLooks) showScaleAtWork(*database);
 }
 
 [[maybe_unused]] const bool isInstalled = [] {
   static const AnnotationScales scales;
   otherScales = &scales;
   showModelSpaceAt = showAt;
-  addDefaultContents(keepOneDefault), addDefaultContents(completeSizes);
+  addDefaultContents(keepOneDefault), addDefaultContents(showCurrentScale);
   return true;
 }();
 

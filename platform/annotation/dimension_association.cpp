@@ -176,7 +176,6 @@ void OdDbDimAssoc::copiedFrom(const OdDbObject&) {
 
 void OdDbDimAssoc::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
-  if (onlyViewportsChange) return;
   notifier->objectId() != dimension_ ? followGeometry() : followUpLater(objectId());
 }
 

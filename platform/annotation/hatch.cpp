@@ -549,8 +549,8 @@ std::unique_ptr<OdDbHatch> OdDbHatch::aroundShownTexts(const OdGiContext* contex
     std::unique_ptr<OdRxObject> look;  // at the scale of the viewport
     context->shown(text.get(), look);
     const auto* other = castTo<OdDbEntity>(look.get());
-    const auto from = placeOnModelTab(*text), to = placeOfText(other ? *other : *text);
-    if (!from || !to || *from == *to) continue;
+    const auto from = other ? placeOfText(*text) : std::nullopt, to = other ? placeOfText(*other) : std::nullopt;
+    if (!from || !to) continue;
     if (!fitted) fitted = cloneOf(*this);
     fitted->followText(text->objectId(), *to * from->inverse());
   }

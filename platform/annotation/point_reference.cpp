@@ -97,8 +97,8 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   for (size_t i = 0; i + 1 < ids.size(); ++i) {
     if (auto container = open<OdDbBlockReference>(ids[i])) {
       const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(ids[i]));
-      nested.toWorld = nested.toWorld * container->transformOnModelTab();
-      nested.toWorldBefore = nested.toWorldBefore * container->transformOnModelTab(before);
+      nested.toWorld = nested.toWorld * container->blockTransform();
+      nested.toWorldBefore = nested.toWorldBefore * (before ? *before : *container).blockTransform();
     }
     if (auto viewport = open<OdDbViewport>(ids[i])) {
       const auto* before = castTo<OdDbViewport>(objectBeforeCommand(ids[i]));

@@ -76,7 +76,6 @@ OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) cons
   filer.wrSubclassMarker(L"AcDbObjectContextData");
   filer.wrInt16(70, filer.dwgVersion() >= OdDb::k2010 ? 4 : 3);
   filer.wrBool(290, isDefault_);
-  if (isOfModelTab_ && filer.leadsToShared()) filer.wrBool(291, true);  // others get it as the object's own data
   filer.wrSubclassMarker(L"AcDbAnnotScaleObjectContextData");
   filer.wrObjectId(340, scale_);
   // From the list of scales through its two dictionaries to the object.
@@ -99,7 +98,6 @@ OdResult OdDbAnnotScaleObjectContextData::dxfInFields(OdDbDxfFiler& filer) {
   while (int group = filer.nextItem()) {
     if (group == 70) filer.rdInt16();
     if (group == 290) isDefault_ = filer.rdBool();
-    if (group == 291) isOfModelTab_ = filer.rdBool();
   }
   if (!filer.atSubclassData(L"AcDbAnnotScaleObjectContextData")) return eBadDxfSequence;
   look_.clear();

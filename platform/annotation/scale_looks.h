@@ -15,9 +15,6 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
   // The object's own data are its look at this scale.
   bool isDefault() const { return isDefault_; }
   void setIsDefault(bool on) { change(isDefault_, on); }
-  // The Model tab shows the object so, while its own data are the look at another scale that one works at.
-  bool isOfModelTab() const { return isOfModelTab_; }
-  void setIsOfModelTab(bool on) { change(isOfModelTab_, on); }
   const OdResBufList& look() const { return look_; }
   void setLook(OdResBufList look) { change(look_, std::move(look)); }
 
@@ -26,7 +23,7 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
 
  private:
   OdDbObjectId scale_;
-  bool isDefault_ = false, isOfModelTab_ = false;
+  bool isDefault_ = false;
   OdResBufList look_;  // as groups; out of date while this is the default
 };
 

@@ -5,7 +5,6 @@
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
 #include "entities/mtext.h"
-#include "entities/other_scales.h"
 #include "entities/solid.h"
 #include "entities/text.h"
 #include "geometry/linear2d.h"
@@ -81,9 +80,4 @@ std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity) {
     return place(dimension->textPosition(), x, dimension->normal(), dimension->dimscale());
   }
   return {};
-}
-
-std::optional<OdGeMatrix3d> placeOnModelTab(const OdDbEntity& entity) {
-  const auto look = otherScales ? otherScales->onModelTab(entity, nullptr) : nullptr;
-  return placeOfText(look ? *look : entity);
 }

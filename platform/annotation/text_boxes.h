@@ -20,5 +20,3 @@ OdGePoint3dArray cornersAroundText(const OdDbEntity& entity);
 
 // Where the text of an object lies, how it is turned and how large it is. Its outline goes along with that.
 std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity);
-// On the Model tab, whatever scale one works at: hatches leave room for it there.
-std::optional<OdGeMatrix3d> placeOnModelTab(const OdDbEntity& entity);

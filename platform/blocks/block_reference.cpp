@@ -23,7 +23,6 @@
 #include "entities/mline.h"
 #include "entities/mtext.h"
 #include "entities/non_uniform_copy.h"
-#include "entities/other_scales.h"
 #include "entities/parts_in_turn.h"
 #include "entities/planar_polyline.h"
 #include "entities/plane_image.h"
@@ -73,12 +72,6 @@ OdGeMatrix3d OdDbBlockReference::blockTransform() const {
   auto block = open<OdDbBlockTableRecord>(block_);
   if (!block || block->origin() == OdGePoint3d::kOrigin) return place;
   return place * OdGeMatrix3d::translation(-block->origin().asVector());
-}
-
-OdGeMatrix3d OdDbBlockReference::transformOnModelTab(const OdDbBlockReference* before) const {
-  const auto look = otherScales ? otherScales->onModelTab(*this, before) : nullptr;
-  const auto* there = castTo<OdDbBlockReference>(look.get());
-  return (there ? *there : before ? *before : *this).blockTransform();
 }
 
 // The signs of the present scale factors stay where they can.

@@ -30,9 +30,6 @@ class OdDbBlockReference : public OdDbEntity {
 
   // From the block's contents to the world: the block's origin comes to lie on the position.
   OdGeMatrix3d blockTransform() const;
-  // For what hangs on it: as the Model tab shows it, whatever scale one works at. It may be told what it was like
-  // before the command.
-  OdGeMatrix3d transformOnModelTab(const OdDbBlockReference* before = nullptr) const;
   OdResult setBlockTransform(const OdGeMatrix3d& transform);  // refused for a skewed one
 
   // Live attributes in the order of appending. Those of a stored reference are read here, changed through

@@ -295,7 +295,6 @@ OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
 }
 
 const OtherScales* otherScales = nullptr;
-bool onlyViewportsChange = false;
 static bool changesOnlyThisScale = false;
 OnlyThisScale::OnlyThisScale(const OdDbEntity* open)
     : open_(otherScales ? open : nullptr), before_(std::exchange(changesOnlyThisScale, true)) {

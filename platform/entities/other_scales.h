@@ -18,9 +18,6 @@ class OtherScales {
   // are hidden. What keeps upright on the sheet is turned against the viewport.
   virtual std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
                                              bool& isHidden) const = 0;
-  // The object as the Model tab shows it, also while one works at another scale: what hangs on it goes by that. With
-  // `before`, which is the object before the command, as it was there then. Null: its own data tell it.
-  virtual std::unique_ptr<OdDbEntity> onModelTab(const OdDbEntity& entity, const OdDbEntity* before) const = 0;
   // The box of the other looks.
   virtual void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const = 0;
   // Does to the other looks what is about to be done to the object; false: it can't be. What comes back is called when
@@ -45,9 +42,6 @@ class OnlyThisScale {
   const OdDbEntity* const open_;
   const bool before_;
 };
-
-// What changes now the Model tab shows as before: a viewport looks at it at another scale.
-extern bool onlyViewportsChange;
 
 // Set by the annotation; null until then.
 extern const OtherScales* otherScales;

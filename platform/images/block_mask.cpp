@@ -4,7 +4,6 @@
 #include "database/dictionary.h"
 #include "database/stored_values.h"
 #include "entities/before_command.h"
-#include "entities/other_scales.h"
 #include "entities/spatial_index.h"
 #include "geometry/same_place.h"
 #include "graphics/vectorizer.h"
@@ -31,7 +30,7 @@ void CKvBlockBreakReactorData::setData(OdDbObjectId reference, const OdDbObjectI
 
 void CKvBlockBreakReactorData::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
-  if (notifier->objectId() == reference_ && !onlyViewportsChange) followUpLater(objectId());
+  if (notifier->objectId() == reference_) followUpLater(objectId());
 }
 
 // The box of what the block holds, as the reference shows it.
@@ -40,7 +39,7 @@ static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
   if (!box.isValid()) return {};
   const OdGePoint3d &a = box.minPoint, &b = box.maxPoint;
   OdGePoint3dArray corners{{a.x, a.y, 0}, {b.x, a.y, 0}, {b.x, b.y, 0}, {a.x, b.y, 0}};
-  for (OdGePoint3d& corner : corners) corner.transformBy(reference.transformOnModelTab());
+  for (OdGePoint3d& corner : corners) corner.transformBy(reference.blockTransform());
   return corners;
 }
 
@@ -77,7 +76,7 @@ static bool showsOtherFiles(const OdDbEntity& entity) {
 // As they were before the command, in the place that the reference has given them.
 static std::vector<OdGePoint3dArray> movedAlong(const OdDbBlockReference& reference, const OdDbObjectIdArray& masks) {
   const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(reference.objectId()));
-  const OdGeMatrix3d way = reference.transformOnModelTab() * reference.transformOnModelTab(before).inverse();
+  const OdGeMatrix3d way = reference.blockTransform() * (before ? *before : reference).blockTransform().inverse();
   std::vector<OdGePoint3dArray> loops;
   for (OdDbObjectId id : masks) {
     OdGePoint3dArray& loop = loops.emplace_back();

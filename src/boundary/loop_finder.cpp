@@ -185,13 +185,11 @@ void CKvBoundLoopBuilder::addPieces(const OdDbEntity& entity, OdDbObjectId tag, 
   }
 }
 
-// As the Model tab shows them: what is bound by them stays when a viewport shows them at another scale.
 void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbObjectId tag,
                                       const OdGeMatrix3d* transform) {
   const NestedWalk walk;
   const SeenLayers seen(reference);
-  const OdGeMatrix3d place = reference.transformOnModelTab(), shown = reference.blockTransform();
-  const OdGeMatrix3d inWorld = transform ? *transform * place : place;
+  const OdGeMatrix3d inWorld = transform ? *transform * reference.blockTransform() : reference.blockTransform();
   ViewPrism window;
   if (window_) window = *window_, window.toView = window.toView * inWorld;
   const auto add = [&](const OdDbEntity& entity) {
@@ -203,8 +201,6 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
   if (walk.isTooLong()) isWhole_ = false;
   const int shownAttributes = shortVariable(L"ATTMODE");  // 0 none, 1 the visible ones, 2 all
   if (shownAttributes == 0) return;
-  const OdGeMatrix3d ofAttributes = place == shown ? OdGeMatrix3d() : inWorld * shown.inverse();
-  if (!(place == shown)) transform = &ofAttributes;
   for (const OdDbAttribute* attribute : reference.attributes()) {
     if ((shownAttributes == 2 || !attribute->isInvisible()) && SeenLayers::show(*attribute)) {
       addEntity(*attribute, tag, transform);

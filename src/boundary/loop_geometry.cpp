@@ -74,18 +74,8 @@ bool insertLoop(const HatchLoopInfo& loop, OdDbHatch& hatch, int index) {
   return insertCurves(hatch, index, type, copiesOf(loop.curves));
 }
 
-// A hatch that follows a text leaves room for it as it is on the Model tab, and is drawn as each viewport shows that.
-Curves boxToFollow(const KeptTextBox& box, const OdGeVector3d& normal) {
-  const auto text = open<OdDbEntity>(box.id);
-  const auto from = text ? placeOfText(*text) : std::nullopt, to = from ? placeOnModelTab(*text) : std::nullopt;
-  const auto copy = cloneOf(*box.clone);
-  if (to && !(*to == *from)) copy->transformBy(*to * from->inverse());
-  return entityBoundaryEdges(*copy, normal);
-}
-
 bool insertText(const HatchLoopInfo& loop, OdDbHatch& hatch, int index, OdDbObjectIdArray& ids) {
-  Curves box =
-      loop.text && hatch.associative() ? boxToFollow(*loop.text, hatch.normal()) : loopEdgeCurves(loop, hatch.normal());
+  Curves box = loopEdgeCurves(loop, hatch.normal());
   const int place =
       loop.loopType & OdDbHatch::kExternal ? int(OdDbHatch::kExternal) : loop.loopType & OdDbHatch::kOutermost;
   if (box.isEmpty() || !insertCurves(hatch, index, place | OdDbHatch::kTextbox, std::move(box))) return false;

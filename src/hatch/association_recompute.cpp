@@ -12,7 +12,6 @@
 #include "database/follow_up.h"
 #include "entities/before_command.h"
 #include "entities/curve_geometry.h"
-#include "entities/other_scales.h"
 #include "geometry/curve3d.h"
 #include "geometry/same_place.h"
 
@@ -82,8 +81,7 @@ void take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids, const OdGe
   builder.prepare(normal);
   for (OdDbObjectId id : oldestFirst(ids)) {
     const auto now = open<OdDbEntity>(id);
-    auto old = before ? beforeCommand(id) : nullptr;
-    if (auto look = now && old ? otherScales->onModelTab(*now, old.get()) : nullptr) old = std::move(look);
+    const auto old = before ? beforeCommand(id) : nullptr;
     if (now) builder.addEntity(old ? *old : *now, id);
   }
   builder.evaluateHatch();

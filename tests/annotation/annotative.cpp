@@ -167,10 +167,7 @@ TEST_F(Annotative, IsSavedFromAViewportWithoutAChange) {
   EXPECT_EQ(text()->height(), height);
   OdDbDatabase back(false);
   ASSERT_EQ(back.readDwgFile(path), eOk);
-  const auto heightThere = [&] { return open<OdDbText>(back.getOdDbObjectId(id.handle()))->height(); };
-  EXPECT_EQ(heightThere(), 750.3);  // as on the Model tab, until somebody works in the viewport again
-  showScaleAtWork(back);
-  EXPECT_EQ(heightThere(), height);
+  EXPECT_EQ(open<OdDbText>(back.getOdDbObjectId(id.handle()))->height(), height);
   EXPECT_EQ(drawing.redoSteps(1), 1);
   removeFile(path);
 }

@@ -22,7 +22,6 @@
 #include "database/files/own_copy.h"
 #include "database/files/packed_format.h"
 #include "database/files/support_files.h"
-#include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/header_variables.h"
 #include "database/reactors.h"
@@ -170,7 +169,6 @@ class AtScaleOfModel {
     if (drawing.tilemode()) return;
     changes_.emplace(drawing);
     showModelSpaceAt(drawing, modelAnnotationScale(drawing));
-    followUpNow(&drawing);
   }
 
  private:

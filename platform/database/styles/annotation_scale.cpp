@@ -11,7 +11,6 @@ ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
 void (*showModelSpaceAt)(OdDbDatabase&, OdDbObjectId) = [](OdDbDatabase&, OdDbObjectId) {};
 void showScaleAtWork(OdDbDatabase& drawing) {
-  if (!drawing.state().log.isRecording()) return;
   const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();
   const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
   if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());
