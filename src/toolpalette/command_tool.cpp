@@ -335,7 +335,10 @@ static OdString answersInLines(const OdString& macro) {
 
 // An imported tool shows what it types before it does so for the first time.
 bool YbTcCommandTool::isAgreedTo() const {
-  constexpr Text question{0, L"This tool was imported. It types:\n› %s\nRun it?"},
+  constexpr Text question{
+      0,
+      L"This tool was imported: run it only if you know who made it.\nIt can do all that you can do "
+      L"here, also out of sight. It types:\n› %s\nRun it?"},
       drawing{0, L"\nwith these settings: %s"},
       tooLong{0, L"\n%s isn't run: it was imported, and types more than can be shown."};
   constexpr int usualWidth = 380;
@@ -360,8 +363,8 @@ static OdString firstWord(OdString macro) {
 // That question covers the command that the text begins with. Each other one may hide between names and numbers: it is
 // asked about once. The text is what the user has agreed to, whichever tool types it.
 MayStart YbTcCommandTool::agreement() const {
-  static constexpr Text question{0, L"The imported tool \"%s\" also uses %s.\nRun it?"};
-  return [name = inOneLine(name()), macro = macro_, settings = settings_.text()](const OdString& command) {
+  static constexpr Text question{0, L"This imported tool also uses %s.\nRun it?"};
+  return [macro = macro_, settings = settings_.text()](const OdString& command) {
     std::vector<YbTcCommandTool*> tools;
     for (const YbTcPalette* palette : getScheme().paletteTab().itemsOf<YbTcPalette>())
       for (YbTcCommandTool* tool : palette->itemsOf<YbTcCommandTool>())
@@ -369,8 +372,8 @@ MayStart YbTcCommandTool::agreement() const {
     const auto isKnown = [&](const YbTcCommandTool* tool) { return tool->agreed_.contains(command); };
     if (!tools.empty() && std::ranges::all_of(tools, isKnown)) return true;
     const bool isCovered = command == firstWord(macro) || std::ranges::any_of(tools, isKnown);
-    if (!isCovered && KvUiMessageBox(nullptr, formatText(question, name, command).c_str(),
-                                     MB_YESNO | MB_ICONEXCLAMATION, {L"Run", L"Stop"}) != IDYES)
+    if (!isCovered && KvUiMessageBox(nullptr, formatText(question, command).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+                                     {L"Run", L"Stop"}) != IDYES)
       return false;
     for (YbTcCommandTool* tool : tools) tool->agreed_.insert(command);
     getScheme().saveCatalogFile();
