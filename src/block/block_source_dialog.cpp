@@ -95,13 +95,14 @@ OdString BlockSourceDialog::findFile(const OdString& name) const {
 bool BlockSourceDialog::takeSource() {
   blockName_ = name();
   if (blockName_.empty()) return tell(lengthTitle, nameIsEmpty);
+  const bool isInList = !chosenBlock().isNull();  // whatever others have called it
   const OdString kind = fileExtension(blockName_);
   const bool isPath = blockName_.find_first_of(L"\\/") != OdString::npos;
-  if (isPath || equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf")) {  // a file was typed
+  if (!isInList && (isPath || equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf"))) {  // a file was typed
     file_ = kind.empty() ? blockName_ + L".dwg" : blockName_;
     blockName_ = withoutExtension(fileName(file_));
   }
-  if (!isValidBlockName(blockName_)) {
+  if (!isInList && !isValidBlockName(blockName_)) {
     const OdString file = file_;
     setName(askBlockName(file.empty() ? blockName_ : file));
     file_ = file;
