@@ -564,7 +564,14 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const OdDbObjectId inReference = drawing.getLayerTable()->getAt(reference + L"|" + name);  // as users have set it
     const auto layer = open<OdDbLayerTableRecord>(inReference ? inReference : id);
     if (!here || !(brought.contains(id) || behind != shared.end())) continue;
-    if (howFarItShows(*here) > howFarItShows(*layer)) add(Text{0, L"layer \"%s\", which shows or plots"}, name);
+    const auto showsIn = [&](OdDbObjectId id) {
+      const auto viewport = open<OdDbViewport>(id);
+      return viewport->isLayerFrozenInViewport(inReference) && !viewport->isLayerFrozenInViewport(here->objectId());
+    };
+    const bool showsSomewhere =
+        inReference && std::ranges::any_of(objectsOfClass(drawing, OdDbViewport::desc()), showsIn);
+    if (showsSomewhere || howFarItShows(*here) > howFarItShows(*layer))
+      add(Text{0, L"layer \"%s\", which shows or plots"}, name);
     if (howFarItShows(*here) < howFarItShows(*layer))
       add(Text{0, L"layer \"%s\", which pages or new viewports leave out"}, name);
   }
