@@ -116,7 +116,6 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   if (answer[0] == L'~') return browseInsertDrawingFile();
   const bool explode = answer[0] == L'*';
   if (explode) answer = OdString(answer.mid(1)).trim();
-  if (isBlockDefined(answer)) return insertBlockByName(answer, answer, explode);  // whatever others have called it
   answer = withDriveRoot(answer);
 
   if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos && !isFileOnSearchPath(answer)) {
