@@ -8,9 +8,9 @@ OdString composed(const OdString& name);  // with such letters as one, as most p
 // What looks the same is the same: "Notes" would stand twice in a list. Signs that nobody sees are written out, or left
 // out where texts are only compared.
 OdString asSeen(const OdString& text, bool writesUnseen = false);
-OdString seenOf(std::wstring_view name);                    // in a list: no blanks around it either
+OdString seenOf(std::wstring_view name);                   // in a list: no blanks around it either
 bool looksLike(std::wstring_view a, std::wstring_view b);  // in any case
-OdString nameForAll(OdString name);  // with _ for what other systems take in no name of a file
+OdString nameForAll(OdString name);                        // with _ for what other systems take in no name of a file
 
 // What lies beside a file under such a name. An archive may bring a new version so, and leave the old one in its place.
 std::vector<OdString> otherSpellings(const OdString& path);

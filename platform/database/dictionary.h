@@ -44,7 +44,7 @@ class OdDbDictionary : public OdDbObject {
   OdResult eraseAt(std::wstring_view name);
   OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
   void tellApart();  // of several that look alike in a file all but one get other names
-  OdResult takeOver(OdDbObjectId entry, const OdString& name);           // from the dictionary that has it; the same
+  OdResult takeOver(OdDbObjectId entry, const OdString& name);  // from the dictionary that has it; the same
 
   // for (auto& [name, id] : dictionary->entries()): a copy, the dictionary may change on the way.
   struct Entry {

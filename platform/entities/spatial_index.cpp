@@ -630,8 +630,7 @@ OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdG
     const auto entity = open<OdDbEntity>(entry.id);
     if (!entity || isFrozen(*entity, frozen)) return true;
     if (!frozen.empty() && partlyFrozen.contain(entity->blockTableRecord()))
-      all.addExt(
-          within(turned(drawnExtents(*entity, &context), toView), drawnExtents(*entity, &context, &toView)));
+      all.addExt(within(turned(drawnExtents(*entity, &context), toView), drawnExtents(*entity, &context, &toView)));
     else
       all.addExt(closerLooks-- > 0 ? seenExtents(*entity, entry.box, toView, &context) : turned(entry.box, toView));
     return true;

@@ -10,6 +10,6 @@ struct OdGiClipBoundary;
 OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context = nullptr,
                            const OdGeMatrix3d* turn = nullptr);
 
-// What is left of the box of something that is clipped, by the frame around the clip's outline. The whole of it where the
-// clip hides its inside, or is looked at from aside.
+// What is left of the box of something that is clipped, by the frame around the clip's outline. The whole of it where
+// the clip hides its inside, or is looked at from aside.
 OdGeExtents3d clippedBox(const OdGeExtents3d& box, const OdGiClipBoundary& clip, const OdGeMatrix3d& placeOfClipped);

@@ -105,8 +105,8 @@ HostStatus askToReplace(const OdString& file) {
   bool yes = false;
   const HostStatus status = getYesNoByString(formatText(askReplace, replacedFile(file)), false, yes);
   if (status == RTNORM && yes && isImportedToolAtWork())  // the user answers that himself
-    yes = KvUiMessageBox(nullptr, formatText(toolReplaces, replacedFile(file)).c_str(),
-                         MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Don't replace"}) == IDYES;
+    yes = KvUiMessageBox(nullptr, formatText(toolReplaces, replacedFile(file)).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+                         {L"Replace", L"Don't replace"}) == IDYES;
   return status == RTNORM && !yes ? RTREJ : status;
 }
 

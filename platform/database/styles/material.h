@@ -37,7 +37,7 @@ class OdDbMaterial : public OdDbObject {
   const Settings& settings() const { return settings_; }
   void setSettings(const Settings& settings);
 
-  OdString name() const;  // its key in the drawing
+  OdString name() const;                   // its key in the drawing
   OdResult setName(const OdString& name);  // renames the key too; eDuplicateKey when taken
   void setDescription(const OdString& text);
   void setAmbient(const OdGiMaterialColor& color);
