@@ -564,15 +564,15 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const OdDbObjectId inReference = drawing.getLayerTable()->getAt(reference + L"|" + name);  // as users have set it
     const auto layer = open<OdDbLayerTableRecord>(inReference ? inReference : id);
     if (!here || !(brought.contains(id) || behind != shared.end())) continue;
-    const auto showsIn = [&](OdDbObjectId id) {
-      const auto viewport = open<OdDbViewport>(id);
-      return viewport->isLayerFrozenInViewport(inReference) && !viewport->isLayerFrozenInViewport(here->objectId());
+    const auto isFrozenAlone = [&](OdDbObjectId one, OdDbObjectId other) {  // in a single viewport
+      return inReference && std::ranges::any_of(objectsOfClass(drawing, OdDbViewport::desc()), [&](OdDbObjectId id) {
+               const auto viewport = open<OdDbViewport>(id);
+               return viewport->isLayerFrozenInViewport(one) && !viewport->isLayerFrozenInViewport(other);
+             });
     };
-    const bool showsSomewhere =
-        inReference && std::ranges::any_of(objectsOfClass(drawing, OdDbViewport::desc()), showsIn);
-    if (showsSomewhere || howFarItShows(*here) > howFarItShows(*layer))
+    if (howFarItShows(*here) > howFarItShows(*layer) || isFrozenAlone(inReference, here->objectId()))
       add(Text{0, L"layer \"%s\", which shows or plots"}, name);
-    if (howFarItShows(*here) < howFarItShows(*layer))
+    if (howFarItShows(*here) < howFarItShows(*layer) || isFrozenAlone(here->objectId(), inReference))
       add(Text{0, L"layer \"%s\", which pages or new viewports leave out"}, name);
   }
   for (const auto& [id, here] : blocksMet(drawing, brought))
