@@ -66,10 +66,11 @@ static bool isThere(const OdString& name) {
   return isBlockDefined(name) || isFileOnSearchPath(isDrawingFile(name) ? name : OdString(name + L".dwg"));
 }
 
-// The last block, unless it was renamed, or inserted into another drawing.
+// The last block, unless it was renamed, or inserted into another drawing: a file that is called like it is another
+// thing. One that was inserted in parts is remembered by its path.
 static OdString usualBlock() {
-  const OdString last = getInsName();
-  return isThere(OdString(last).trimLeft(L"*")) ? last : OdString();
+  const OdString last = getInsName(), name = OdString(last).trimLeft(L"*");
+  return isBlockDefined(name) || (isAbsolutePath(name) && isThere(name)) ? last : OdString();
 }
 
 // "Door @5,2 1 1 0", "Door=Door.dwg 5,2 1 1 0": behind the name of a block or file that is there the line may go on
