@@ -81,6 +81,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellOtherFonts(*drawing, *reference->xrefDatabase());
+    tellWhatShowsOnZero(*drawing, *reference->xrefDatabase());
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
   brought.askToUse();

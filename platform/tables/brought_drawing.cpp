@@ -682,6 +682,16 @@ void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdSt
   convert(source, prepare(drawing, contents, size), size);
 }
 
+void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& file) {
+  const auto here = open<OdDbLayerTableRecord>(drawing.clayer()),
+             zero = open<OdDbLayerTableRecord>(file.getLayerZeroId());
+  if (howItShows(*here) <= howItShows(*zero)) return;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(file.getModelSpaceId())->newIterator())
+    if (open<OdDbEntity>(id)->layerId() == zero->objectId())
+      return kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"},
+                        formatText(Text{0, L"layer \"%s\", which shows or plots"}, zero->getName()));
+}
+
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) {
   tellOtherFonts(drawing, reference, nullptr);
 }

@@ -17,6 +17,8 @@ void bringIntoUnitOf(const OdDbDatabase& drawing, OdDbObjectId space, OdDb::Unit
 void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdString& name);
 // Those that its texts name within themselves and that mean others here.
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
+// What lies on its layer "0" shows as the layer does that it is attached on.
+void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 // It is about to be bound. Taken back, it shows again: so the styles that it brings are converted afterwards.
 void bringReference(const OdDbBlockTableRecord& reference);
 void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, OdDb::UnitsValue from);
