@@ -46,6 +46,7 @@ HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& so
   OdDbObjectId made;
   if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
   tellShown(leftOut, open<OdDbBlockTableRecord>(made)->viewports());
+  tellLayersLeftOut(*block, *curDatabase());
   layoutManager()->refreshTabs();
   return RTNORM;
 }

@@ -61,18 +61,17 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
   }
 }
 
-// Those of references that don't go along: where the sheet finds them again, its viewports show them.
-void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbDatabase& made) {
+}  // namespace
+
+void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbDatabase& copiedTo) {
   std::set<OdString> names;
   for (OdDbObjectId id : sheet.viewports())
     for (OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList())
       if (const auto record = open<OdDbLayerTableRecord>(layer);
-          record->isDependent() && !made.getLayerTable()->has(record->getName()))
+          record->isDependent() && !copiedTo.getLayerTable()->has(record->getName()))
         names.insert(record->getName());
-  tellNames(Text{0, L"\nLayers of references that viewports leave out here, and show elsewhere: %s"}, names);
+  tellNames(Text{0, L"\nLayers of references that viewports of the copied sheet no longer leave out: %s"}, names);
 }
-
-}  // namespace
 
 HostStatus saveLayout() {
   OdString name, path;

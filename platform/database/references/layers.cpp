@@ -105,6 +105,26 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
                shortList(namesOf(hidden.all())));
 }
 
+void tellShownAnyway(OdDbObjectId reference) {
+  const DrawingState::Reference& loaded = reference.database()->state().references.at(reference);
+  const auto isHidden = [](OdDbObjectId id) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    return layer ? layer->isOff() || layer->isFrozen() || !layer->isOnPages()
+                 : open<OdDbBlockTableRecord>(id)->isUnloaded();
+  };
+  Cloner::Names names;
+  for (const auto& [here, there] : loaded.nested) names.emplace(there, nameOfObject(here));
+  std::vector<OdString> shown;
+  for (const auto& [here, there] : loaded.nested)
+    if (isHidden(there) && !isHidden(here)) shown.push_back(nameOfObject(here));
+  for (const auto& [name, there] : layersThere(*open<OdDbBlockTableRecord>(reference), *loaded.drawing, names))
+    if (const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name);
+        here && isHidden(there) && !isHidden(here))
+      shown.push_back(name);
+  tellNames(Text{0, L"\n\"%s\" hides what shows or plots here, as another reference has it: %s"}, shown,
+            nameOfObject(reference));
+}
+
 IdSet layersAndBlocks(const OdDbDatabase& drawing) {
   IdSet all;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) all.add(id);
