@@ -105,7 +105,7 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
                shortList(namesOf(hidden.all())));
 }
 
-void tellShownAnyway(OdDbObjectId reference) {
+void tellOtherwiseShown(OdDbObjectId reference) {
   const DrawingState::Reference& loaded = reference.database()->state().references.at(reference);
   const auto isHidden = [](OdDbObjectId id) {
     const auto layer = open<OdDbLayerTableRecord>(id);
@@ -114,14 +114,16 @@ void tellShownAnyway(OdDbObjectId reference) {
   };
   Cloner::Names names;
   for (const auto& [here, there] : loaded.nested) names.emplace(there, nameOfObject(here));
-  std::vector<OdString> shown;
-  for (const auto& [here, there] : loaded.nested)
-    if (isHidden(there) && !isHidden(here)) shown.push_back(nameOfObject(here));
+  std::vector<OdString> shown, hidden;
+  const auto compare = [&](OdDbObjectId here, OdDbObjectId there) {
+    if (isHidden(here) != isHidden(there)) (isHidden(here) ? hidden : shown).push_back(nameOfObject(here));
+  };
+  for (const auto& [here, there] : loaded.nested) compare(here, there);
   for (const auto& [name, there] : layersThere(*open<OdDbBlockTableRecord>(reference), *loaded.drawing, names))
-    if (const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name);
-        here && isHidden(there) && !isHidden(here))
-      shown.push_back(name);
+    if (const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name)) compare(here, there);
   tellNames(Text{0, L"\n\"%s\" hides what shows or plots here, as another reference has it: %s"}, shown,
+            nameOfObject(reference));
+  tellNames(Text{0, L"\n\"%s\" shows or plots what is hidden here, as another reference has it: %s"}, hidden,
             nameOfObject(reference));
 }
 

@@ -616,7 +616,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   block.close();
   Loading loading(workOf(drawing));
   if (OdResult result = load(added, wayTo(drawing), loading)) return result;
-  tellShownAnyway(added);
+  tellOtherwiseShown(added);
   transaction.end();
   id = added;
   return eOk;
