@@ -686,8 +686,11 @@ void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& file) 
   const auto here = open<OdDbLayerTableRecord>(drawing.clayer()),
              zero = open<OdDbLayerTableRecord>(file.getLayerZeroId());
   if (howItShows(*here) <= howItShows(*zero)) return;
+  const auto isHiddenBy = [&](const OdDbEntity& entity) {  // insertions obey a layer only when it is frozen
+    return entity.layerId() == zero->objectId() && (zero->isFrozen() || !castTo<OdDbBlockReference>(&entity));
+  };
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(file.getModelSpaceId())->newIterator())
-    if (open<OdDbEntity>(id)->layerId() == zero->objectId())
+    if (isHiddenBy(*open<OdDbEntity>(id)))
       return kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"},
                         formatText(Text{0, L"layer \"%s\", which shows or plots"}, zero->getName()));
 }
