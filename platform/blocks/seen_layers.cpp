@@ -60,10 +60,6 @@ SeenLayers::Ignored::~Ignored() { innermost = before_; }
 SeenLayers::Through::Through(OdDbObjectId viewport) : before_(std::exchange(lookedThrough, viewport)) {}
 SeenLayers::Through::~Through() { lookedThrough = before_; }
 
-int howItShows(const OdDbLayerTableRecord& layer) {
-  return layer.isOff() || layer.isFrozen() ? 0 : layer.isOnPages() ? 2 : 1;
-}
-
 bool isAsPaper(const OdCmEntityColor& color) {
   const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);
   return color != turns && color.rgb() == turns.rgb();

@@ -44,5 +44,4 @@ class SeenLayers {
   OdDbObjectId layer_;  // of the reference: what lies on layer "0" has this one
 };
 
-int howItShows(const OdDbLayerTableRecord& layer);  // 0 off or frozen, 1 not on pages, 2 everywhere
-bool isAsPaper(const OdCmEntityColor& color);       // white on pages, too: 7 turns black there
+bool isAsPaper(const OdCmEntityColor& color);  // white on pages, too: 7 turns black there

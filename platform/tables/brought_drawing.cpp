@@ -556,6 +556,11 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     if (!isUnloaded(here) && isUnloaded(id)) add(Text{0, L"\"%s\", which is loaded"}, name);
     if (isOverlay(here) && !isOverlay(id)) add(Text{0, L"\"%s\", an overlay that other drawings leave out"}, name);
   }
+  std::vector<IdSet> frozenInViewports;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbViewport::desc()))
+    for (IdSet& frozen = frozenInViewports.emplace_back();
+         OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList())
+      frozen.add(layer);
   for (OdDbObjectId id : source.getLayerTable()->newIterator()) {
     OdString name = nameOfObject(id);
     const auto behind = shared.find(referenceBehind(source, name));  // it may not be loaded there
@@ -564,11 +569,9 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const OdDbObjectId inReference = drawing.getLayerTable()->getAt(reference + L"|" + name);  // as users have set it
     const auto layer = open<OdDbLayerTableRecord>(inReference ? inReference : id);
     if (!here || !(brought.contains(id) || behind != shared.end())) continue;
-    const auto isFrozenAlone = [&](OdDbObjectId one, OdDbObjectId other) {  // in a single viewport
-      return inReference && std::ranges::any_of(objectsOfClass(drawing, OdDbViewport::desc()), [&](OdDbObjectId id) {
-               const auto viewport = open<OdDbViewport>(id);
-               return viewport->isLayerFrozenInViewport(one) && !viewport->isLayerFrozenInViewport(other);
-             });
+    const auto isFrozenAlone = [&](OdDbObjectId one, OdDbObjectId other) {
+      const auto isAlone = [&](const IdSet& frozen) { return frozen.has(one) && !frozen.has(other); };
+      return inReference && std::ranges::any_of(frozenInViewports, isAlone);
     };
     if (howFarItShows(*here) > howFarItShows(*layer) || isFrozenAlone(inReference, here->objectId()))
       add(Text{0, L"layer \"%s\", which shows or plots"}, name);

@@ -109,8 +109,7 @@ void tellOtherwiseShown(OdDbObjectId reference) {
   const DrawingState::Reference& loaded = reference.database()->state().references.at(reference);
   const auto isHidden = [](OdDbObjectId id) {
     const auto layer = open<OdDbLayerTableRecord>(id);
-    return layer ? layer->isOff() || layer->isFrozen() || !layer->isOnPages()
-                 : open<OdDbBlockTableRecord>(id)->isUnloaded();
+    return layer ? howItShows(*layer) < 2 : open<OdDbBlockTableRecord>(id)->isUnloaded();
   };
   Cloner::Names names;
   for (const auto& [here, there] : loaded.nested) names.emplace(there, nameOfObject(here));
@@ -173,8 +172,7 @@ IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& 
   IdSet hidden;
   for (OdDbObjectId id : records) {
     const auto layer = open<OdDbLayerTableRecord>(id);
-    if (layer && (layer->isOff() || layer->isFrozen() || !layer->isOnPages() || layer->VPDFLT() || frozen.has(id)))
-      hidden.add(id);
+    if (layer && (howItShows(*layer) < 2 || layer->VPDFLT() || frozen.has(id))) hidden.add(id);
   }
   return hidden;
 }

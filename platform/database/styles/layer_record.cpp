@@ -141,3 +141,7 @@ void OdDbLayerTableRecord::subClose() {
   if (transparency_.alpha() != 255) registerApplication(database(), transparencyData);
   if (!reconciled_) registerApplication(database(), unreconciledData);
 }
+
+int howItShows(const OdDbLayerTableRecord& layer) {
+  return layer.isOff() || layer.isFrozen() ? 0 : layer.isOnPages() ? 2 : 1;
+}

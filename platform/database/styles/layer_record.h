@@ -14,7 +14,7 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void setIsLocked(bool locked);
   bool isPlottable() const { return plottable_; }
   void setIsPlottable(bool plottable);
-  bool isOnPages() const;  // "Defpoints" never is, whatever it is set to
+  bool isOnPages() const;                                // "Defpoints" never is, whatever it is set to
   bool VPDFLT() const { return frozenInNewViewports_; }  // frozen in new viewports
   void setVPDFLT(bool frozen);
   // Hidden layers carry a name that starts with "*"; lights live there. Layer tools refuse them.
@@ -87,3 +87,5 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
 };
 
 bool isLayerOverride(const OdString& name);  // of a record with what differs in viewports
+
+int howItShows(const OdDbLayerTableRecord& layer);  // 0 off or frozen, 1 not on pages, 2 everywhere
