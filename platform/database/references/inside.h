@@ -74,8 +74,8 @@ using LayersThere =
 LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
 void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
 void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there);
-// What another reference shows here, too, stays as it is: what the one that has come hides or shows otherwise is told.
-void tellOtherwiseShown(OdDbObjectId reference);
+// What others show here already stays as it is: where one that begins to show it has it otherwise, that is told.
+void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers);
 IdSet layersAndBlocks(const OdDbDatabase& drawing);
 // Layers and references that came with the others, and weren't known before.
 std::vector<OdString> shownByNew(const OdDbDatabase& drawing, const OdDbIdMapping& copies, const IdSet& known);

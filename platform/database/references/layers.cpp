@@ -105,25 +105,27 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
                shortList(namesOf(hidden.all())));
 }
 
-void tellOtherwiseShown(OdDbObjectId reference) {
-  const DrawingState::Reference& loaded = reference.database()->state().references.at(reference);
-  const auto isHidden = [](OdDbObjectId id) {
-    const auto layer = open<OdDbLayerTableRecord>(id);
-    return layer ? howItShows(*layer) < 2 : open<OdDbBlockTableRecord>(id)->isUnloaded();
-  };
-  Cloner::Names names;
-  for (const auto& [here, there] : loaded.nested) names.emplace(there, nameOfObject(here));
+void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers) {
+  const OdDbDatabase& host = *reference.database();
   std::vector<OdString> shown, hidden;
-  const auto compare = [&](OdDbObjectId here, OdDbObjectId there) {
-    if (isHidden(here) != isHidden(there)) (isHidden(here) ? hidden : shown).push_back(nameOfObject(here));
-  };
-  for (const auto& [here, there] : loaded.nested) compare(here, there);
-  for (const auto& [name, there] : layersThere(*open<OdDbBlockTableRecord>(reference), *loaded.drawing, names))
-    if (const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name)) compare(here, there);
-  tellNames(Text{0, L"\n\"%s\" hides what shows or plots here, as another reference has it: %s"}, shown,
-            nameOfObject(reference));
-  tellNames(Text{0, L"\n\"%s\" shows or plots what is hidden here, as another reference has it: %s"}, hidden,
-            nameOfObject(reference));
+  IdSet begun;
+  for (const auto& [here, there] : host.state().references.at(reference).nested) {
+    if (std::ranges::find(before, here, &Noted::value_type::second) != before.end()) continue;
+    begun.add(here);
+    const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
+    if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
+      (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
+  }
+  for (const auto& [name, id] : layers) {
+    const auto here = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(name));
+    if (!here || !begun.has(referenceBehind(host, name))) continue;
+    const auto there = open<OdDbLayerTableRecord>(id);
+    const bool isHidden = howItShows(*here) < 2;
+    if (isHidden != (howItShows(*there) < 2) && here->isInUse() && there->isInUse())
+      (isHidden ? hidden : shown).push_back(name);
+  }
+  tellNames(Text{0, L"\n\"%s\" hides what shows or plots here: %s"}, shown, nameOfObject(reference));
+  tellNames(Text{0, L"\n\"%s\" shows or plots what is hidden here: %s"}, hidden, nameOfObject(reference));
 }
 
 IdSet layersAndBlocks(const OdDbDatabase& drawing) {

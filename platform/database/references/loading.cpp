@@ -31,9 +31,7 @@ std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
 namespace references {
 using Way = std::vector<OdString>;  // files that are being shown around one another, where they really lie
-static Way wayTo(const OdDbDatabase& drawing) {
-  return drawing.getFilename().empty() ? Way() : Way{realPath(drawing.getFilename())};
-}
+static Way wayTo(const OdDbDatabase& drawing) { return {realPath(drawing.getFilename())}; }
 
 // DXF files tell it by extended data only.
 static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
@@ -480,6 +478,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   noteRead(real, loading.by);
 
   const Noted shownBefore = notedNested(*block);
+  const bool wasUnloaded = block->isUnloaded();
   const auto names = namesHere(*block, *file);
   const std::vector<OdDbObjectId> shown = aroundFirst(insertedReferences(*file));
 
@@ -554,6 +553,8 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     last = {last.change, true, now->second.drawing->insunits(), now->second.drawing->insbase(), last.newlyShown};
   }
   followFonts(*file, nested);
+  const bool isKnown = wasUnloaded || change > FileChange::kUnknown;
+  if (isKnown && way.size() == 2) tellOtherwiseShown(id, shownBefore, layers);  // not in the files of others
   return eOk;
 }
 }  // namespace references
@@ -597,29 +598,23 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   Transaction transaction(&drawing);
   OdDbObjectId known = drawing.getBlockTable()->getAt(name);
   if (makesWay(known, path)) references::leaveName(std::exchange(known, {}));
-  if (auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite)) {
-    if (!block->isFromExternalReference()) return eDuplicateKey;
-    block->setPathName(path);
-    block->setReference(true, overlay);
-    if (OdResult result = OdDbXRefMan::load(known)) return result;
-    transaction.end();
-    return id = known, eOk;
+  if (!known) {
+    auto made = std::make_unique<OdDbBlockTableRecord>();
+    if (OdResult result = made->setName(name)) return result;
+    made->setReference(true, overlay);
+    makePartsOwn(drawing, name);  // what the drawing itself has called like some
+    const auto added = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(made));
+    if (!added) return added.status();
+    added->setUnloaded(true);  // so far it shows nothing
+    known = added->objectId();
   }
-  auto made = std::make_unique<OdDbBlockTableRecord>();
-  if (OdResult result = made->setName(name)) return result;
-  made->setReference(true, overlay);
-  made->setPathName(path);
-  makePartsOwn(drawing, name);  // what the drawing itself has called like some
-  auto block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(made));
-  if (!block) return block.status();
-  const OdDbObjectId added = block->objectId();
-  block.close();
-  Loading loading(workOf(drawing));
-  if (OdResult result = load(added, wayTo(drawing), loading)) return result;
-  tellOtherwiseShown(added);
+  auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite);
+  if (!block->isFromExternalReference()) return eDuplicateKey;
+  block->setPathName(path);
+  block->setReference(true, overlay);
+  if (OdResult result = OdDbXRefMan::load(known)) return result;
   transaction.end();
-  id = added;
-  return eOk;
+  return id = known, eOk;
 }
 
 // Nested ones are found through those that show them, which come first: those that are inserted already.
