@@ -389,6 +389,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
       for (auto& entity : *entities) {
         if (!is3d_) entity->transformBy(toFlat);
         entity->setLayer(layer);
+        noteMoved(sources[i]->layerId(), *entity);
         if (auto* line = castTo<OdDbLine>(entity.get())) line->setNormal(ucsNormalVector());
         made.append(std::move(entity));
       }
