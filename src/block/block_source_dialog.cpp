@@ -5,6 +5,8 @@
 #include "controls/command_file_dialog.h"
 #include "controls/notice.h"
 #include "core/shown_path.h"
+#include "database/block_record.h"
+#include "editor/document.h"
 #include "prompts/block_names.h"
 #include "windows/choice_box.h"
 #include "windows/file_dialog.h"
@@ -95,7 +97,7 @@ OdString BlockSourceDialog::findFile(const OdString& name) const {
 bool BlockSourceDialog::takeSource() {
   blockName_ = name();
   if (blockName_.empty()) return tell(lengthTitle, nameIsEmpty);
-  const bool isInList = !chosenBlock().isNull();  // whatever others have called it
+  const bool isInList = file_.empty() && ordinaryBlock(*curDatabase(), blockName_);  // whatever others have called it
   const OdString kind = fileExtension(blockName_);
   const bool isPath = blockName_.find_first_of(L"\\/") != OdString::npos;
   if (!isInList && (isPath || equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf"))) {  // a file was typed
