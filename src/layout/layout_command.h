@@ -11,7 +11,7 @@ bool isModelTab(const OdString& name);                                          
 OdString lastSheet();  // the current one or the last that was
 
 // Those of references that aren't there: where the copy finds them again, its viewports show them.
-void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbDatabase& copiedTo);
+void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbBlockTableRecord& copy);
 
 HostStatus layoutsFromTemplate();
 HostStatus saveLayout();

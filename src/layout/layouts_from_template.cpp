@@ -45,8 +45,9 @@ HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& so
   const OdDbObjectIdArray leftOut = layersLeftOut();
   OdDbObjectId made;
   if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
-  tellShown(leftOut, open<OdDbBlockTableRecord>(made)->viewports());
-  tellLayersLeftOut(*block, *curDatabase());
+  const auto copy = open<OdDbBlockTableRecord>(made);
+  tellShown(leftOut, copy->viewports());
+  tellLayersLeftOut(*block, *copy);
   layoutManager()->refreshTabs();
   return RTNORM;
 }

@@ -63,13 +63,17 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
 
 }  // namespace
 
-void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbDatabase& copiedTo) {
+static std::set<OdString> referenceLayersLeftOut(const OdDbBlockTableRecord& sheet) {
   std::set<OdString> names;
   for (OdDbObjectId id : sheet.viewports())
     for (OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList())
-      if (const auto record = open<OdDbLayerTableRecord>(layer);
-          record->isDependent() && !copiedTo.getLayerTable()->has(record->getName()))
-        names.insert(record->getName());
+      if (const auto record = open<OdDbLayerTableRecord>(layer); record->isDependent()) names.insert(record->getName());
+  return names;
+}
+
+void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbBlockTableRecord& copy) {
+  std::set<OdString> names = referenceLayersLeftOut(sheet);
+  for (const OdString& name : referenceLayersLeftOut(copy)) names.erase(name);
   tellNames(Text{0, L"\nLayers of references that viewports of the copied sheet no longer leave out: %s"}, names);
 }
 
@@ -90,7 +94,9 @@ HostStatus saveLayout() {
   }
   const auto made = drawingOfBlock(layout->getBlockTableRecordId());
   if (made && writeDrawing(*made, path, options) == RTNORM)
-    return tellLayersLeftOut(*open<OdDbBlockTableRecord>(layout->getBlockTableRecordId()), *made), RTNORM;
+    return tellLayersLeftOut(*open<OdDbBlockTableRecord>(layout->getBlockTableRecordId()),
+                             *open<OdDbBlockTableRecord>(made->getPaperSpaceId())),
+           RTNORM;
   noteRefusal();
   return RTERROR;
 }
