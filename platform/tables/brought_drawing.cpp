@@ -569,13 +569,15 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const OdDbObjectId inReference = drawing.getLayerTable()->getAt(reference + L"|" + name);  // as users have set it
     const auto layer = open<OdDbLayerTableRecord>(inReference ? inReference : id);
     if (!here || !(brought.contains(id) || behind != shared.end())) continue;
-    const auto isFrozenAlone = [&](OdDbObjectId one, OdDbObjectId other) {
-      const auto isAlone = [&](const IdSet& frozen) { return frozen.has(one) && !frozen.has(other); };
-      return inReference && std::ranges::any_of(frozenInViewports, isAlone);
+    const auto showsAlone = [&](const OdDbLayerTableRecord& one, const OdDbLayerTableRecord& other) {
+      const auto isAlone = [&](const IdSet& frozen) {
+        return !frozen.has(one.objectId()) && frozen.has(other.objectId());
+      };
+      return inReference && howItShows(one) && std::ranges::any_of(frozenInViewports, isAlone);
     };
-    if (howFarItShows(*here) > howFarItShows(*layer) || isFrozenAlone(inReference, here->objectId()))
+    if (howFarItShows(*here) > howFarItShows(*layer) || showsAlone(*here, *layer))
       add(Text{0, L"layer \"%s\", which shows or plots"}, name);
-    if (howFarItShows(*here) < howFarItShows(*layer) || isFrozenAlone(here->objectId(), inReference))
+    if (howFarItShows(*here) < howFarItShows(*layer) || showsAlone(*layer, *here))
       add(Text{0, L"layer \"%s\", which pages or new viewports leave out"}, name);
   }
   for (const auto& [id, here] : blocksMet(drawing, brought))
@@ -685,17 +687,28 @@ void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdSt
   convert(source, prepare(drawing, contents, size), size);
 }
 
+// Insertions obey a layer only when it is frozen, but parts that lie on layer 0 go with them.
+static bool holdsOnZero(const OdDbBlockTableRecord& block, IdSet& known) {
+  if (!known.add(block.objectId())) return false;
+  const auto zero = open<OdDbLayerTableRecord>(block.database()->getLayerZeroId());
+  const auto isThere = [&](const OdDbEntity* entity) { return entity->layerId() == zero->objectId(); };
+  for (OdDbObjectId id : block.newIterator()) {
+    const auto entity = open<OdDbEntity>(id);
+    const auto* insertion = castTo<OdDbBlockReference>(entity.get());
+    if (insertion && std::ranges::any_of(insertion->attributes(), isThere)) return true;
+    const auto parts = open<OdDbBlockTableRecord>(entity->blockTableRecord());
+    if (isThere(entity.get()) && (zero->isFrozen() || !parts || holdsOnZero(*parts, known))) return true;
+  }
+  return false;
+}
+
 void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& file) {
   const auto here = open<OdDbLayerTableRecord>(drawing.clayer()),
              zero = open<OdDbLayerTableRecord>(file.getLayerZeroId());
-  if (howItShows(*here) <= howItShows(*zero)) return;
-  const auto isHiddenBy = [&](const OdDbEntity& entity) {  // insertions obey a layer only when it is frozen
-    return entity.layerId() == zero->objectId() && (zero->isFrozen() || !castTo<OdDbBlockReference>(&entity));
-  };
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(file.getModelSpaceId())->newIterator())
-    if (isHiddenBy(*open<OdDbEntity>(id)))
-      return kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"},
-                        formatText(Text{0, L"layer \"%s\", which shows or plots"}, zero->getName()));
+  IdSet known;
+  if (howItShows(*here) > howItShows(*zero) && holdsOnZero(*open<OdDbBlockTableRecord>(file.getModelSpaceId()), known))
+    kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"},
+               formatText(Text{0, L"layer \"%s\", which shows or plots"}, zero->getName()));
 }
 
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) {
