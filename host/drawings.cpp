@@ -30,6 +30,7 @@
 #include "database/own_change.h"
 #include "database/reactors.h"
 #include "database/stand_ins.h"
+#include "database/styles/annotation_scale.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
@@ -257,6 +258,7 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
 void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
   ChangeRecord::instance();
   kvDocManagerPtr()->open(std::move(drawing), title);
+  showScaleAtWork(*curDatabase());
 }
 
 }  // namespace

@@ -730,8 +730,8 @@ class AnnotationScales final : public OtherScales {
   void stay(const OdDbEntity& entity) const override { goingAlong().stay(entity); }
 };
 
-// A drawing that was read shows its current scale. Other programs leave the size of dimensions to the scale.
-void showCurrentScale(OdDbDatabase* database) {
+// Other programs leave the size of dimensions to the scale.
+void completeSizes(OdDbDatabase* database) {
   const OnlyThisScale alone;
   database->addReactor(&goingAlong());
   for (OdDbObjectId id : objectsWithDictionary(*database)) {
@@ -743,15 +743,13 @@ void showCurrentScale(OdDbDatabase* database) {
     if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
       settings->setDimscale(resizing({}, scales.shown()));
   }
-  const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
-  if (hasLooks) showScaleAtWork(*database);
 }
 
 [[maybe_unused]] const bool isInstalled = [] {
   static const AnnotationScales scales;
   otherScales = &scales;
   showModelSpaceAt = showAt;
-  addDefaultContents(keepOneDefault), addDefaultContents(showCurrentScale);
+  addDefaultContents(keepOneDefault), addDefaultContents(completeSizes);
   return true;
 }();
 

@@ -51,11 +51,6 @@ static void leave(OdDbObjectId viewport) {
   if (viewport.isResident()) followUpLater(viewport);
 }
 
-// A glance elsewhere, which undo doesn't know, leaves the objects as they are.
-static void arrive(OdDbDatabase& drawing) {
-  if (drawing.state().log.isRecording()) showScaleAtWork(drawing);
-}
-
 LookElsewhere::LookElsewhere(OdDbDatabase& drawing, const wchar_t* variable) : drawing_(drawing), variable_(variable) {
   drawing_.state().tellVariable(variable_, true);
   drawing_.state().log.look(true);
@@ -71,7 +66,7 @@ void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
   if (auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite)) layout->setActiveViewportId(id);
-  arrive(*this);
+  showScaleAtWork(*this);
 }
 
 int OdDbDatabase::activeViewportNumber() const {
@@ -142,7 +137,7 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   if (isModel && !getViewportTable()->has(viewport)) viewport = {};
   state_->setPlace(state_->activeViewport, viewport, L"CVPORT");
   state_->setHeader(findHeaderVariable(L"TILEMODE"), int64_t(isModel));
-  arrive(*this);
+  showScaleAtWork(*this);
   return eOk;
 }
 

@@ -167,7 +167,10 @@ TEST_F(Annotative, IsSavedFromAViewportWithoutAChange) {
   EXPECT_EQ(text()->height(), height);
   OdDbDatabase back(false);
   ASSERT_EQ(back.readDwgFile(path), eOk);
-  EXPECT_EQ(open<OdDbText>(back.getOdDbObjectId(id.handle()))->height(), height);
+  const auto heightThere = [&] { return open<OdDbText>(back.getOdDbObjectId(id.handle()))->height(); };
+  EXPECT_EQ(heightThere(), 750.3);  // as on the Model tab, until somebody works in the viewport again
+  showScaleAtWork(back);
+  EXPECT_EQ(heightThere(), height);
   EXPECT_EQ(drawing.redoSteps(1), 1);
   removeFile(path);
 }

@@ -11,6 +11,7 @@ ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
 void (*showModelSpaceAt)(OdDbDatabase&, OdDbObjectId) = [](OdDbDatabase&, OdDbObjectId) {};
 void showScaleAtWork(OdDbDatabase& drawing) {
+  if (!drawing.state().log.isRecording()) return;
   const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();
   const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
   if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());

@@ -84,7 +84,8 @@ OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
 OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing);
 std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  // new viewports begin with it
 // The data of the objects in model space are their looks at the scale that one works at, or else at that of the Model
-// tab. Called when another scale is at work, or another viewport.
+// tab. Called when another scale is at work, or another viewport. Nobody works in a drawing that is being read, and a
+// glance elsewhere, which undo doesn't know, leaves the objects as they are.
 void showScaleAtWork(OdDbDatabase& drawing);
 extern void (*showModelSpaceAt)(OdDbDatabase& drawing, OdDbObjectId scale);  // set by the annotation
 
