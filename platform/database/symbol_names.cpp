@@ -45,20 +45,12 @@ static bool isReference(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   return block && block->isFromExternalReference();
 }
-// The name of such a block is offered, and typed, where a path may stand: it is never one.
-static bool isOrdinaryBlock(OdDbObjectId id) {
-  const auto block = open<OdDbBlockTableRecord>(id);
-  return block && block->isOrdinary();
-}
-
 void nameAsSeen(const OdDbDatabase& drawing) {
   for (const NamedTable& table : std::views::reverse(namedTables())) {  // references before what is called like them
     std::map<OdString, int> last;                                       // numbers: a file may have thousands alike
     const auto records = open<OdDbSymbolTable>((drawing.*table.id)());
     for (OdDbObjectId id : records->newIterator()) {
-      const OdString name = open<OdDbSymbolTableRecord>(id)->getName();
-      OdString seen = seenName(name);
-      if (isOrdinaryBlock(id)) seen.replace(L"|", L"$0$"), seen = validSymbolName(seen);
+      const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = seenName(name);
       // Hebrew and Arabic ones keep signs that nobody sees.
       const bool isAlike = seen == name && asSeen(name) != name && records->getAt(asSeen(name)) != id;
       if (seen == name && !isAlike) continue;

@@ -123,7 +123,8 @@ BOOL CKvWblockDialog::OnInitDialog() {
   if (!last.empty() && !folderExists(folderOf(last))) last.clear();
   const OdString folder = last.empty() ? currentFolder() : folderOf(last);
   const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
-  files.SetWindowText(shownPath(joinPath(folder, name) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
+  files.SetWindowText(
+      shownPath(joinPath(folder, ::fileName(name)) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
   const size_t format = size_t(chosenFormat().get());
   if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
@@ -162,7 +163,7 @@ void CKvWblockDialog::blockChosen() {
   if (!block) return;
   showUnit();
   const OdString file = GetDlgItemText(kFile);
-  SetDlgItemText(kFile, shownPath(joinPath(folderOf(file), name) + fileExtension(file)));
+  SetDlgItemText(kFile, shownPath(joinPath(folderOf(file), ::fileName(name)) + fileExtension(file)));
 }
 
 void CKvWblockDialog::pickBasePoint() {

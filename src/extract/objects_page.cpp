@@ -79,7 +79,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
   // Earlier builds kept other spellings of what looks the same.
   static bool isOf(const std::vector<OdString>& line, const ObjectTypeRecord& type) {
-    return validSymbolName(type.name) == validSymbolName(seenName(line[1])) && type.isBlock == !line[2].empty();
+    return type.name == seenName(line[1]) && type.isBlock == !line[2].empty();
   }
   // A block that no drawing shows any more, or only under another name.
   bool isMissing(const std::vector<OdString>& line) const {

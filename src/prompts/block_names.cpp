@@ -69,7 +69,8 @@ OdString getInsName() {
 }
 
 void setInsName(const OdString& name, bool exploded) {
-  lmutads::setVar(L"INSNAME", exploded ? OdString(L"*" + name) : name);
+  if (isValidBlockName(name)) lmutads::setVar(L"INSNAME", exploded ? OdString(L"*" + name) : name);
 }
+void setInsFile(const OdString& path) { lmutads::setVar(L"INSNAME", OdString(L"*" + path)); }
 
 OdString makeGuidBlockName() { return newGuid(); }

@@ -22,5 +22,8 @@ extern const wchar_t* const predefBlocks[6];          // callouts and tags of mu
 bool isNotReservedBlockName(std::wstring_view name);  // neither of these nor an arrowhead
 
 OdString getInsName();  // the block that INSERT offers; "*" before it: in parts
+// The next drawing may lack the block, and take the name for a file: one that nobody can type, as files have them, isn't
+// kept.
 void setInsName(const OdString& name, bool exploded = false);
+void setInsFile(const OdString& path);  // that was inserted in parts
 OdString makeGuidBlockName();  // one that no block has

@@ -357,7 +357,6 @@ bool YbTcBlockTool::readXml(ElementReader& element) {
       !element.read(L"PlotStyle", plotStyle_))
     return false;
   sourceFile_ = fullPath(*this, sourceFile_);
-  if (!blockName_.starts_with(L'*')) blockName_ = validSymbolName(blockName_);  // as the source is read
   setScale(scale_);
   auxiliaryScale_ = std::clamp(auxiliaryScale_, 0, 2);
   if (lineweight_ < kCurrentLineweight || lineweight_ > OdDb::kLnWt211) lineweight_ = kCurrentLineweight;

@@ -348,8 +348,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
     makePartsOwn(host, block->getName()), makeOwn(definedBy(id));
   }
   setNotesOfFile(*block, {.unit = block->blockInsertUnits()}), noteNested(id, {});  // it is a block like others now
-  OdString name = validSymbolName(block->getName());
-  while (block->setName(name) == eDuplicateKey) name += L'_';
+  const OdString name = block->getName();
   block.close();
   if (!mergedLayers.empty())
     kvutPrintf(Text{7113057, L"\nLayers of \"%s\" merged with those of this drawing: %s"}, name, mergedLayers);
