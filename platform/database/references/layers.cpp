@@ -95,9 +95,10 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
       rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
       followed.push_back(id);
     } else if (inPlace) {  // others may still show either reference
-      hideAs(inPlace, id), followed.push_back(inPlace);
+      if (howItShows(*open<OdDbLayerTableRecord>(inPlace)) == 2) followed.push_back(inPlace);
+      hideAs(inPlace, id);
     } else {
-      followed.push_back(copyOfLayer(id, now->second));
+      copyOfLayer(id, now->second);
     }
   }
   if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
@@ -110,7 +111,7 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
   std::vector<OdString> shown, hidden;
   IdSet begun;
   for (const auto& [here, there] : host.state().references.at(reference).nested) {
-    if (std::ranges::find(before, here, &Noted::value_type::second) != before.end()) continue;
+    if (before.contains(nameOfObject(there))) continue;
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
