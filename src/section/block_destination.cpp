@@ -6,15 +6,18 @@
 #include "blocks/minsert_block.h"
 #include "blocks/replaced_contents.h"
 #include "core/guid.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
+#include "graphics/draw.h"
 #include "prompts/prompts.h"
 #include "windows/message_box.h"
 
@@ -41,6 +44,16 @@ HostStatus replaceContents(OdDbObjectId id, OdDbEntityArray& entities, const OdG
 }
 
 }  // namespace
+
+void tellDrawnWhole(const OdDbObjectIdArray& sources) {
+  std::set<OdString> clipped;
+  for (OdDbObjectId id : sources) {
+    const auto reference = open<OdDbBlockReference>(id);
+    if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip))
+      clipped.insert(nameOfObject(reference->blockTableRecord()));
+  }
+  tellNames(Text{0, L"\nClipped: what the clip cuts is drawn whole: %s"}, clipped);
+}
 
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base) {
   if (destination.kind == BlockDestination::kFile) {

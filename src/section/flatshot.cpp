@@ -202,16 +202,11 @@ int CKvFlatShotCmd::execute() {
   std::map<OdDbObjectId, std::vector<BodyShape>> found;
   OdDbObjectIdArray taken;
   IdSet layers;
-  std::set<OdString> clipped;
   int partly = 0;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
     if (!frozen.contains(entity->layerId())) partly += !collectBodies(*entity, {}, found[id], &layers);
-    if (found[id].empty()) continue;
-    taken.append(id);
-    const auto* reference = castTo<OdDbBlockReference>(entity.get());
-    if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip))
-      clipped.insert(nameOfObject(reference->blockTableRecord()));
+    if (!found[id].empty()) taken.append(id);
   }
   askToTakeIn(taken);
   for (OdDbObjectId id : taken) std::ranges::move(found[id], std::back_inserter(bodies));
@@ -224,7 +219,7 @@ int CKvFlatShotCmd::execute() {
   if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   if (partly) kvutPrintf(drawnInPart, partly);
-  tellNames(Text{0, L"\nClipped: what the clip cuts is drawn whole: %s"}, clipped);
+  tellDrawnWhole(taken);
   for (OdDbObjectId id : layers.all())
     if (const auto layer = open<OdDbLayerTableRecord>(id); !layer->isOnPages()) noteShownNow(layer->getName());
   // What the viewer has before him lies in the XY plane of the block.

@@ -370,6 +370,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
   }
   if (isEscTyped()) return;
   askToTakeIn(taken);
+  tellDrawnWhole(taken);
   OdDbEntityArray sources, made;
   for (OdDbObjectId id : taken)
     for (auto& copy : found[id]) sources.append(std::move(copy));
