@@ -3,6 +3,7 @@
 #include "core/code_page.h"
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/current_ucs.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
@@ -98,6 +99,7 @@ void changeValue(DrawingState& state, T& place, T value, const wchar_t* name) {
 }  // namespace
 
 void DrawingState::setHeader(int variable, HeaderValue value) {
+  broughtFiles.reset();
   changeValue(*this, header[variable], std::move(value), headerVariables()[variable].name);
 }
 void DrawingState::setDimension(Dim which, DimensionValue value) {
@@ -344,6 +346,8 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
     OdResBuf given(known->type, value.value);
     if (!known->convert(given)) return eInvalidInput;
   }
+  const bool isHeight = std::wstring_view(variable.name).ends_with(L"ELEVATION");
+  if (!hasRoomAt(isHeight ? OdGePoint3d(0, 0, value.real()) : value.point())) return eOutOfRange;
   switch (variable.kind) {
     case HeaderKind::kShort:
       if (!isNumber(value)) return eInvalidInput;

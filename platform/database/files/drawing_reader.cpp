@@ -10,7 +10,6 @@
 #include "core/memory_left.h"
 #include "core/translation.h"
 #include "database/block_record.h"
-#include "database/current_ucs.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -1146,7 +1145,6 @@ void DrawingReader::applyHeader() {
     } else if (std::holds_alternative<ads_name>(value.value)) {
       value.value = nameOfObject(OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(value.name().word[0]))));
     }
-    if (!hasRoomAt(name.ends_with(L"ELEVATION") ? OdGePoint3d(0, 0, value.real()) : value.point())) continue;
     database_.setHeaderVar(name, value);
     if (name != L"DIMUNIT" && name != L"DIMFIT") continue;
     OdDbDimStyleTableRecord now;  // it may tell more: the old values count where they say something else
