@@ -149,7 +149,8 @@ bool exists(const std::string& path) {
 
 using Spellings = std::map<OdString, std::set<std::string>, LessNoCase>;
 
-// Of all names in a folder. It is read again when it has changed: a hundred files of a drawing may be missing there.
+// Of all names in a folder. It is read again when it has changed: a hundred files of a drawing may be missing there,
+// and thousands lie beside them.
 std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   struct Known {
     int64_t changed;
@@ -157,7 +158,6 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   };
   static ThreadLock guard;
   static std::map<std::pair<dev_t, ino_t>, Known> folders;
-  static int round = 0;
   const auto nanoseconds = [](timespec time) { return time.tv_sec * 1'000'000'000 + time.tv_nsec; };
   timespec now;
   clock_gettime(CLOCK_REALTIME_COARSE, &now);  // by this clock changes are noted
@@ -168,7 +168,6 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   const int64_t changed = nanoseconds(status.st_mtim);
   {
     const std::lock_guard lock(guard);
-    if (std::exchange(round, searchRound()) != searchRound()) folders.clear();
     const auto known = folders.find(place);
     if (known != folders.end() && known->second.changed == changed) return known->second.names;
   }
@@ -179,7 +178,8 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   }
   if (dir) closedir(dir);
   const std::lock_guard lock(guard);
-  if (changed < nanoseconds(now)) folders[place] = {changed, names};  // else it may change unnoticed
+  // Else it may change unnoticed: sticks count in steps of two seconds.
+  if (changed + 2'000'000'000 < nanoseconds(now)) folders[place] = {changed, names};
   return names;
 }
 
@@ -257,6 +257,17 @@ std::string nativePath(std::wstring_view path) {
   for (const OdString& name : names) native += (isThere ? spelled(native, name, isThere) : bytesOfName(name)) + "/";
   native.pop_back();
   return native;
+}
+
+bool isInFolder(const OdString& folder, const OdString& name) {
+  static ThreadLock guard;
+  static std::map<OdString, std::shared_ptr<const Spellings>> known;
+  static int round = 0;
+  const std::lock_guard lock(guard);
+  if (std::exchange(round, searchRound()) != searchRound()) known.clear();
+  auto& names = known[folder];
+  if (!names) names = spellingsIn(nativePath(folder));
+  return names->contains(composed(name));
 }
 
 std::vector<OdString> otherSpellings(const OdString& path) {

@@ -12,5 +12,7 @@ OdString seenOf(std::wstring_view name);                   // in a list: no blan
 bool looksLike(std::wstring_view a, std::wstring_view b);  // in any case
 OdString nameForAll(OdString name);                        // with _ for what other systems take in no name of a file
 
+// As it was at the first question in this round: drawings name thousands of fonts.
+bool isInFolder(const OdString& folder, const OdString& name);
 // What lies beside a file under such a name. An archive may bring a new version so, and leave the old one in its place.
 std::vector<OdString> otherSpellings(const OdString& path);

@@ -48,7 +48,8 @@ class DrawingState {
   // Changes one of them with everything that belongs to a change.
   void setHeader(int variable, HeaderValue value);
   void setDimension(Dim which, DimensionValue value);
-  void setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name);  // one of the three below
+  std::optional<std::multimap<OdString, OdString, LessNoCase>> broughtFiles;  // by name, until the header changes
+  void setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name);   // one of the three below
   OdDbObjectId currentLayout, paperSpace, activeViewport;
   std::vector<const wchar_t*> undoneVariables;  // to be told about after an undo
   void tellVariable(const wchar_t* name, bool before) const;

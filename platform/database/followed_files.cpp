@@ -8,6 +8,7 @@
 #include "core/network_disk.h"
 #include "core/profile.h"
 #include "core/real_path.h"
+#include "core/spellings.h"
 #include "core/text_file.h"
 #include "core/work_folders.h"
 #include "database/dictionary.h"
@@ -202,17 +203,6 @@ static void setRemembered(OdDbDatabase& drawing, const OdString& paths) {
   beginSearchRound();
 }
 
-// What a folder holds, read once in each round: many styles ask for their fonts.
-static bool has(const OdString& folder, const OdString& name) {
-  static std::map<OdString, std::set<OdString, LessNoCase>> known;
-  static int round = 0;
-  if (round != searchRound()) round = searchRound(), known.clear();
-  const auto [at, isNew] = known.try_emplace(folder);
-  if (isNew)
-    for (const OdString& path : findFiles(joinPath(folder, L"*"))) at->second.insert(fileName(path));
-  return at->second.contains(name);
-}
-
 // A drawing may call any file of the user its font or picture, by a link, too, and keeps a sum of what that holds: a
 // short text can be guessed from it.
 using Endings = std::set<OdString, LessNoCase>;
@@ -226,6 +216,17 @@ static bool isPictureOrPages(const OdString& path) {
   return endings.contains(fileExtension(realPath(path)));
 }
 
+// Taken apart once: a text may name thousands of fonts.
+static const auto& rememberedByName(const OdDbDatabase& drawing) {
+  auto& known = drawing.state().broughtFiles;
+  if (known) return *known;
+  OdString paths = rememberedFiles(drawing);
+  paths.replace(L"|", L"\n");
+  known.emplace();
+  for (const OdString& path : linesOf(paths)) known->emplace(fileName(path), path);
+  return *known;
+}
+
 OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
   if (name.empty()) return {};
   const OdString own = fileName(name), file = drawing.getFilename();
@@ -233,11 +234,9 @@ OdString findBroughtFile(const OdString& name, const OdDbDatabase& drawing) {
   std::vector<OdString> places;
   if (own != name) places.push_back(name);
   for (const wchar_t* inner : {L"", L"Fonts", L"PlotCfgs"})
-    if (!folder.empty() && has(joinPath(folder, inner), own)) places.push_back(joinPath(inner, own));
-  OdString remembered = rememberedFiles(drawing);
-  remembered.replace(L"|", L"\n");
-  for (const OdString& path : linesOf(remembered))
-    if (equalNoCase(fileName(path), own)) places.push_back(path);
+    if (!folder.empty() && isInFolder(joinPath(folder, inner), own)) places.push_back(joinPath(inner, own));
+  const auto [first, last] = rememberedByName(drawing).equal_range(own);
+  for (const auto& [same, path] : std::ranges::subrange(first, last)) places.push_back(path);
   for (const OdString& place : places)
     if (const OdString path = joinPath(folder, place); fileExists(path) && isFontOrPlotStyles(path))
       return absolutePath(path);

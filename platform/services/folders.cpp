@@ -8,6 +8,7 @@
 #include "core/profile.h"
 #include "core/real_path.h"
 #include "core/shown_path.h"
+#include "core/spellings.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
@@ -65,19 +66,17 @@ OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
   return {};
 }
 
-// A new drawing doesn't write with fonts that happen to lie where the program was started. The folders are read once in
-// each round: a drawing may name many thousands of fonts that are nowhere.
+// A new drawing doesn't write with fonts that happen to lie where the program was started.
 OdString findFontNamed(const OdString& name, const OdDbDatabase* drawing) {
-  static std::map<OdString, std::map<OdString, OdString, LessNoCase>> known;  // their folders, by the drawing's own
+  static std::map<OdString, std::vector<OdString>> known;  // folders, by the drawing's own
   static int round = 0;
   if (std::exchange(round, searchRound()) != searchRound()) known.clear();
   const OdString own = folderOfNamed(drawing);
-  const auto [files, isNew] = known.try_emplace(own);
-  for (const OdString& folder :
-       isNew ? foldersAfter({own.empty() ? kvutGetUserDocumentDir() : own}) : std::vector<OdString>())
-    for (const OdString& path : findFiles(joinPath(folder, L"*"))) files->second.emplace(fileName(path), folder);
-  const auto found = files->second.find(name);
-  return found == files->second.end() ? OdString() : findIn({found->second}, name);
+  const auto [folders, isNew] = known.try_emplace(own);
+  if (isNew) folders->second = foldersAfter({own.empty() ? kvutGetUserDocumentDir() : own});
+  for (const OdString& folder : folders->second)
+    if (isInFolder(folder, name)) return findIn({folder}, name);
+  return {};
 }
 
 OdString builtInSetting(std::wstring_view name) {
