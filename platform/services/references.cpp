@@ -78,10 +78,13 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   letUseIn(*drawing, path);
   const FilesBroughtAlong brought(*drawing, path);  // materials become the drawing's own at once
   const std::vector<OdDbObjectId> known = referencesOf(*drawing);
+  const OdDbObjectIdArray leftOut = layersLeftOut();
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellOtherFonts(*drawing, *reference->xrefDatabase());
     tellWhatShowsOnZero(*drawing, *reference->xrefDatabase());
+    tellHiddenAttributes(*drawing, *reference->xrefDatabase());
+    tellShownHere(leftOut);
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
   brought.askToUse();

@@ -744,6 +744,21 @@ void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& file) 
                formatText(Text{0, L"layer \"%s\", which shows or plots"}, zero->getName()));
 }
 
+void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file) {
+  const auto mode = [](const OdDbDatabase& one) {  // 0 shows none, 1 the visible ones, 2 all
+    OdResBuf value;
+    return one.headerVar(L"ATTMODE", value) ? int(value.integer()) : 1;
+  };
+  if (mode(drawing) <= mode(file)) return;
+  std::set<OdString> shown;
+  for (OdDbObjectId id : objectsOfClass(file, OdDbAttribute::desc())) {
+    const auto text = open<OdDbAttribute>(id);
+    const int needed = text->isInvisible() ? 2 : 1;
+    if (mode(file) < needed && needed <= mode(drawing) && !text->textString().empty()) shown.insert(text->tag());
+  }
+  tellNames(Text{0, L"\nAttributes that show now: %s"}, shown);
+}
+
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) {
   tellOtherFonts(drawing, reference, nullptr);
 }
@@ -786,7 +801,14 @@ void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& brought
       const auto viewport = open<OdDbViewport>(id);
       return viewport && !viewport->isSheet() && !viewport->isLayerFrozenInViewport(layer);
     };
-    if (std::ranges::any_of(brought, isShownIn)) shown.push_back(nameOfObject(layer));
+    if (open<OdDbLayerTableRecord>(layer)->isInUse() && std::ranges::any_of(brought, isShownIn))
+      shown.push_back(nameOfObject(layer));
   }
-  tellNames(Text{0, L"\nThese viewports show layers that new ones here leave out: %s"}, shown);
+  tellNames(Text{0, L"\nViewports show layers that new ones here leave out: %s"}, shown);
+}
+
+void tellShownHere(const OdDbObjectIdArray& before) {
+  OdDbObjectIdArray layers = layersLeftOut();
+  std::erase_if(layers, [&](OdDbObjectId layer) { return before.contains(layer); });
+  tellShown(layers, objectsOfClass(*workingDatabase(), OdDbViewport::desc()));
 }

@@ -19,11 +19,13 @@ void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdSt
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 // What lies on its layer "0" shows as the layer does that it is attached on.
 void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& reference);
+void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file);  // there, by its ATTDISP
 // It is about to be bound. Taken back, it shows again: so the styles that it brings are converted afterwards.
 void bringReference(const OdDbBlockTableRecord& reference);
 void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, OdDb::UnitsValue from);
 std::set<OdDbObjectId> ownStyles(const OdDbDatabase& drawing);  // of all kinds, without those of references
 
-// Viewports from another drawing go on showing what they did, also layers that new ones here leave out: these are told.
+// Viewports go on showing what they did, also layers that new ones here leave out: these are told.
 OdDbObjectIdArray layersLeftOut();  // before the viewports come: theirs may bring more
-void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& brought);
+void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& viewports);
+void tellShownHere(const OdDbObjectIdArray& before);  // of the layers that have come since

@@ -43,6 +43,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   }
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(file), problem));
   tellUnseenObjects(source);
+  tellHiddenAttributes(*curDatabase(), source);
   tellFiles(takenIn, curDatabase()->getFilename(), {file}, {file});
   const bool existed = isBlockDefined(name);
   const OdDbObjectId contents = source.getModelSpaceId();
@@ -50,6 +51,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   const FilesBroughtAlong brought(*curDatabase(), file);
   OdDbObjectId id;
   const std::vector<OdDbObjectId> known = referencesOf(*curDatabase());
+  const OdDbObjectIdArray leftOut = layersLeftOut();
   const OdResult result = curDatabase()->insert(id, name, source);
   if (result)
     return refuse(result == eSelfReference ? formatText(referencesItself, name)
@@ -58,6 +60,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
   block->setBlockInsertUnits(source.insunits());
   tellBasePoint(id);
+  tellShownHere(leftOut);
   makePlain(id);
   contentsChanged(id);
   OdDbObjectIdArray came;  // their files may have changed since the drawing was saved
