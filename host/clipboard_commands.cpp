@@ -161,6 +161,7 @@ OdString cellsOfTables(const OdDbObjectIdArray& ids) {
   return text;
 }
 
+// Another drawing may call the references otherwise: the file is what they have in common.
 FrozenLayers frozenInViewports(const OdDbObjectIdArray& ids) {
   FrozenLayers frozen;
   for (OdDbObjectId id : ids) {
@@ -168,9 +169,20 @@ FrozenLayers frozenInViewports(const OdDbObjectIdArray& ids) {
     if (!viewport) continue;
     frozen.emplace_back();
     for (OdDbObjectId layerId : viewport->getFrozenLayerList())
-      if (const auto layer = open<OdDbLayerTableRecord>(layerId)) frozen.back().push_back(layer->getName());
+      if (const OdString name = nameOfObject(layerId); name.find(L'|') == OdString::npos)
+        frozen.back().push_back(name);
+      else
+        frozen.back().push_back(name + L"|" + oddbGetXrefActivePath(referenceBehind(*curDatabase(), name)));
   }
   return frozen;
+}
+
+OdString layerHere(const OdString& frozen) {
+  const size_t bar = frozen.find(L'|'), end = std::min(frozen.find(L'|', bar + 1), frozen.size());
+  const OdString file = frozen.mid(int(end) + 1);
+  for (OdDbObjectId id : file.empty() ? std::vector<OdDbObjectId>() : referencesOf(*curDatabase()))
+    if (oddbGetXrefActivePath(id) == file) return nameOfObject(id) + frozen.substr(bar, end - bar);
+  return frozen.substr(0, end);
 }
 
 void freezeInViewports(const OdDbObjectIdArray& ids, const FrozenLayers& frozen) {
@@ -179,7 +191,7 @@ void freezeInViewports(const OdDbObjectIdArray& ids, const FrozenLayers& frozen)
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!viewport || next == frozen.size()) continue;
     OdDbObjectIdArray layers;
-    for (const OdString& name : frozen[next++]) layers.append(curDatabase()->getLayerTable()->getAt(name));
+    for (const OdString& layer : frozen[next++]) layers.append(curDatabase()->getLayerTable()->getAt(layerHere(layer)));
     viewport->freezeLayersInViewport(layers);
   }
 }
