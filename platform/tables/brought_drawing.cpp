@@ -801,14 +801,15 @@ void tellShown(const OdDbObjectIdArray& layers, const OdDbObjectIdArray& brought
       const auto viewport = open<OdDbViewport>(id);
       return viewport && !viewport->isSheet() && !viewport->isLayerFrozenInViewport(layer);
     };
-    if (open<OdDbLayerTableRecord>(layer)->isInUse() && std::ranges::any_of(brought, isShownIn))
-      shown.push_back(nameOfObject(layer));
+    if (std::ranges::any_of(brought, isShownIn)) shown.push_back(nameOfObject(layer));
   }
   tellNames(Text{0, L"\nViewports show layers that new ones here leave out: %s"}, shown);
 }
 
 void tellShownHere(const OdDbObjectIdArray& before) {
   OdDbObjectIdArray layers = layersLeftOut();
-  std::erase_if(layers, [&](OdDbObjectId layer) { return before.contains(layer); });
+  std::erase_if(layers, [&](OdDbObjectId layer) {
+    return before.contains(layer) || !open<OdDbLayerTableRecord>(layer)->isInUse();
+  });
   tellShown(layers, objectsOfClass(*workingDatabase(), OdDbViewport::desc()));
 }

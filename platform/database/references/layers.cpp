@@ -67,7 +67,6 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
   std::unordered_map<OdDbObjectId, OdString> namesNow;
   for (const auto& [name, id] : there) {
     if (isOther || isNumberedByFile(id)) namesNow.emplace(id, name);
-    if (!isOther) continue;  // of one written anew only names tell what it showed
     const OdString named = nameOfObject(id);
     const auto nested = noted.find(nameOfObject(referenceBehind(file, named)));
     if (nested == noted.end()) continue;

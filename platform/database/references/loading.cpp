@@ -413,29 +413,39 @@ static std::vector<OdDbObjectId> formerlyIn(const OdDbBlockTableRecord& referenc
 
 // What a file showed once goes with what only that showed. A reference whose layers the user has set stays for these
 // alone, without a file: the next version may show it again. If another one has these now, the older name goes on.
-static void leaveShown(OdDbBlockTableRecord& block);
-static void leaveFormer(const OdDbDatabase& host, const Noted& former, const Noted& now = {}) {
+using Replaced = std::unordered_map<OdDbObjectId, OdDbObjectId>;
+static void leaveShown(OdDbBlockTableRecord& block, const Replaced& replaced = {});
+static void leaveFormer(const OdDbDatabase& host, const Noted& former, const Replaced& replaced) {
   for (const auto& [name, id] : former) {
     const auto isNoted = [id](OdDbObjectId outer) {  // that one may come later
       const Noted shown = notedNested(*open<OdDbBlockTableRecord>(outer));
       return std::ranges::any_of(shown, [id](const auto& one) { return one.second == id; });
     };
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    const OdResBufList path = block->xData(pathGivenHere);
+    const OdResBufList path =
+        block ? block->xData(pathGivenHere) : OdResBufList();  // it may have gone with another one
     const bool isOwn = path.size() < 2 || path[1].integer();
     if (isOwn || !block->getBlockReferenceIds().isEmpty() || std::ranges::any_of(referencesOf(host), isNoted)) continue;
-    eraseDefinitions(host, block->getName());
-    std::vector<OdDbObjectId> came = now.contains(name) ? allThatCameWith(*block) : formerlyIn(*block, {});
-    leaveShown(*block), eraseUnused(host, came);
-    dependents(host, block->getName()).empty() ? void(block->erase()) : block->setPathName({});
-    if (now.contains(name) && id.handle() < now.at(name).handle())
-      std::ignore = OdDbXRefMan::rename(now.at(name), block->getName());
+    const OdString before = block->getName();
+    eraseDefinitions(host, before);
+    std::vector<OdDbObjectId> came = formerlyIn(*block, {});
+    leaveShown(*block, replaced), eraseUnused(host, came);
+    const auto other = replaced.find(id);
+    if (other != replaced.end()) {
+      for (OdDbObjectId set : dependents(host, before))  // refused where the other one has it
+        open<OdDbSymbolTableRecord>(set, OdDb::kForWrite)
+            ->setName(nameOfObject(other->second) + nameOfObject(set).substr(before.size()));
+      came = dependents(host, before), eraseUnused(host, came);
+    }
+    dependents(host, before).empty() ? void(block->erase()) : block->setPathName({});
+    if (other != replaced.end() && id.handle() < other->second.handle())
+      std::ignore = OdDbXRefMan::rename(other->second, before);
   }
 }
-static void leaveShown(OdDbBlockTableRecord& block) {
+static void leaveShown(OdDbBlockTableRecord& block, const Replaced& replaced) {
   const Noted former = notedNested(block);
   eraseContents(block), noteNested(block.objectId(), {});
-  leaveFormer(*block.database(), former);
+  leaveFormer(*block.database(), former, replaced);
 }
 
 // Nested ones that are there keep their records, but not what these show. One that isn't found keeps its contents, as
@@ -528,7 +538,10 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   noteNested(id, noted), noteMoves(id, *file);
   breakCircles(id, nested);
   eraseUnused(host, unused);
-  leaveFormer(host, shownBefore, noted);
+  Replaced replaced;
+  for (const auto& [name, former] : shownBefore)
+    if (noted.contains(name) && noted.at(name) != former) replaced.emplace(former, noted.at(name));
+  leaveFormer(host, shownBefore, replaced);
   transaction.end();
   if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
   DrawingState::Reference& loaded = host.state().references[id];
