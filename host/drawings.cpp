@@ -263,15 +263,21 @@ void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
 
 }  // namespace
 
+// What was put straight while reading is no change of the user's.
+static void beginRecord() {
+  followUpNow(curDatabase());
+  curDatabase()->clearUndo();
+  ChangeRecord::instance().forget(curDatabase());
+}
+
 static void openNew(std::unique_ptr<OdDbDatabase> drawing) {
   static int count = 0;
-  followUpNow(drawing.get());
-  drawing->clearUndo();
   const OdString title = formatText(L"Drawing%d", ++count),
                  work = joinPath(folderOf(drawing->originalFileName()), L"*" + title);
   letCopyUse(work, *drawing);  // what its template may
   drawing->setOriginalFile(work, drawing->originalFileVersion());
   open(std::move(drawing), title);
+  beginRecord();
 }
 [[maybe_unused]] static const bool opensNew = (openNewDrawing = openNew, true);
 
@@ -306,13 +312,6 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   drawing->setTimes(OdDbDate::now(), OdDbDate::now(), {}, {});  // references tell drawings by them
   openNew(std::move(drawing));
   return {};
-}
-
-// What was put straight while reading is no change of the user's.
-static void beginRecord() {
-  followUpNow(curDatabase());
-  curDatabase()->clearUndo();
-  ChangeRecord::instance().forget(curDatabase());
 }
 
 OdString openDrawing(const OdString& name, OdString& warning) {

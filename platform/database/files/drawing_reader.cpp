@@ -227,7 +227,6 @@ OdResult DrawingReader::read() {
   applyHeader();
   findDimensionUnits();
   applySettings();
-  showModelSpaceAt(database_, modelAnnotationScale(database_));  // wherever one worked when it was saved
   findPlotStyle();
   makeNamedPartsOwn(database_);
   reads.end(), nameAsSeen(database_);

@@ -1,9 +1,12 @@
 #include "database/styles/annotation_scale.h"
 
+#include "core/held.h"
+#include "database/at_scale_of_model.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
+#include "database/follow_up.h"
 #include "database/insertion_units.h"
 #include "database/stored_values.h"
 
@@ -15,6 +18,15 @@ void showScaleAtWork(OdDbDatabase& drawing) {
   const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();
   const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
   if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());
+}
+
+AtScaleOfModel::AtScaleOfModel(OdDbDatabase& drawing) : variables_(drawing) {
+  if (drawing.tilemode()) return;
+  changes_.emplace(drawing);
+  const Held quiet(
+      printText, +[](const wchar_t*) {});
+  showModelSpaceAt(drawing, modelAnnotationScale(drawing));
+  followUpNow(&drawing);
 }
 
 bool cameWithScales(const OdDbDatabase& drawing) { return !drawing.state().lacksScales; }
