@@ -45,6 +45,7 @@ static OdString captionOf(const OdString& dictionary) {
   static constexpr std::pair<const wchar_t*, Text> known[] = {
       {L"ACAD_GROUP", {0, L"groups"}},
       {L"ACAD_FIELD", {0, L"fields"}},
+      {L"ACAD_FILTER", {0, L"clips (what they cut off shows)"}},
       {L"ACAD_DIMASSOC", {0, L"dimensions tied to objects by DIMASSOC 2"}},
       {L"AcDbContextDataManager", {0, L"annotative objects"}},
       {L"ACAD_SCALELIST", {0, L"scales"}},
