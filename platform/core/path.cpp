@@ -153,7 +153,7 @@ using Spellings = std::map<OdString, std::set<std::string>, LessNoCase>;
 // and thousands lie beside them.
 std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   struct Known {
-    int64_t changed;
+    std::pair<int64_t, int64_t> changed;  // archives give the first a value of their own
     std::shared_ptr<const Spellings> names;
   };
   static ThreadLock guard;
@@ -165,7 +165,7 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   const std::string native = folder.empty() ? "." : folder;
   if (!look(native, status)) return std::make_shared<Spellings>();
   const std::pair place(status.st_dev, status.st_ino);
-  const int64_t changed = nanoseconds(status.st_mtim);
+  const std::pair changed(nanoseconds(status.st_mtim), nanoseconds(status.st_ctim));
   {
     const std::lock_guard lock(guard);
     const auto known = folders.find(place);
@@ -179,7 +179,7 @@ std::shared_ptr<const Spellings> spellingsIn(const std::string& folder) {
   if (dir) closedir(dir);
   const std::lock_guard lock(guard);
   // Else it may change unnoticed: sticks count in steps of two seconds.
-  if (changed + 2'000'000'000 < nanoseconds(now)) folders[place] = {changed, names};
+  if (changed.second + 2'000'000'000 < nanoseconds(now)) folders[place] = {changed, names};
   return names;
 }
 
