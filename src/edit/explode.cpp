@@ -196,8 +196,10 @@ void CKvExplodeCmd::putPartsInPlace() {
   const OdDbObjectId zero = curDatabase()->getLayerZeroId();  // what lies there shows as its insertion does
   for (const auto& [source, parts] : newParts_) {
     stayInGroups({source}, parts);
-    const auto part = std::ranges::find(parts, zero, layerOf);
-    if (part != parts.end()) noteMoved(layerOf(source), *open<OdDbEntity>(*part));
+    std::unordered_set<OdDbObjectId> layers;
+    for (OdDbObjectId part : parts)
+      if (layers.insert(layerOf(part)).second)
+        noteMoved(layerOf(source), *open<OdDbEntity>(part), layerOf(part) != zero);
   }
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();

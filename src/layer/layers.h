@@ -40,8 +40,9 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
 // What lay on this layer shows or plots now, and didn't before: told at the end of the command. Who only moves objects
 // to other layers needn't say so.
 void noteShownNow(const OdString& layer);
-// The same of objects that come to lie on another one, also where viewports hide the first alone.
-void noteMoved(OdDbObjectId layer, const OdDbEntity& now);
+// The same of objects that come to lie on another one, also where viewports hide the first alone. Parts of insertions
+// with layers of their own showed where that of the insertion wasn't frozen.
+void noteMoved(OdDbObjectId layer, const OdDbEntity& now, bool wasPart = false);
 // Layers that hide or don't plot what lies on them, before they change themselves or others take the place of their
 // objects: these may show.
 class HiddenObjects {

@@ -34,6 +34,7 @@ std::set<OdString, SortsBefore> shownNow;  // the layers where it was hidden, or
 struct Move {
   OdDbObjectId before, now;
   bool isOnSheet;  // no viewport shows it
+  bool wasPart;    // of an insertion there, with a layer of its own: only where that was frozen nothing showed
   auto operator<=>(const Move&) const = default;
 };
 std::set<Move> moved;
@@ -42,7 +43,7 @@ bool showsMore(const Move& move) {
   const auto from = open<OdDbLayerTableRecord>(move.before, OdDb::kForRead, kOpenErased);
   const auto to = open<OdDbLayerTableRecord>(move.now);
   if (!from || !to) return false;
-  return howItShows(*to) > howItShows(*from) ||
+  return (!move.wasPart && howItShows(*to) > howItShows(*from)) ||
          (!move.isOnSheet && std::ranges::any_of(viewportsOfSheets(), [&](auto id) {
            const auto viewport = open<OdDbViewport>(id);
            return viewport->isLayerFrozenInViewport(move.before) && !viewport->isLayerFrozenInViewport(move.now);
@@ -138,4 +139,6 @@ ANNOUNCE_PART(LeftOutLayer);
 }  // namespace
 
 void noteShownNow(const OdString& layer) { shownNow.insert(layer); }
-void noteMoved(OdDbObjectId layer, const OdDbEntity& now) { moved.insert({layer, now.layerId(), isOnSheet(now)}); }
+void noteMoved(OdDbObjectId layer, const OdDbEntity& now, bool wasPart) {
+  moved.insert({layer, now.layerId(), isOnSheet(now), wasPart});
+}
