@@ -69,7 +69,7 @@ void Extraction::begin(const ExtractionSettings& settings) {
   for (const OdString& kind : entityKindNames()) type(kind, false);
   drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), unread.clear(), files.clear(),
       countedOnce.clear(), clipped.clear();
-  elsewhere_.clear();
+  elsewhere_.clear(), shownBySeveral_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false, withReferences = settings.references;
 }
@@ -110,8 +110,10 @@ class Extraction::Scan {
   Scan(const Scan&) = delete;
   void count() {
     double times = 0;
+    int showers = 0;
     for (const auto& scan : data_.scans_)
-      if (scan->shownBy_.empty()) times += timesWithin(*scan);
+      if (const double within = scan->shownBy_.empty() ? timesWithin(*scan) : 0) times += within, ++showers;
+    if (showers > 1) data_.shownBySeveral_.insert(number_);
     const auto& hiddenElsewhere = data_.hiddenOfFiles_[realPath(path_)];
     for (const Found& one : found_) {
       if (const auto hidden = hiddenElsewhere.find(layers_[one.layer]); hidden != hiddenElsewhere.end())
@@ -401,7 +403,8 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   std::ranges::sort(checked, {}, [&](int i) { return types[size_t(i)].name; });
   const bool isKnown = checked == readTypes_ && !rows.empty() && std::ranges::includes(columns, wanted);
   if (isKnown) return true;
-  rows.clear(), sources.clear(), hiddenLayers.clear(), measuredApart.clear(), doubled.clear(), columns = wanted;
+  rows.clear(), sources.clear(), hiddenLayers.clear(), measuredApart.clear(), doubled.clear(), countedForEach.clear(),
+      columns = wanted;
   const auto unit = curDatabase()->insunits();
   readTypes_ = checked;
   for (int i : checked) {
@@ -414,6 +417,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     const SourceDrawing drawing(drawings_[size_t(number)]);
     if (!drawing.get()) return;
     sources.insert(drawings_[size_t(number)]);
+    if (shownBySeveral_.contains(number)) countedForEach.insert(fileName(drawings_[size_t(number)]));
     PropertyReader reader(wanted, *drawing.get(), drawings_[size_t(number)]);
     std::vector<int> ofDrawing(wanted.size(), -1), found;
     for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);

@@ -97,6 +97,7 @@ class Extraction {
   std::set<OdString> hiddenLayers;       // off or frozen, with some of these objects
   std::set<OdString> measuredApart;      // drawings and blocks whose numbers aren't those of this drawing
   std::set<OdString> doubled;            // blocks that lie exactly on others of their kind
+  std::set<OdString> countedForEach;     // drawings that several of those looked through show
   int textNumber(const OdString& text);  // its place there
 
  private:
@@ -108,6 +109,7 @@ class Extraction {
   ObjectTypeRecord& type(const OdString& name, bool isBlock);
 
   std::vector<OdString> drawings_;
+  std::set<int> shownBySeveral_;  // of those that were to be looked through
   std::unordered_map<std::wstring, int> typeNumbers_, textNumbers_;
   std::vector<int> readTypes_;
   std::vector<std::shared_ptr<Scan>> scans_;  // until it is known how often each drawing is shown

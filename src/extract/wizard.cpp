@@ -208,6 +208,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
               found.countedOnce);
     tellNames(Text{0, L"\nClipped, but extracted whole: %s"}, found.clipped);
     tellNames(Text{0, L"\nBlocks that lie exactly on others count, too: %s"}, found.doubled);
+    tellNames(Text{0, L"\nShown by several of these drawings, and counted for each: %s"}, found.countedForEach);
     tellNames(Text{0, L"\nLengths, areas and positions as they were drawn in these, not converted to this drawing: %s"},
               found.measuredApart);
     if (data.isAlone) tellNames(Text{0, L"\nNothing for the list any more in: %s"}, lost);
