@@ -15,6 +15,7 @@
 #include <condition_variable>
 #include "core/child_process.h"
 #include "core/file_time.h"
+#include "core/file_version.h"
 #include "core/folder_lock.h"
 #include "core/given_up.h"
 #include "core/held.h"
@@ -269,11 +270,11 @@ void UnsavedWork::tell() {
   for (const auto& [status, file] : files) {
     const Origin origin = originOf(file);
     const OdString lacking = textOf(origin.lacking);
-    FileStatus drawing;
-    const bool isOlder = fileStatus(origin.path, drawing) && status.modifiedNanoseconds < drawing.modifiedNanoseconds;
+    SeenFile drawing;
+    drawing.contents = origin.contents;
     names += L"\n  " + fileTimeText(status.modified) + L"  " + fileName(file) +
              (origin.path.empty() ? L"" : L" (" + shownPath(origin.path) + L")") +
-             (isOlder ? OdString(Text{0, L", older than the drawing"}) : OdString()) +
+             (drawing.isReplaced(origin.path) ? OdString(Text{0, L", the drawing has changed since"}) : OdString()) +
              (lacking.empty() ? L"" : formatText(Text{0, L", without: %s"}, lacking));
   }
   isOffered_ = !names.empty();
