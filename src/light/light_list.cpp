@@ -169,7 +169,7 @@ void CKvLightList::layOut() {
 
 BOOL CKvLightList::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_DELETE && list_.HasFocus()) {
-    kvedMenuMacro(L"_.ERASE");
+    select(), kvedMenuMacro(L"_.ERASE");
     return TRUE;
   }
   return CKvRxPaletteSet::PreTranslateMessage(message);
