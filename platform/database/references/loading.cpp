@@ -411,6 +411,18 @@ static std::vector<OdDbObjectId> formerlyIn(const OdDbBlockTableRecord& referenc
   return former;
 }
 
+// What the user has set goes along to the name that a reference gets, also for layers that its file lacks for once.
+static void keepLayers(const OdDbBlockTableRecord& before, const OdString& now) {
+  if (before.getName() == now) return;
+  IdSet unset;
+  for (OdDbObjectId id : formerlyIn(before, {})) unset.add(id);
+  for (OdDbObjectId id : dependents(*before.database(), before.getName())) {
+    const OdString name = now + nameOfObject(id).substr(before.getName().size());
+    const bool isSet = open<OdDbLayerTableRecord>(id) && !unset.has(id);
+    if (isSet && !before.database()->getLayerTable()->has(name)) copyOfLayer(id, name);
+  }
+}
+
 // What a file showed once goes with what only that showed. A reference whose layers the user has set stays for these
 // alone, without a file: the next version may show it again. If another one has these now, the older name goes on.
 using Replaced = std::unordered_map<OdDbObjectId, OdDbObjectId>;
@@ -427,16 +439,10 @@ static void leaveFormer(const OdDbDatabase& host, const Noted& former, const Rep
     const bool isOwn = path.size() < 2 || path[1].integer();
     if (isOwn || !block->getBlockReferenceIds().isEmpty() || std::ranges::any_of(referencesOf(host), isNoted)) continue;
     const OdString before = block->getName();
-    eraseDefinitions(host, before);
-    std::vector<OdDbObjectId> came = formerlyIn(*block, {});
-    leaveShown(*block, replaced), eraseUnused(host, came);
     const auto other = replaced.find(id);
-    if (other != replaced.end()) {
-      for (OdDbObjectId set : dependents(host, before))  // refused where the other one has it
-        open<OdDbSymbolTableRecord>(set, OdDb::kForWrite)
-            ->setName(nameOfObject(other->second) + nameOfObject(set).substr(before.size()));
-      came = dependents(host, before), eraseUnused(host, came);
-    }
+    eraseDefinitions(host, before);
+    std::vector<OdDbObjectId> came = other == replaced.end() ? formerlyIn(*block, {}) : allThatCameWith(*block);
+    leaveShown(*block, replaced), eraseUnused(host, came);
     dependents(host, before).empty() ? void(block->erase()) : block->setPathName({});
     if (other != replaced.end() && id.handle() < other->second.handle())
       std::ignore = OdDbXRefMan::rename(other->second, before);
@@ -505,6 +511,9 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
   followLayers(*block, *file, layers);
+  for (OdDbObjectId inner : shown)
+    if (const auto before = shownBefore.find(nameOfObject(inner)); before != shownBefore.end())
+      keepLayers(*open<OdDbBlockTableRecord>(before->second), names.at(inner));
   IdSet known = change > FileChange::kNone ? layersAndBlocks(host) : IdSet();
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
