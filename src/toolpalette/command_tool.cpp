@@ -217,11 +217,13 @@ static OdString hatchAnswers(const OdDbHatch& hatch) {
   if (hatch.hatchObjectType() == OdDbHatch::kGradientObject) return gradientAnswers(hatch);
   if (hatch.isSolidFill()) return L";_P;_S;";
   const double degrees = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch)) * 180 / OdaPI;
+  const wchar_t* const sized = getObjectAnnotative(&hatch) ? L"_AN;_Y;" : L"_AN;_N;";  // else as the last hatch
   if (hatch.patternType() == OdDbHatch::kUserDefined)
-    return formatText(L";_P;_U;%.10gd;%.10g;%s;", degrees, hatch.patternSpace() / modelPerPaper(hatch),
-                      hatch.patternDouble() ? L"_Y" : L"_N");
+    return formatText(L";_P;_U;%.10gd;%.10g;%s;%s", degrees, hatch.patternSpace() / modelPerPaper(hatch),
+                      hatch.patternDouble() ? L"_Y" : L"_N", sized);
   if (!isOneAnswer(hatch.patternName(), L" ;^\\\"()")) return {};
-  return formatText(L";_P;%s;%.10g;%.10gd;", keptPattern(hatch), hatch.patternScale() / modelPerPaper(hatch), degrees);
+  return formatText(L";_P;%s;%.10g;%.10gd;%s", keptPattern(hatch), hatch.patternScale() / modelPerPaper(hatch), degrees,
+                    sized);
 }
 
 // Attaches the same file again, wherever and however large the user wants it.
