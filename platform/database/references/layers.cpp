@@ -67,6 +67,7 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
   std::unordered_map<OdDbObjectId, OdString> namesNow;
   for (const auto& [name, id] : there) {
     if (isOther || isNumberedByFile(id)) namesNow.emplace(id, name);
+    if (!isOther) continue;  // of one written anew only names tell what it showed
     const OdString named = nameOfObject(id);
     const auto nested = noted.find(nameOfObject(referenceBehind(file, named)));
     if (nested == noted.end()) continue;
@@ -94,10 +95,9 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
       rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
       followed.push_back(id);
     } else if (inPlace) {  // others may still show either reference
-      if (howItShows(*open<OdDbLayerTableRecord>(inPlace)) == 2) followed.push_back(inPlace);
-      hideAs(inPlace, id);
+      hideAs(inPlace, id), followed.push_back(inPlace);
     } else {
-      copyOfLayer(id, now->second);
+      followed.push_back(copyOfLayer(id, now->second));
     }
   }
   if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
@@ -110,7 +110,7 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
   std::vector<OdString> shown, hidden;
   IdSet begun;
   for (const auto& [here, there] : host.state().references.at(reference).nested) {
-    if (before.contains(nameOfObject(there))) continue;
+    if (before.contains(nameOfObject(there))) continue;  // it may be called otherwise here now
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())

@@ -237,10 +237,6 @@ static std::vector<OdDbObjectId> aroundFirst(std::vector<OdDbObjectId> reference
   return references;
 }
 
-static bool isInsertedByDrawing(OdDbObjectId id) {
-  return isShownByDrawing(id) && !open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty();
-}
-
 // Whether what is in this drawing is something else than the file that another one shows.
 static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   const auto there = open<OdDbBlockTableRecord>(id);
@@ -248,7 +244,11 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   if (!there->isFromExternalReference() || id == around) return true;
   const OdString file = placeNamed(inner);
   const OdDbDatabase& host = *id.database();
-  if (!isInsertedByDrawing(id)) {  // what the one around and those within it showed until now doesn't count
+  const bool isShownByOthersOnly = std::ranges::all_of(there->getBlockReferenceIds(), [](OdDbObjectId insertion) {
+    const auto outer = blockAround(insertion);
+    return outer && belongsToReference(*outer);
+  });
+  if (isShownByOthersOnly) {  // what the one around and those within it showed until now doesn't count
     for (OdDbObjectId shower : showersOf(host, id)) {  // in this drawing all mean the same file by it
       const OdDbDatabase* shown = isShownBeside(around, shower) ? fileWithin(shower, id) : nullptr;
       if (shown) return !isSamePath(shown->getFilename(), file);
@@ -259,44 +259,50 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   return !path.empty() && !isSamePath(path, file);
 }
 
-// What shows the same file here already: the drawing itself by the name that it has there or had here, else others.
-static OdDbObjectId shownAlready(const OdDbDatabase& host, OdDbObjectId inner, const Noted& noted) {
-  const OdString file = oddbGetXrefActivePath(inner), name = nameOfObject(inner);
-  for (OdDbObjectId id : {noted.contains(name) ? noted.at(name) : OdDbObjectId(), host.getBlockTable()->getAt(name)})
-    if (isInsertedByDrawing(id) && isSamePath(findReferenceFile(id), file)) return id;
-  OdDbObjectId first;
-  for (const auto& [id, reference] : host.state().references) {
-    const bool isSame = reference.drawing->getFilename() == file && oddbGetXrefActivePath(id) == file;
-    if (isSame && isNamedByOthers(id) && (!first || id.handle() < first.handle())) first = id;
+// References in a file of another one, which the drawing shows beside it, are here with that.
+static OdString nameWithAnother(OdDbObjectId inner, const OdDbBlockTableRecord& around, const Cloner::Names& names) {
+  for (OdDbObjectId outer : showersOf(*inner.database(), inner)) {
+    const OdDbObjectId here =
+        names.contains(outer) ? around.database()->getBlockTable()->getAt(names.at(outer)) : OdDbObjectId();
+    if (!here || !isShownBeside(around.objectId(), here)) continue;
+    const Noted shown = notedNested(*open<OdDbBlockTableRecord>(here));
+    const auto known = shown.find(nameOfObject(nestedBehind(inner, outer)));
+    if (known != shown.end()) return nameOfObject(known->second);
   }
-  return first;
+  return {};
 }
 
-// What the references in a file are called here: each file has one name, that which it had, else that there. Two
-// drawings may call different files the same: then the one that comes later gets another name.
+// What the references in a file are called here: as before, however the user, or that file, calls them by now, else as
+// there. Two drawings may call different files the same: then the one that comes later gets another name.
 static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbDatabase& file) {
-  const OdDbDatabase& host = *block.database();
-  const std::vector<OdDbObjectId> inserted = aroundFirst(insertedReferences(file));
-  const Noted noted = notedNested(block);
-  Cloner::Names names;
-  const auto give = [&](OdDbObjectId inner, const OdString& name) {
-    const auto isGiven = [&](const auto& one) { return one.first == inner || equalNoCase(one.second, name); };
-    if (!name.empty() && std::ranges::none_of(names, isGiven) &&
-        !isOther(host.getBlockTable()->getAt(name), block.objectId(), inner))
-      names.emplace(inner, name);
+  const auto table = block.database()->getBlockTable();
+  std::vector<OdDbObjectId> left = aroundFirst(insertedReferences(file));
+  Noted noted = notedNested(block);
+  Cloner::Names before;
+  const auto recall = [&](OdDbObjectId inner, Noted::iterator known) {
+    if (known != noted.end()) before.emplace(inner, nameOfObject(known->second)), noted.erase(known);
   };
-  for (OdDbObjectId inner : inserted) give(inner, nameOfObject(shownAlready(host, inner, noted)));
-  for (OdDbObjectId inner : inserted) {  // names may go to other files
-    if (names.contains(inner)) continue;
+  for (OdDbObjectId inner : left) {  // names may go to other files
     const OdString place = placeNamed(inner), folder = folderOf(file.getFilename());
-    for (const auto& [name, known] : noted)
-      if (isSamePath(joinPath(folder, storedPath(known)), place)) give(inner, nameOfObject(known));
+    const auto isThere = [&](const auto& one) { return isSamePath(joinPath(folder, storedPath(one.second)), place); };
+    recall(inner, std::ranges::find_if(noted, isThere));
   }
-  for (OdDbObjectId inner : inserted)
-    if (noted.contains(nameOfObject(inner))) give(inner, nameOfObject(noted.at(nameOfObject(inner))));
-  for (OdDbObjectId inner : inserted)
-    for (int i = 0; !names.contains(inner); ++i)
-      give(inner, i ? formatText(L"%s%d", nameOfObject(inner), i) : nameOfObject(inner));
+  for (OdDbObjectId inner : left)
+    if (!before.contains(inner)) recall(inner, noted.find(nameOfObject(inner)));
+  std::ranges::stable_partition(left, [&](OdDbObjectId inner) { return before.contains(inner); });
+  Cloner::Names names;
+  std::set<OdString, LessNoCase> given;
+  for (OdDbObjectId inner : left) {
+    const OdString name = nameOfObject(inner), known = nameWithAnother(inner, block, names);
+    OdString free = before.contains(inner) ? before.at(inner) : known.empty() ? name : known;
+    const auto isOfAnother = [&](const auto& one) { return one.first != inner && equalNoCase(one.second, free); };
+    const auto isTaken = [&] {
+      return given.contains(free) || std::ranges::any_of(before, isOfAnother) ||
+             isOther(table->getAt(free), block.objectId(), inner);
+    };
+    for (int i = 0; isTaken(); ++i) free = i ? formatText(L"%s%d", name, i) : name;
+    given.insert(free), names.emplace(inner, free);
+  }
   return names;
 }
 
@@ -411,47 +417,29 @@ static std::vector<OdDbObjectId> formerlyIn(const OdDbBlockTableRecord& referenc
   return former;
 }
 
-// What the user has set goes along to the name that a reference gets, also for layers that its file lacks for once.
-static void keepLayers(const OdDbBlockTableRecord& before, const OdString& now) {
-  if (before.getName() == now) return;
-  IdSet unset;
-  for (OdDbObjectId id : formerlyIn(before, {})) unset.add(id);
-  for (OdDbObjectId id : dependents(*before.database(), before.getName())) {
-    const OdString name = now + nameOfObject(id).substr(before.getName().size());
-    const bool isSet = open<OdDbLayerTableRecord>(id) && !unset.has(id);
-    if (isSet && !before.database()->getLayerTable()->has(name)) copyOfLayer(id, name);
-  }
-}
-
 // What a file showed once goes with what only that showed. A reference whose layers the user has set stays for these
-// alone, without a file: the next version may show it again. If another one has these now, the older name goes on.
-using Replaced = std::unordered_map<OdDbObjectId, OdDbObjectId>;
-static void leaveShown(OdDbBlockTableRecord& block, const Replaced& replaced = {});
-static void leaveFormer(const OdDbDatabase& host, const Noted& former, const Replaced& replaced) {
+// alone, without a file: the next version may show it again.
+static void leaveShown(OdDbBlockTableRecord& block);
+static void leaveFormer(const OdDbDatabase& host, const Noted& former) {
   for (const auto& [name, id] : former) {
     const auto isNoted = [id](OdDbObjectId outer) {  // that one may come later
       const Noted shown = notedNested(*open<OdDbBlockTableRecord>(outer));
       return std::ranges::any_of(shown, [id](const auto& one) { return one.second == id; });
     };
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    const OdResBufList path =
-        block ? block->xData(pathGivenHere) : OdResBufList();  // it may have gone with another one
+    const OdResBufList path = block->xData(pathGivenHere);
     const bool isOwn = path.size() < 2 || path[1].integer();
     if (isOwn || !block->getBlockReferenceIds().isEmpty() || std::ranges::any_of(referencesOf(host), isNoted)) continue;
-    const OdString before = block->getName();
-    const auto other = replaced.find(id);
-    eraseDefinitions(host, before);
-    std::vector<OdDbObjectId> came = other == replaced.end() ? formerlyIn(*block, {}) : allThatCameWith(*block);
-    leaveShown(*block, replaced), eraseUnused(host, came);
-    dependents(host, before).empty() ? void(block->erase()) : block->setPathName({});
-    if (other != replaced.end() && id.handle() < other->second.handle())
-      std::ignore = OdDbXRefMan::rename(other->second, before);
+    eraseDefinitions(host, block->getName());
+    std::vector<OdDbObjectId> came = formerlyIn(*block, {});
+    leaveShown(*block), eraseUnused(host, came);
+    dependents(host, block->getName()).empty() ? void(block->erase()) : block->setPathName({});
   }
 }
-static void leaveShown(OdDbBlockTableRecord& block, const Replaced& replaced) {
+static void leaveShown(OdDbBlockTableRecord& block) {
   const Noted former = notedNested(block);
   eraseContents(block), noteNested(block.objectId(), {});
-  leaveFormer(*block.database(), former, replaced);
+  leaveFormer(*block.database(), former);
 }
 
 // Nested ones that are there keep their records, but not what these show. One that isn't found keeps its contents, as
@@ -505,16 +493,13 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
                   change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
                   isNoteOlder ? file->insunits() : block->blockInsertUnits(),
                   isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
+  const IdSet known = last.isOther ? layersAndBlocks(host) : IdSet();
 
   Transaction transaction(&host);
   for (OdDbObjectId inner : shown)
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
   followLayers(*block, *file, layers);
-  for (OdDbObjectId inner : shown)
-    if (const auto before = shownBefore.find(nameOfObject(inner)); before != shownBefore.end())
-      keepLayers(*open<OdDbBlockTableRecord>(before->second), names.at(inner));
-  IdSet known = change > FileChange::kNone ? layersAndBlocks(host) : IdSet();
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
@@ -534,23 +519,18 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::vector<OdDbObjectId> unused = formerlyIn(*block, mapping);
+  if (last.isOther && !isNoteOlder) last.newlyShown = shownByNew(host, mapping, known);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
   Noted noted;
-  for (OdDbObjectId inner : shown) {
-    const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner));
-    if (here) nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
-    if (here && shownBefore.contains(nameOfObject(inner))) known.add(here);
-  }
-  if (change > FileChange::kNone && !isNoteOlder) last.newlyShown = shownByNew(host, mapping, known);
+  for (OdDbObjectId inner : shown)
+    if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
+      nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
   noteNested(id, noted), noteMoves(id, *file);
   breakCircles(id, nested);
   eraseUnused(host, unused);
-  Replaced replaced;
-  for (const auto& [name, former] : shownBefore)
-    if (noted.contains(name) && noted.at(name) != former) replaced.emplace(former, noted.at(name));
-  leaveFormer(host, shownBefore, replaced);
+  leaveFormer(host, shownBefore);
   transaction.end();
   if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
   DrawingState::Reference& loaded = host.state().references[id];
@@ -572,8 +552,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
     const auto now = host.state().references.find(here);
     if (before == shownBefore.end() || before->second == here || now == host.state().references.end()) continue;
     LoadedFile& last = now->second.last;  // what the block noted was of another file: nothing to compare with
-    last = {last.change, last.isOther || change > FileChange::kNone, now->second.drawing->insunits(),
-            now->second.drawing->insbase(), last.newlyShown};
+    last = {last.change, true, now->second.drawing->insunits(), now->second.drawing->insbase(), last.newlyShown};
   }
   followFonts(*file, nested);
   const bool isKnown = wasUnloaded || change > FileChange::kUnknown;
