@@ -18,7 +18,10 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "entities/entity.h"
+#include "entities/mtext.h"
 #include "entities/viewport.h"
+#include "graphics/text_layout.h"
+#include "graphics/text_style.h"
 #include "layer/layers.h"
 
 namespace {
@@ -57,6 +60,14 @@ bool isOnSheet(const OdDbEntity& entity) {
   return block && block->isLayout() && owner != owner.database()->getModelSpaceId();
 }
 
+// What is typed goes on in the color of the blank before it.
+bool hasWhiteLetters(const OdDbMText& text) {
+  if (text.contents().lower().find(L"\\c") == OdString::npos) return false;
+  return std::ranges::any_of(layOutText({textStyleOf(text.textStyle())}, text.contents()).runs, [](const auto& run) {
+    return run.color && isAsPaper(*run.color) && !OdString(run.text).trim().empty();
+  });
+}
+
 struct ChangedLayers {
   IdSet filled;    // objects of the model and the sheets have come to lie there
   IdSet whitened;  // these, or lines and texts on them, are as white as paper now: white areas are there to cover
@@ -80,6 +91,9 @@ ChangedLayers changedLayers(const OdDbDatabase& drawing) {
     if (!entity) continue;
     const auto* before = castTo<OdDbEntity>(was);
     if (!entity->isKindOf(OdDbHatch::desc()) && isWhitened(before, *entity)) changed.whitened.add(entity->layerId());
+    const auto *text = castTo<OdDbMText>(entity.get()), *former = castTo<OdDbMText>(was);
+    if (text && former && text->contents() != former->contents() && hasWhiteLetters(*text) && !hasWhiteLetters(*former))
+      changed.whitened.add(entity->layerId());
     if (before && before->layerId() == entity->layerId()) continue;
     if (before) noteMoved(before->layerId(), *entity);
     if (std::exchange(owner, entity->ownerId()) != entity->ownerId()) {  // attributes belong to their insertion
