@@ -177,21 +177,24 @@ FrozenLayers frozenInViewports(const OdDbObjectIdArray& ids) {
   return frozen;
 }
 
-OdString layerHere(const OdString& frozen) {
-  const size_t bar = frozen.find(L'|'), end = std::min(frozen.find(L'|', bar + 1), frozen.size());
-  const OdString file = frozen.mid(int(end) + 1);
-  for (OdDbObjectId id : file.empty() ? std::vector<OdDbObjectId>() : referencesOf(*curDatabase()))
-    if (oddbGetXrefActivePath(id) == file) return nameOfObject(id) + frozen.substr(bar, end - bar);
-  return frozen.substr(0, end);
-}
-
 void freezeInViewports(const OdDbObjectIdArray& ids, const FrozenLayers& frozen) {
+  std::set<std::pair<OdString, OdString>> references;  // their files, and what they are called here
+  for (OdDbObjectId id : referencesOf(*curDatabase())) references.emplace(oddbGetXrefActivePath(id), nameOfObject(id));
+  const auto layerHere = [&](const OdString& layer) {
+    const size_t bar = std::min(layer.find(L'|'), layer.size()),
+                 end = std::min(layer.find(L'|', bar + 1), layer.size());
+    const OdString name = layer.substr(0, bar), file = layer.mid(int(end) + 1);
+    const auto first = references.lower_bound({file, OdString()});
+    const bool isOther = !file.empty() && !references.contains({file, name}) && first != references.end();
+    return curDatabase()->getLayerTable()->getAt((isOther && first->first == file ? first->second : name) +
+                                                 layer.substr(bar, end - bar));
+  };
   size_t next = 0;
   for (OdDbObjectId id : ids) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!viewport || next == frozen.size()) continue;
     OdDbObjectIdArray layers;
-    for (const OdString& layer : frozen[next++]) layers.append(curDatabase()->getLayerTable()->getAt(layerHere(layer)));
+    for (const OdString& layer : frozen[next++]) layers.append(layerHere(layer));
     viewport->freezeLayersInViewport(layers);
   }
 }
