@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/held.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -414,7 +415,13 @@ void TextEditor::paste() {
     return;
   }
   if (pasteCells()) return;
-  if (text == copied.text) return edited_.insert(copied.letters), changed();
+  if (text == copied.text) {
+    std::vector<OdString> fields;  // nothing in their letters tells them
+    for (const EditedLetter& letter : copied.letters)
+      if (!letter.shown.empty()) fields.push_back(plainText(letter.shown));
+    tellNames(Text{0, L"\nPasted as fields, whose text may change: %s"}, fields);
+    return edited_.insert(copied.letters), changed();
+  }
   type(withoutMarksOfCells(pastedText()));
 }
 
