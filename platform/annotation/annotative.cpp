@@ -26,6 +26,8 @@
 #include "entities/match_properties.h"
 #include "entities/mtext.h"
 #include "entities/other_scales.h"
+#include "images/block_mask.h"
+#include "images/raster_image.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotativeObjectPE, OdRxObject)
 ODRX_DEFINE_ABSTRACT(OdDbPaperOrientationPE, OdRxObject)
@@ -695,6 +697,8 @@ class AnnotationScales final : public OtherScales {
   }
 
   void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const override {
+    const auto* mask = castTo<OdDbWipeout>(&entity);
+    if (const auto above = open<OdDbBlockReference>(mask ? blockAbove(*mask) : OdDbObjectId())) addExtents(*above, box);
     if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
       for (const OdDbAttribute* attribute : reference->attributes()) addExtents(*attribute, box);
     }

@@ -6,6 +6,7 @@
 #include "entities/before_command.h"
 #include "entities/spatial_index.h"
 #include "geometry/same_place.h"
+#include "graphics/context.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "images/raster_image.h"
@@ -200,4 +201,19 @@ void attachBlockBreakData(OdDbObjectId id, const OdDbObjectIdArray& wipeouts, bo
       wipeout->addPersistentReactor(data->objectId());
     }
   }
+}
+
+OdDbObjectId blockAbove(const OdDbWipeout& wipeout) {
+  for (OdDbObjectId id : wipeout.persistentReactors())
+    if (const auto data = open<CKvBlockBreakReactorData>(id); data && data->wipeouts_.contains(wipeout.objectId()))
+      return data->reference_;
+  return {};
+}
+
+OdGeMatrix3d toShownBlock(const OdDbWipeout& wipeout, const OdGiContext* viewport) {
+  const auto reference = open<OdDbBlockReference>(viewport ? blockAbove(wipeout) : OdDbObjectId());
+  std::unique_ptr<OdRxObject> look;  // at the scale of the viewport
+  if (reference) viewport->shown(reference.get(), look);
+  const auto* there = castTo<OdDbBlockReference>(look.get());
+  return there ? there->blockTransform() * reference->blockTransform().inverse() : OdGeMatrix3d();
 }

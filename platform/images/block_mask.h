@@ -3,7 +3,11 @@
 #pragma once
 #include "database/follow_up.h"
 #include "database/object.h"
+#include "geometry/matrix.h"
 #include "geometry/point.h"
+
+class OdGiContext;
+class OdDbWipeout;
 
 class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   ODRX_CLASS(CKvBlockBreakReactorData, OdDbObject)
@@ -27,6 +31,7 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
   friend void attachBlockBreakData(OdDbObjectId, const OdDbObjectIdArray&, bool);
+  friend OdDbObjectId blockAbove(const OdDbWipeout& wipeout);
   void detach();
   std::vector<OdGePoint3dArray> outline() const;  // as it is now
 
@@ -39,3 +44,6 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
 extern std::vector<OdGePoint3dArray> (*loopsAround)(OdDbObjectId reference);
 // Instead of the wipeouts that the reference may have.
 void attachBlockBreakData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
+OdDbObjectId blockAbove(const OdDbWipeout& wipeout);  // null: it hides what lies below something else
+// From where a wipeout lies to where the viewport that is drawn shows the block above it.
+OdGeMatrix3d toShownBlock(const OdDbWipeout& wipeout, const OdGiContext* viewport);

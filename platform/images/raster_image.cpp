@@ -14,6 +14,7 @@
 #include "geometry/linear3d.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
+#include "images/block_mask.h"
 #include "images/kept_pages.h"
 #include "images/raster_definition.h"
 #include "images/read_aside.h"
@@ -361,6 +362,8 @@ OdResult OdDbWipeout::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
 bool OdDbWipeout::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGePoint3dArray outline;
   getVertices(outline);
+  const OdGeMatrix3d way = toShownBlock(*this, draw->context());
+  for (OdGePoint3d& corner : outline) corner.transformBy(way);
   OdGiArea mask;
   mask.inBackgroundColor = true;
   mask.loops.push_back(outline);

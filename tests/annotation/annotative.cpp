@@ -32,6 +32,8 @@
 #include "entities/text.h"
 #include "entities/viewport.h"
 #include "graphics/drawn_extents.h"
+#include "images/block_mask.h"
+#include "images/raster_image.h"
 #include "objects/object_property.h"
 
 namespace {
@@ -385,6 +387,31 @@ TEST_F(EveryKind, ViewportsShowTheirOwnScale) {
     EXPECT_EQ(box(drawnExtents(*entity, &inModel)), at100[i]);
     EXPECT_EQ(box(drawnExtents(*entity, &inViewport)), at50[i]) << utf8(ids[i].objectClass()->name());
   }
+}
+
+TEST_F(EveryKind, MasksLieBelowTheirBlocksInAllViewports) {
+  const OdDbObjectId mark = ids.back();
+  OdGeExtents3d around;
+  open<OdDbEntity>(mark)->getGeomExtents(around);
+  const OdGeVector3d size = around.maxPoint - around.minPoint;
+  auto mask = std::make_unique<OdDbWipeout>();
+  mask->setOrientation(around.minPoint, {size.x, 0, 0}, {0, size.y, 0});
+  const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                              ->appendOdDbEntity(std::move(mask))
+                              ->objectId();
+  attachBlockBreakData(mark, {id}, false);
+  auto made = std::make_unique<OdDbViewport>();
+  made->setWidth(100), made->setHeight(100);
+  made->setAnnotationScale(getAnnotataiveScale(&drawing, L"1:100").get());
+  const auto viewport =
+      open<OdDbBlockTableRecord>(drawing.getPaperSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
+  const OdGiContextForDbDatabase inModel(&drawing), inViewport(&drawing, viewport->objectId());
+  EXPECT_EQ(box(drawnExtents(*open<OdDbEntity>(id), &inModel)), "10.000 20.000  160.000 70.000");
+  EXPECT_EQ(box(drawnExtents(*open<OdDbEntity>(id), &inViewport)), "10.000 20.000  310.000 120.000");
+  // so it is looked for there, too
+  ViewPrism beyond;
+  beyond.polygon = {{200, 90}, {210, 90}, {210, 100}, {200, 100}};
+  EXPECT_TRUE(drawOrder(drawing.getModelSpaceId(), beyond).contains(id));
 }
 
 TEST_F(EveryKind, GoesToOtherDrawingsWithItsScales) {
