@@ -103,7 +103,7 @@ int CKvSubInsertCmd::execute() {
     Held nameOnly(session().input.lengthOfAnswer, &lengthOfName);
     if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
     nameOnly.end();
-    answer.trim().trim(L"\"").trim();
+    if (!isBlockDefined(answer.trim())) answer.trim(L"\"").trim();  // not the inches of a part that files call 1/2"
     if (answer.empty()) answer = usual;
     if (!answer.empty()) return insertAnswer(answer);
     printfTerminalLsp(invalidName);
