@@ -20,8 +20,8 @@ OdString pastedText() {
   text.replace(L"\r\n", L"\n");
   for (wchar_t& c : text) {
     if (c == L'\r' || c == L'\v' || c == 0x2028 || c == 0x2029) c = L'\n';
-    // Few fonts have these blanks. Many of them stand within numbers, where a usual one ends an answer.
-    if ((c >= 0x2000 && c <= 0x200A) || c == 0x202F) c = 0xA0;
+    if (c == 0x2007 || c == 0x2009 || c == 0x202F) c = 0xA0;  // within numbers, where a usual one ends an answer
+    if (c >= 0x2000 && c <= 0x200A) c = L' ';                 // few fonts have these
   }
   std::erase_if(text, [](wchar_t c) { return c == 0xAD || c == 0x200B || c == 0xFEFF || c == 0; });
   return text;
