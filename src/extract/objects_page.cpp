@@ -90,9 +90,9 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
+    std::vector<OdString> added;
     // Kinds of objects that have come since would add rows that nobody asked for.
     if (std::ranges::find(lines, std::vector<OdString>{allTypes, L"1"}) != lines.end()) {
-      std::vector<OdString> added;
       for (ObjectTypeRecord& type : data_.extraction.types) {
         const auto isKnown = [&](const auto& line) {
           return line[0] == L"type" && line.size() == 5 && isOf(line, type);
@@ -101,7 +101,6 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
         if (isSeen && std::ranges::none_of(lines, isKnown)) added.push_back(type.name);
         type.userSet = true, type.checked = false;
       }
-      tellNames(newBlocks, added);
     }
     for (const std::vector<OdString>& line : lines) {
       if (line[0] != L"type" || line.size() != 5) continue;
@@ -112,6 +111,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
         type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
       }
     }
+    const auto isBlockInList = [](const ObjectTypeRecord& type) { return type.isBlock && type.checked; };
+    if (std::ranges::any_of(data_.extraction.types, isBlockInList)) tellNames(newBlocks, added);
   }
 
   ObjectTypeRecord& typeOf(LPARAM data) { return data_.extraction.types[size_t(data)]; }
