@@ -48,8 +48,7 @@ void CommaText::take(const OdString& text) {
       } else {
         quoted = false;
       }
-    } else if (c == L'"' && value.empty() &&
-               (separator != L'\t' || isCopiedInQuotes(std::wstring_view(text).substr(i)))) {
+    } else if (c == L'"' && value.empty() && (!isCopied || isCopiedInQuotes(std::wstring_view(text).substr(i)))) {
       quoted = true;
     } else if (c == separator) {
       rows.back().emplace_back();

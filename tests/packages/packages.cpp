@@ -46,7 +46,7 @@ TEST_F(Packages, ArchivesKeepFilesBehindAPassword) {
 
 TEST(CommaTexts, CellsAsSpreadsheetsCopyThem) {
   CommaText cells;
-  cells.separator = L'\t';
+  cells.separator = L'\t', cells.isCopied = true;
   cells.take(L"Door\t1250\n\"\t1380\n\"\t\"two \"\"big\"\"\nlines\"\n\"T30\" left\t\"\n\"\n\"\n");
   EXPECT_EQ(cells.rows, (std::vector<std::vector<OdString>>{{L"Door", L"1250"},
                                                             {L"\"", L"1380"},
@@ -54,6 +54,9 @@ TEST(CommaTexts, CellsAsSpreadsheetsCopyThem) {
                                                             {L"\"T30\" left", L"\""},
                                                             {L"\""},
                                                             {L"\""}}));
+  cells.isCopied = false;  // files have quotes around whatever needs them
+  cells.take(L"\"two\tparts\"\t\"\nbelow\"\n");
+  EXPECT_EQ(cells.rows, (std::vector<std::vector<OdString>>{{L"two\tparts", L"\nbelow"}}));
 }
 
 TEST_F(Packages, ArchivesAreWrittenWholeOrNotAtAll) {
