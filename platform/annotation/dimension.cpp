@@ -223,12 +223,11 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
 // A copy beside it has a block of its own, with the same in it.
 void OdDbDimension::copiedFrom(const OdDbObject& source) {
   const auto& other = static_cast<const OdDbDimension&>(source);
-  const bool isHere = other.database() == database();
-  if (other.isStale_ || (isHere && !other.isAsRead_)) {
+  if (!other.isAsRead_ || other.isStale_) {
     if (hasBreaks(*this)) lookChanges();  // when it was drawn, what crosses it had yet to come
     return;
   }
-  if (isHere) {
+  if (other.database() == database()) {
     OdDbEntityArray parts;
     other.forEachPart([&](const OdDbEntity& part) { parts.append(cloneOf(part)); });
     lookChanges();
@@ -236,7 +235,7 @@ void OdDbDimension::copiedFrom(const OdDbObject& source) {
     storeParts(parts);
     isStale_ = false;
   }
-  isAsRead_ = true, misread_ = isHere ? other.misread_ : misread();  // styles here may be others
+  isAsRead_ = true, misread_ = other.misread_;
 }
 
 // What the block holds already takes over the new shapes, as far as it is of the same kind.
