@@ -67,12 +67,16 @@ static bool isTop(const fs::path& folder) {
 }
 
 bool passesAway(const fs::path& file) {
-  const char *given = std::getenv("HOME"), *own = std::getenv("XDG_CACHE_HOME");
-  const fs::path kept = own && *own ? fs::path(own) : fs::path(given ? given : "") / ".cache";
+  const char* kept = std::getenv("XDG_CACHE_HOME");
   const auto holdsIt = [&](const fs::path& folder) {
     return !folder.empty() && isBelow(visiblePath(file.native()), visiblePath(folder.native()));
   };
-  return holdsIt(temporaryFiles()) || holdsIt(realPath(kept));
+  bool isHidden = false;
+  for (const fs::path& folder : file.parent_path()) {  // ~/.cache, ~/.var/app/NAME/cache, ~/snap/NAME/common/.cache
+    isHidden = isHidden || folder.native().starts_with('.');
+    if (isHidden && (folder == ".cache" || folder == "cache")) return true;
+  }
+  return holdsIt(temporaryFiles()) || (kept && *kept && holdsIt(realPath(kept)));
 }
 
 // Programs put what they open for a moment into one folder among the temporary files, and people all they have on a
