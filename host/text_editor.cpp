@@ -389,7 +389,7 @@ static OdString withoutMarksOfCells(OdString text) {
 
 std::vector<std::vector<OdString>> copiedCells() {
   CommaText cells;
-  cells.separator = L'\t', cells.isCopied = true;
+  cells.separator = L'\t';
   cells.take(pastedText());
   return std::move(cells.rows);
 }

@@ -25,14 +25,6 @@ bool CommaText::read(std::wstring_view path) {
   return take(text), true;
 }
 
-// Spreadsheets copy a sign alone as it is: lists say "the same as above" by it. No cell there holds a tab.
-static bool isCopiedInQuotes(std::wstring_view text) {
-  size_t end = text.find_first_of(L"\"\t", 1);
-  while (end != text.npos && text.substr(end).starts_with(L"\"\"")) end = text.find_first_of(L"\"\t", end + 2);
-  if (end == text.npos || text[end] != L'"' || text[1] == L'\n') return false;
-  return end + 1 == text.size() || text[end + 1] == L'\t' || text[end + 1] == L'\n';
-}
-
 void CommaText::take(const OdString& text) {
   rows.clear();
   bool quoted = false, atStart = true;  // of a line
@@ -48,7 +40,7 @@ void CommaText::take(const OdString& text) {
       } else {
         quoted = false;
       }
-    } else if (c == L'"' && value.empty() && (!isCopied || isCopiedInQuotes(std::wstring_view(text).substr(i)))) {
+    } else if (c == L'"' && value.empty()) {
       quoted = true;
     } else if (c == separator) {
       rows.back().emplace_back();

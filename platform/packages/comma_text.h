@@ -16,7 +16,6 @@ OdString exportedValue(const OdString& value, wchar_t separator = L',');  // mar
 struct CommaText {
   std::vector<std::vector<OdString>> rows;
   wchar_t separator = L',';
-  bool isCopied = false;  // by a spreadsheet, between tabs: no file
   TextEncoding encoding = TextEncoding::kUtf8;
 
   bool read(std::wstring_view path);

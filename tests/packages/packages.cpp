@@ -44,21 +44,6 @@ TEST_F(Packages, ArchivesKeepFilesBehindAPassword) {
   EXPECT_EQ(bytes, "0\nEOF\n");
 }
 
-TEST(CommaTexts, CellsAsSpreadsheetsCopyThem) {
-  CommaText cells;
-  cells.separator = L'\t', cells.isCopied = true;
-  cells.take(L"Door\t1250\n\"\t1380\n\"\t\"two \"\"big\"\"\nlines\"\n\"T30\" left\t\"\n\"\n\"\n");
-  EXPECT_EQ(cells.rows, (std::vector<std::vector<OdString>>{{L"Door", L"1250"},
-                                                            {L"\"", L"1380"},
-                                                            {L"\"", L"two \"big\"\nlines"},
-                                                            {L"\"T30\" left", L"\""},
-                                                            {L"\""},
-                                                            {L"\""}}));
-  cells.isCopied = false;  // files have quotes around whatever needs them
-  cells.take(L"\"two\tparts\"\t\"\nbelow\"\n");
-  EXPECT_EQ(cells.rows, (std::vector<std::vector<OdString>>{{L"two\tparts", L"\nbelow"}}));
-}
-
 TEST_F(Packages, ArchivesAreWrittenWholeOrNotAtAll) {
   writeFile(path(L"old.zip"), "old");
   for (const wchar_t* name : {L"../outside.txt", L"C: 2.txt"}) {
