@@ -72,9 +72,9 @@ bool passesAway(const fs::path& file) {
     return !folder.empty() && isBelow(visiblePath(file.native()), visiblePath(folder.native()));
   };
   bool isHidden = false;
-  for (const fs::path& folder : file.parent_path()) {  // ~/.cache, ~/.var/app/NAME/cache, ~/snap/NAME/common/.cache
+  for (const fs::path& folder : file.parent_path()) {  // ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp
     isHidden = isHidden || folder.native().starts_with('.');
-    if (isHidden && (folder == ".cache" || folder == "cache")) return true;
+    if (isHidden && (folder.native().ends_with("cache") || folder.native().ends_with("tmp"))) return true;
   }
   return holdsIt(temporaryFiles()) || (kept && *kept && holdsIt(realPath(kept)));
 }
