@@ -4,6 +4,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
+#include "database/at_scale_of_model.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
@@ -54,6 +55,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
 
 static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
   const WithoutRefused without(*curDatabase());
+  const AtScaleOfModel scale(*curDatabase());
   auto made = curDatabase()->wblock(what...);
   if (!made) return kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."}), nullptr;
   makeLeftOversOwn(*made);

@@ -111,8 +111,10 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
         type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
       }
     }
-    const auto isBlockInList = [](const ObjectTypeRecord& type) { return type.isBlock && type.checked; };
-    if (std::ranges::any_of(data_.extraction.types, isBlockInList)) tellNames(newBlocks, added);
+    const auto isBlockInList = [](const auto& line) {
+      return line[0] == L"type" && line.size() == 5 && !line[2].empty() && line[4] == L"1";
+    };
+    if (std::ranges::any_of(lines, isBlockInList)) tellNames(newBlocks, added);
   }
 
   ObjectTypeRecord& typeOf(LPARAM data) { return data_.extraction.types[size_t(data)]; }
