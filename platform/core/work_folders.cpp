@@ -72,9 +72,11 @@ bool passesAway(const fs::path& file) {
     return !folder.empty() && isBelow(visiblePath(file.native()), visiblePath(folder.native()));
   };
   bool isHidden = false;
-  for (const fs::path& folder : file.parent_path()) {  // ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp
-    isHidden = isHidden || folder.native().starts_with('.');
-    if (isHidden && (folder.native().ends_with("cache") || folder.native().ends_with("tmp"))) return true;
+  // ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp, ~/Downloads/NAME.tmp
+  for (const fs::path& folder : file.parent_path()) {
+    const std::string& name = folder.native();
+    isHidden = isHidden || name.starts_with('.');
+    if (name.ends_with(".tmp") || (isHidden && (name.ends_with("cache") || name.ends_with("tmp")))) return true;
   }
   return holdsIt(temporaryFiles()) || (kept && *kept && holdsIt(realPath(kept)));
 }

@@ -2,6 +2,7 @@
 
 #include "blocks/block_reference.h"
 #include "database/dictionary.h"
+#include "database/id_set.h"
 #include "database/stored_values.h"
 #include "entities/before_command.h"
 #include "entities/spatial_index.h"
@@ -110,7 +111,9 @@ static std::pair<OdGePoint3d, double> middleAndArea(const OdGePoint3dArray& poly
 int CKvBlockBreakReactorData::leaveOthers() {
   const std::vector<OdGePoint3dArray> loops = outline();
   OdDbObjectIdArray own = wipeouts_;
+  IdSet known;
   std::erase_if(own, [&](OdDbObjectId id) {
+    if (!known.add(id)) return true;
     OdGePoint3dArray corners;
     if (const auto wipeout = open<OdDbWipeout>(id)) wipeout->getVertices(corners);
     const auto [middle, area] = middleAndArea(corners);
