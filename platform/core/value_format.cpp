@@ -150,15 +150,6 @@ OdString ValueFormat::format() const {
   return out;
 }
 
-bool ValueFormat::settle() {
-  const bool isLength = linearUnits == drawingLinearUnits, isAngle = angleUnits == drawingAngleUnits;
-  if (!isLength && !isAngle && (precision >= 0 || (!linearUnits && angleUnits < 0))) return false;
-  precision = shortVariable(linearUnits ? L"LUPREC" : L"AUPREC");
-  if (isLength) linearUnits = shortVariable(L"LUNITS");
-  if (isAngle) angleUnits = shortVariable(L"AUNITS");
-  return true;
-}
-
 OdString ValueFormat::distance(double value) const {
   constexpr double longest = 1e11;
   const bool isDrawings = linearUnits == drawingLinearUnits;

@@ -19,7 +19,6 @@ struct ValueFormat {
   ValueFormat() = default;
   explicit ValueFormat(std::wstring_view format);
   OdString format() const;  // the codes again; without those that say what is usual
-  bool settle();            // to the units and decimals of the drawing as they are; false: it doesn't follow these
 
   OdString text(double value) const;
   OdString text(int64_t value) const;

@@ -23,7 +23,6 @@
 using namespace references;
 
 void (*referencesLoaded)(const OdDbDatabase&) = nullptr;
-void (*settleNumbers)(OdDbDatabase&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 bool (*isUntold)(const OdDbDatabase&, const OdString&, const wchar_t*) = [](const OdDbDatabase&, const OdString&,
                                                                             const wchar_t*) { return true; };
@@ -227,7 +226,6 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
   if (referencesLoaded) referencesLoaded(*file);
-  if (settleNumbers) settleNumbers(*file);
   return loading.files[nativePath(path)] = file;
 }
 
