@@ -155,7 +155,9 @@ bool takeShortcut(MSG* message) {
       std::ranges::find_if(shortcuts, [&](const Shortcut& one) { return one.key == key && one.with == held; });
   if (meant == std::end(shortcuts) || (meant->isOfTexts && isForField(at, key))) return false;
   if (session().isBusy()) return meant->meanwhile();
-  if (meant->selection == kNeeded && session().pickfirst.isEmpty()) return false;
+  // What is marked in a list isn't what is selected in the drawing.
+  const bool isInList = at->kind == L"ListView" || at->kind == L"TreeView";
+  if (meant->selection == kNeeded && (isInList || session().pickfirst.isEmpty())) return false;
   if (meant->selection == kLetGo) clearPickfirst();
   const bool isOpen = meant->state && shortVariable(meant->state);
   return startCommand(OdString(isOpen ? meant->close : meant->command) + L"\n"), true;

@@ -716,12 +716,13 @@ void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file)
     OdResBuf value;
     return one.headerVar(L"ATTMODE", value) ? int(value.integer()) : 1;
   };
-  if (mode(drawing) <= mode(file)) return;
+  const int here = mode(drawing), there = mode(file);
+  if (here <= there) return;
   std::set<OdString> shown;
   for (OdDbObjectId id : objectsOfClass(file, OdDbAttribute::desc())) {
     const auto text = open<OdDbAttribute>(id);
     const int needed = text->isInvisible() ? 2 : 1;
-    if (mode(file) < needed && needed <= mode(drawing) && !text->textString().empty()) shown.insert(text->tag());
+    if (there < needed && needed <= here && !text->textString().empty()) shown.insert(text->tag());
   }
   tellNames(Text{0, L"\nAttributes that show now: %s"}, shown);
 }

@@ -77,10 +77,12 @@ void tellLeftBehind(const OdString& file) {
              fileName(file));
 }
 
-bool isFileOnSearchPath(const OdString& name) {
-  const auto holdsIt = [&](const OdString& folder) { return fileExists(joinPath(folder, name)); };
-  return !name.empty() && std::ranges::any_of(searchFolders(), holdsIt);
+OdString fileOnSearchPath(const OdString& name) {
+  for (const OdString& folder : name.empty() ? std::vector<OdString>() : searchFolders())
+    if (const OdString path = joinPath(folder, name); fileExists(path)) return path;
+  return {};
 }
+bool isFileOnSearchPath(const OdString& name) { return !fileOnSearchPath(name).empty(); }
 
 bool findDrawingFile(OdString name, OdString& path) {
   if (fileExtension(name).empty()) name += L".dwg";

@@ -11,4 +11,5 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
 void tellLeftBehind(const OdString& file);
 // Without an extension a .dwg file. Null, after the folders that were searched are told: there is none.
 bool findDrawingFile(OdString name, OdString& path);
+OdString fileOnSearchPath(const OdString& name);  // empty when there is none
 bool isFileOnSearchPath(const OdString& name);

@@ -90,31 +90,27 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
-    std::vector<OdString> added;
+    std::set<OdString> added;
     // Kinds of objects that have come since would add rows that nobody asked for.
     if (std::ranges::find(lines, std::vector<OdString>{allTypes, L"1"}) != lines.end()) {
       for (ObjectTypeRecord& type : data_.extraction.types) {
-        const auto isKnown = [&](const auto& line) {
-          return line[0] == L"type" && line.size() == 5 && isOf(line, type);
-        };
         const bool isSeen = type.isBlock && !type.isXref && type.present && type.isCounted && isListed(type);
-        if (isSeen && std::ranges::none_of(lines, isKnown)) added.push_back(type.name);
+        if (isSeen) added.insert(type.name);
         type.userSet = true, type.checked = false;
       }
     }
+    bool holdsBlocks = false;
     for (const std::vector<OdString>& line : lines) {
       if (line[0] != L"type" || line.size() != 5) continue;
       if (isMissing(line) && line[4] == L"1") kvutPrintf(notThere, line[1]);
+      if (!line[2].empty()) added.erase(seenName(line[1])), holdsBlocks |= line[4] == L"1";
       for (ObjectTypeRecord& type : data_.extraction.types) {
         if (!isOf(line, type)) continue;
         type.displayName = line[3];
         type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
       }
     }
-    const auto isBlockInList = [](const auto& line) {
-      return line[0] == L"type" && line.size() == 5 && !line[2].empty() && line[4] == L"1";
-    };
-    if (std::ranges::any_of(lines, isBlockInList)) tellNames(newBlocks, added);
+    if (holdsBlocks) tellNames(newBlocks, added);
   }
 
   ObjectTypeRecord& typeOf(LPARAM data) { return data_.extraction.types[size_t(data)]; }

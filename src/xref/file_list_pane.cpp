@@ -405,8 +405,7 @@ void CXrefPanelDlg::endTreeRename(Notification& label) {
 }
 
 LRESULT CXrefPanelDlg::WindowProc(UINT message, WPARAM w, LPARAM l) {
-  const bool isOfDrawing = w == VK_DELETE || w == 'X';  // what is marked here isn't what they would take away there
-  if (message == WM_GETDLGCODE && (isOfDrawing || (w >= VK_F2 && w <= VK_F1 + 3))) return TRUE;
+  if (message == WM_GETDLGCODE && w >= VK_F2 && w <= VK_F1 + 3) return TRUE;
   if (message == WM_GETDLGCODE && renamedRow_ >= 0 && w == VK_ESCAPE) return TRUE;
   return CKvUiDialog::WindowProc(message, w, l);
 }

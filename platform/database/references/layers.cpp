@@ -116,6 +116,7 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
+  if (begun.isEmpty()) return;  // as at most openings
   for (const auto& [name, id] : layers) {
     const auto here = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(name));
     if (!here || !begun.has(referenceBehind(host, name))) continue;
