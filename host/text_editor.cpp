@@ -370,7 +370,7 @@ static struct {
 
 void TextEditor::cut(bool removes) {
   if (edited_.selectionStart() == edited_.selectionEnd()) return;
-  copied = {edited_.selectedText(), edited_.selected()};
+  copied = {edited_.selectedText(), edited_.selected()}, isCopiedHere_ = true;
   setClipboardText(copied.text);
   if (removes) edited_.erase(0), changed();
 }
@@ -419,7 +419,7 @@ void TextEditor::paste() {
     std::vector<OdString> fields;  // nothing in their letters tells them
     for (const EditedLetter& letter : copied.letters)
       if (!letter.shown.empty()) fields.push_back(plainText(letter.shown));
-    tellNames(Text{0, L"\nPasted as fields, whose text may change: %s"}, fields);
+    if (!isCopiedHere_) tellNames(Text{0, L"\nPasted as fields, whose text may change: %s"}, fields);
     return edited_.insert(copied.letters), changed();
   }
   type(withoutMarksOfCells(pastedText()));

@@ -266,7 +266,7 @@ Steps::Pause Cloner::before(Steps other) { return underway_.push_back(std::move(
 
 Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
   const OdDbObject* source = mapping_.find(id) ? nullptr : objectOf(id);
-  if (!source || !source->isClonedAlong()) co_return;
+  if (!source || !source->isClonedAlong(from_ != &to_)) co_return;
 
   Job job{id, {}, owner, Home::kOther, false, false, {}};
   // An owner that is still to be copied is of the class of the source's owner.

@@ -35,7 +35,7 @@ class OdDbObject : public OdGiDrawable {
   OdDbDatabase* database() const;
   virtual OdDbObjectId layerId() const { return {}; }           // of an entity; null for everything else
   virtual OdDbObjectId blockTableRecord() const { return {}; }  // of a block reference; null for everything else
-  virtual bool isClonedAlong() const { return true; }           // false: a copy of its owner comes without it
+  virtual bool isClonedAlong(bool /*toOtherDrawing*/) const { return true; }  // false: a copy of its owner lacks it
   bool isErased() const { return objectId().isErased(); }
   bool isWriteEnabled() const;  // always true for a free object
 

@@ -1,6 +1,7 @@
 #include "images/block_mask.h"
 
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/dictionary.h"
 #include "database/id_set.h"
 #include "database/stored_values.h"
@@ -32,7 +33,11 @@ void CKvBlockBreakReactorData::setData(OdDbObjectId reference, const OdDbObjectI
 
 void CKvBlockBreakReactorData::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
-  if (notifier->objectId() == reference_) followUpLater(objectId());
+  if (notifier->objectId() == reference_ || haveMasksChangedAlone()) followUpLater(objectId());
+}
+
+bool CKvBlockBreakReactorData::haveMasksChangedAlone() const {
+  return !objectBeforeCommand(reference_) && std::ranges::any_of(wipeouts_, objectBeforeCommand);
 }
 
 // The box of what the block holds, as the reference shows it.
@@ -108,26 +113,33 @@ static std::pair<OdGePoint3d, double> middleAndArea(const OdGePoint3dArray& poly
   return {polygon[0] + toMiddle / (3 * area), area / 2};
 }
 
-int CKvBlockBreakReactorData::leaveOthers() {
+void CKvBlockBreakReactorData::leaveOthers() {
   const std::vector<OdGePoint3dArray> loops = outline();
   OdDbObjectIdArray own = wipeouts_;
   IdSet known;
+  static int others = 0;  // until a line tells
   std::erase_if(own, [&](OdDbObjectId id) {
-    if (!known.add(id)) return true;
+    const auto wipeout = open<OdDbWipeout>(id);
+    if (!wipeout || !known.add(id)) return true;
     OdGePoint3dArray corners;
-    if (const auto wipeout = open<OdDbWipeout>(id)) wipeout->getVertices(corners);
+    wipeout->getVertices(corners);
     const auto [middle, area] = middleAndArea(corners);
-    return std::ranges::none_of(loops, [&](const OdGePoint3dArray& loop) {
+    const bool isOther = std::ranges::none_of(loops, [&](const OdGePoint3dArray& loop) {
       const auto [other, otherArea] = middleAndArea(loop);
       return isSamePlace(middle, other) && std::abs(area - otherArea) <= 1e-6 * area;
     });
+    others += isOther;
+    return isOther;
   });
-  const int others = wipeouts_.length() - own.length();
-  if (!others) return 0;
+  if (own == wipeouts_) return;
+  if (others)
+    whenFollowed([] {
+      kvutPrintf(Text{0, L"\nMasks that do not have the outline of their block stay when it is moved or erased: %d."},
+                 std::exchange(others, 0));
+    });
   assertWriteEnabled();
   wipeouts_ = own;
   if (own.isEmpty()) detach();
-  return others;
 }
 
 // What other files hold is measured only when the user gives the command: their outlines would go along with the
@@ -135,6 +147,7 @@ int CKvBlockBreakReactorData::leaveOthers() {
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference || isNewInCommand(objectId())) return;
+  if (haveMasksChangedAlone()) return leaveOthers();
   std::vector<OdGePoint3dArray> loops;
   if (showsOtherFiles(*reference)) {
     loops = movedAlong(*reference, wipeouts_);

@@ -15,11 +15,11 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   static constexpr wchar_t kDictionaryKey[] = L"TARN_BLOCKBREAKDATA";
 
   void setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
-  // Those that don't have its outline hide something else, whatever a file says. Returns how many they are.
-  int leaveOthers();
+  // Those that don't have its outline hide something else, whatever a file says: a line tells how many they are.
+  void leaveOthers();
 
   void followUp() override;
-  bool isClonedAlong() const override { return false; }  // a copy of the reference hides nothing
+  bool isClonedAlong(bool toOtherDrawing) const override { return toOtherDrawing; }  // copies beside it hide nothing
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -32,6 +32,7 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   static void storedValues(Self& s, const Row& row);
   friend void attachBlockBreakData(OdDbObjectId, const OdDbObjectIdArray&, bool);
   friend OdDbObjectId blockAbove(const OdDbWipeout& wipeout);
+  bool haveMasksChangedAlone() const;  // in this command
   void detach();
   std::vector<OdGePoint3dArray> outline() const;  // as it is now
 

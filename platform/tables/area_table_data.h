@@ -13,7 +13,7 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
   void addLink(OdDbObjectId text, OdDbObjectId table);
 
   void followUp() override;
-  bool isClonedAlong() const override { return false; }  // nothing shows the area of a copy
+  bool isClonedAlong(bool) const override { return false; }  // nothing shows the area of a copy
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

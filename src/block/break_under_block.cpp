@@ -4,6 +4,7 @@
 #include "blocks/block_reference.h"
 #include "boundary/boundary_objects.h"
 #include "database/block_record.h"
+#include "database/external_references.h"
 #include "database/objects_of_class.h"
 #include "database/unrecorded.h"
 #include "draw/wipeout.h"
@@ -49,12 +50,9 @@ static class Connection final : KvApDocManagerReactor {
  private:
   void documentCreated(KvApDocument* document) override {
     const Unrecorded unrecorded(document->database());
-    int others = 0;
     for (OdDbObjectId id : objectsOfClass(*document->database(), CKvBlockBreakReactorData::desc()))
-      others += open<CKvBlockBreakReactorData>(id, OdDb::kForWrite)->leaveOthers();
-    if (others)
-      kvutPrintf(Text{0, L"\nMasks that do not have the outline of their block stay when it is moved or erased: %d."},
-                 others);
+      if (const auto data = open<CKvBlockBreakReactorData>(id, OdDb::kForWrite); !isStoredElsewhere(*data))
+        data->leaveOthers();
   }
 } connection;
 

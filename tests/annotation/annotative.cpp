@@ -412,6 +412,11 @@ TEST_F(EveryKind, MasksLieBelowTheirBlocksInAllViewports) {
   ViewPrism beyond;
   beyond.polygon = {{200, 90}, {210, 90}, {210, 100}, {200, 100}};
   EXPECT_TRUE(drawOrder(drawing.getModelSpaceId(), beyond).contains(id));
+  // and in drawings that show this one
+  OdDbDatabase other;
+  OdDbIdMapping mapping;
+  ASSERT_EQ(other.wblockCloneObjects({mark, id}, other.getModelSpaceId(), mapping, OdDb::kDrcIgnore), eOk);
+  EXPECT_EQ(blockAbove(*open<OdDbWipeout>(mapping.find(id))), mapping.find(mark));
 }
 
 TEST_F(EveryKind, GoesToOtherDrawingsWithItsScales) {
