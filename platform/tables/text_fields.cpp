@@ -151,7 +151,8 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   const auto text = open<OdDbEntity>(id);
   if (!text || !text->hasFields()) return;
   const FieldText field = keptField(*text);
-  if (field.isEmpty()) return;
+  // What a reference measures is what its file says: other units and decimals would count here.
+  if (field.isEmpty() || (!field.objects.empty() && isStoredElsewhere(*text))) return;
   FieldCodes which = moment == kWhenPlotted ? FieldCodes::kWithPlotDate : FieldCodes::kAll;
   if (!changesAt(moment, field.moments)) {
     // A file says no more of an object than the object itself: what was taken out of a text isn't left in another.
