@@ -170,6 +170,17 @@ OdString OdDbDxfFiler::rdString() const {
   }
 }
 
+OdString OdDbDxfFiler::rdStringInParts(int last) {
+  const int part = item_->group;
+  std::string text;
+  for (;; item_ = next_++) {
+    item_->wasRead = true;
+    text.append(item_->text, item_->length);
+    const int next = item_->group == last || next_ == end_ ? 0 : next_->group;
+    if (next != part && next != last) return decodeText(text);
+  }
+}
+
 int64_t OdDbDxfFiler::rdInt64() const {
   item_->wasRead = true;
   if (item_->kind == DxfItem::kInteger || item_->kind == DxfItem::kHandle) return item_->integer;

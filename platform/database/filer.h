@@ -220,6 +220,7 @@ class OdDbDxfFiler : public OdDbFiler {
 
   // The value of the group that nextItem() named. A value of another kind is converted where that makes sense.
   OdString rdString() const;
+  OdString rdStringInParts(int last);  // with those that go on behind it: some programs cut a text within a letter
   bool rdBool() const { return rdInt64() != 0; }
   int rdInt8() const { return int(within(INT8_MIN, INT8_MAX)); }
   int rdInt16() const { return int(within(INT16_MIN, INT16_MAX)); }

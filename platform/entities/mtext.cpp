@@ -531,7 +531,7 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
         flow_ = FlowDirection(filer.rdInt16());
         break;
       case 3:
-        contents_ += filer.rdString();
+        contents_ += filer.rdStringInParts(1);
         break;
       case 1:
         last = filer.rdString();

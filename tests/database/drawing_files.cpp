@@ -405,8 +405,8 @@ TEST_F(DrawingFiles, WhatDictionariesNameOfOthersIsNotErased) {
   EXPECT_FALSE(id(0x51).isErased());
 }
 
-// The line lists data of a layer, of the table of layers and of a circle, and a part of that one's field. It comes first: the header names it. A second
-// circle names the dictionary of the first.
+// The line lists data of a layer, of the table of layers and of a circle, and a part of that one's field. It comes
+// first: the header names it. A second circle names the dictionary of the first.
 TEST_F(DrawingFiles, WhatSeveralObjectsListHasOnePlace) {
   write("a.dxf",
         groups("0 SECTION|2 HEADER|9 $CMATERIAL|347 50|0 ENDSEC|"
@@ -832,6 +832,8 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
       {"LINE|8 A|100 AcDbLine|10 0|20 0|11 10|21 5", "8 A|" + toCorner},
       {"ARC|100 AcDbEntity|8 A|100 AcDbCircle|10 0|20 0|40 5|50 0|51 90",
        "8 A|100 AcDbCircle|10 0.0|20 0.0|30 0.0|40 5.0|100 AcDbArc|50 0.0|51 90.0|0 VIEWPORT|"},
+      {"ELLIPSE|8 A|10 0|20 0|11 5|21 0|40 0.5|41 0|42 6.28319", "41 0.0|42 6.283185307179586|"},
+      {"ARC|8 A|10 0|20 0|40 5|50 0|51 360.0001", "50 0.0|51 0.0|0 VIEWPORT|"},
       {"LWPOLYLINE|100 AcDbEntity|8 A|100 AcDbLwPolyline|90 2|70 0|10 0|20 0|10 5|20 5",
        "100 AcDbEntity|8 A|100 AcDbPolyline|90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
       {"LINE|8 A|10 0|11 10|20 0|21 5|30 0|31 0", "8 A|" + toCorner},
@@ -864,6 +866,16 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
       EXPECT_NE(got.find(groups(saved)), got.npos) << object;
     }
   }
+}
+
+// Some programs count bytes where they cut a long text.
+TEST_F(DrawingFiles, TextsAreCutWithinALetter) {
+  write("cut.dxf", groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1021|0 ENDSEC|0 SECTION|2 ENTITIES|"
+                          "0 MTEXT|8 0|10 0|20 0|40 2|3 W\xC3|3 \xA4nde, T\xC3|1 \xBCren|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("cut.dxf")), eOk);
+  const auto text = open<OdDbMText>(open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator().objectId());
+  EXPECT_EQ(text->contents(), L"Wände, Türen");
 }
 
 // In lists, behind a second marker of the class or a strange one, and at places where the class doesn't look.
@@ -1321,7 +1333,8 @@ TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
 
 TEST_F(DrawingFiles, AreSavedAlsoWhereWhatOtherProgramsNeedFails) {
   auto drawing = sampleDrawing();
-  preparationsForOthers().push_back([](OdDbDatabase&, OdDb::DwgVersion) { throw std::out_of_range("a damaged table"); });
+  preparationsForOthers().push_back(
+      [](OdDbDatabase&, OdDb::DwgVersion) { throw std::out_of_range("a damaged table"); });
   for (const std::string name : {"a.dxf", "a.dwg"}) {
     int leftOut;
     EXPECT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk) << name;
