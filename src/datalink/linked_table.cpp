@@ -265,6 +265,11 @@ std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record)
   return table;
 }
 
+void tellUnknownResults(const DataLinkRecord& record) {
+  const auto book = record.isValid() ? readWorkbook(workbookOf(record)) : nullptr;
+  if (book && book->unknownResults()) kvutPrintf(withoutResults, fileName(record.sourcePath), book->unknownResults());
+}
+
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place) {
   table.setNormal(ucsNormalVector());
   table.setPosition(place);

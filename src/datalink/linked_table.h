@@ -12,6 +12,11 @@ constexpr Text tooManyCells{8800116, L"\n%s has too many cells for a table."};
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place);  // along the X axis of the UCS
 
+// Before the user trusts a table that is new to him.
+constexpr Text withoutResults{
+    8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."};
+void tellUnknownResults(const DataLinkRecord& record);
+
 // Links cells of a table that weren't linked, or fills linked ones anew. Other things make way. False: nothing changed.
 bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
 bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);

@@ -100,11 +100,7 @@ void DataLinkUpdate::report() const {
   OdDbObjectIdArray tables;  // one may lie where nobody looks, on a sheet of somebody else
   for (const Range& range : updated_) tables.append(std::get<0>(range));
   if (!tables.isEmpty()) kvutPrintf(Text{0, L"\nUpdated on: %s"}, countBySheet(tables));
-  for (const auto& [file, count] : unknownResults_) {
-    kvutPrintf(
-        Text{8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."},
-        file, count);
-  }
+  for (const auto& [file, count] : unknownResults_) kvutPrintf(withoutResults, file, count);
 }
 
 // What is compared: the workbook as it was last written, the part that is linked, and what the cells took of it.
