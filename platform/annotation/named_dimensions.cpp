@@ -12,6 +12,7 @@
 #include "graphics/text_shape.h"
 
 static OdString readingOf(const OdDbDimension& dimension) {
+  if (const OdString shown = dimension.misreadText(); !shown.empty()) return shown;
   OdString contents;
   dimension.formatMeasurement(contents, dimension.measurement(), dimension.dimensionText());
   return plainText(contents);
