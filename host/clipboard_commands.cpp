@@ -139,12 +139,13 @@ void takeFromOthers() {
   removeFile(path);
 }
 
-// The lower left corner, unless the objects lie so far apart that some would lose digits on the way there and back.
+// The lower left corner in the plane where points are picked, so that all keep their height. It is the origin where the
+// objects lie so far apart that some would lose digits on the way there and back.
 OdGePoint3d baseOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& ucs) {
   const OdGeExtents3d all = extentsOf(ids, ucs.inverse());
   if (!all.isValid()) return ucs.origin();
   const double farthest = all.minPoint.distanceTo(all.maxPoint);
-  if (farthest + slackAt({}) > farthest) return ucs * all.minPoint;
+  if (farthest + slackAt({}) > farthest) return ucs * OdGePoint3d(all.minPoint.x, all.minPoint.y, 0);
   kvedPrompt(Text{0, L"\nThe objects lie too far apart for a base point at their corner: it is 0,0."});
   return ucs.origin();
 }
