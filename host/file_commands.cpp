@@ -11,6 +11,7 @@
 #include "core/variables.h"
 #include "core/work_folders.h"
 #include "database/drawing_file.h"
+#include "database/followed_files.h"
 #include "database/unrecorded.h"
 #include "drawings.h"
 #include "editor/command_run.h"
@@ -179,6 +180,14 @@ static bool hasNoPlace(const KvApDocument* document) {
   return path.empty() || isLeftOver(path) || isPassing(path);
 }
 
+// What came along with a mail stays there.
+static void tellLeftBehind(const OdDbDatabase& drawing) {
+  std::set<OdString> files;
+  for (const PathIn& place : filesNamedIn(drawing))
+    if (const OdString file = fileBehind(place); !file.empty()) files.insert(file);
+  tellPassing(files);
+}
+
 static OdString saidOfSaving;  // beside where the drawing lies now
 static const KvApDocument* savedLast = nullptr;
 
@@ -195,7 +204,10 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   }
   const OdString now = shownPath(file);
   kvutPrintf(savedAs, now);
-  const OdString more = saidDuring([&] { tellLinkedPlace(file), tellReadFiles(); });
+  const OdString more = saidDuring([&] {
+    tellLinkedPlace(file), tellReadFiles();
+    if (!isSamePath(before, file) && !passesAway(placeOf(file))) tellLeftBehind(*document->database());
+  });
   kvutPrintf(L"%s", more), saidOfSaving = more + saidOfSaving, savedLast = document;
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
     kvutPrintf(Text{0, L"\nAn array is being edited: ARRAYCLOSE takes that into it, before the drawing is closed."});
@@ -403,6 +415,7 @@ static void quit() {
 }
 
 void addFileCommands() {
+  hasPassingPlace = [] { return isPassing(current()->fileName()); };
   addHostCommand(L"NEW", newCommand, kNotInsideOthers);
   addHostCommand(L"OPEN", openCommand, kNotInsideOthers);
   addHostCommand(

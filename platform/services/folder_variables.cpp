@@ -38,3 +38,9 @@ const bool connected = [] {
 }();
 
 }  // namespace
+
+bool (*hasPassingPlace)() = [] { return false; };
+
+OdString folderForNewFiles() {
+  return (hasPassingPlace() ? withSeparator(kvutGetUserDocumentDir()) : folderOfDrawing()).text();
+}

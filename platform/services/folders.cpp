@@ -106,7 +106,9 @@ const bool filesAreSearched = [] {
     if (!brought.empty()) return brought;
     return name == fileName(name) ? findFontNamed(name, drawing) : findMovedFile(name, drawing);
   };
-  folderOfWork = [] { return folderOfNamed(workingDatabase()); };
+  folderOfWork = [](bool isForNew) {
+    return isForNew && hasPassingPlace() ? kvutGetUserDocumentDir() : folderOfNamed(workingDatabase());
+  };
   ownLinetypeFile = [] { return joinPath(kvutGetUserDocumentDir(), L"custom.lin"); };
   foldersForAll = [] {
     std::vector<OdString> folders = supportFolders();

@@ -25,6 +25,10 @@ OdString templateFolder();  // "TemplatePath", which has title blocks from the b
 OdString kvutGetAppDataDir();  // of the user, to be written to; without settings on disk a passing one
 OdString kvutGetTarnAppDir();  // of the program
 OdString kvutGetUserDocumentDir();
+// The drawing at work lies among files that other programs remove, and the user hasn't chosen that place. The host
+// knows.
+extern bool (*hasPassingPlace)();
+OdString folderForNewFiles();            // DWGPREFIX, once the drawing has a place that stays
 bool isShipped(std::wstring_view path);  // with the program: nobody but its makers writes there
 std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view folders);
 

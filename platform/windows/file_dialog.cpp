@@ -68,7 +68,7 @@ void rememberFolder(const OdString& folder) {
 
 }  // namespace
 
-OdString (*folderOfWork)() = nullptr;
+OdString (*folderOfWork)(bool isForNew) = nullptr;
 
 struct CKvUiNavDialog::Entry {
   OdString name;
@@ -161,7 +161,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
     if (creating_ && passesAway(placeOf(joinPath(folder, L"*")))) folder.clear();  // a mail was opened there
   }
   if (folder.empty()) folder = defaultFolder_;
-  if (folder.empty() && screen() && folderOfWork) folder = folderOfWork();
+  if (folder.empty() && screen() && folderOfWork) folder = folderOfWork(creating_);
   offerFolders();
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));

@@ -2,4 +2,4 @@
 #pragma once
 #include "core/text.h"
 
-extern OdString (*folderOfWork)();  // empty: in the current folder
+extern OdString (*folderOfWork)(bool isForNew);  // empty: in the current folder

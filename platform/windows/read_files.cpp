@@ -19,6 +19,7 @@
 #include "windows/agreements.h"
 #include "windows/choice_box.h"
 #include "windows/driver.h"
+#include "windows/screen.h"
 
 namespace fs = std::filesystem;
 
@@ -120,6 +121,12 @@ void tellLinkedPlace(const OdString& written) {
     if (fs::is_symlink(at, none))
       isNew |= !takeUntold(visiblePath(at.native()), {visiblePath(at.parent_path().native())}, L"written").empty();
   if (isNew) kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(written)));
+}
+
+void tellPassing(std::set<OdString> files) {
+  std::erase_if(files, [](const OdString& file) { return !screen() || !passesAway(placeOf(file)); });
+  tellFiles(Text{0, L"\nOther programs may remove these files. Copy them to where you save the drawing: %s"}, L"",
+            files);
 }
 
 bool tellReadFiles() {

@@ -1,11 +1,12 @@
 #include "attribute/extract_files.h"
 
 #include "core/variables.h"
+#include "services/folders.h"
 
 OdString usualExtractFile(ExtractForm form) {
-  OdString name, folder;
-  lmutads::getVar(L"DWGNAME", name), lmutads::getVar(L"DWGPREFIX", folder);
-  return withExtension(joinPath(folder, name), extensionOf(form));
+  OdString name;
+  lmutads::getVar(L"DWGNAME", name);
+  return withExtension(folderForNewFiles() + name, extensionOf(form));
 }
 
 bool extractAttributes(const OdDbObjectIdArray& references, ExtractForm form, const ExtractTemplate& fields,

@@ -65,11 +65,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
   }
 }
 
-OdString folderOfDrawing() {
-  OdString folder;
-  if (shortVariable(L"DWGTITLED")) lmutads::getVar(L"DWGPREFIX", folder);
-  return folder;
-}
+OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFiles() : OdString(); }
 
 HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
   if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;

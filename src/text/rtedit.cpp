@@ -27,6 +27,7 @@
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
+#include "windows/read_files.h"
 
 namespace {
 
@@ -142,7 +143,7 @@ HostStatus editSource(RText& text) {
     readFile(file, before);
     const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
     if (writeTextFile(file, lines, encoding, ends))
-      return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(file)), true;
+      return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(file)), tellPassing({file}), true;
     return kvedAlert(writingFailed(file)), !isPersonAsked();  // who has typed it keeps his text
   };
   bool isAgreed = false;

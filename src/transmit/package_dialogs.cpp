@@ -3,8 +3,8 @@
 #include "core/file_time.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
-#include "core/variables.h"
 #include "core/writing_failed.h"
+#include "services/folders.h"
 #include "transmit/self_extractor.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
@@ -140,13 +140,11 @@ class CKvEtransmitViewReportDlg final : public CKvUiDialog {
     return first;
   }
   void save() {
-    OdString folder;
-    lmutads::getVar(L"DWGPREFIX", folder);
     CKvUiNavDialog dialog(CNavFilterArray{{textFiles, L"*.txt"}}, this);
     dialog.SetDialogCaption(saveReport);
     dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
     dialog.SetInitialFileName(window_.fileName);
-    dialog.SetForceInitialFolder(folder);
+    dialog.SetForceInitialFolder(folderForNewFiles());
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
     OdString path = dialog.GetData(0);
     if (!equalNoCase(fileExtension(path), L".txt")) path += L".txt";

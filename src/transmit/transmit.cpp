@@ -31,7 +31,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   // Who has only looked at another part of the drawing has nothing to save.
   const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
   const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
-  const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0; };
+  const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0 && !hasPassingPlace(); };
   tellWhatIsOld(*curDatabase());
   while (!hasFile()) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !letUserNameDrawing()) return false;
