@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "graphics/image_file.h"
+#include "windows/choice_box.h"
 #include "windows/controls.h"
 #include "windows/driver.h"
 #include "windows/edit_window.h"
@@ -540,11 +541,14 @@ void act(Window* top, std::wstring_view text) {
     }
     return typeIntoDialog(top, word == L"ok" ? VK_RETURN : VK_ESCAPE);
   }
-  if (Window* button = buttonCalled(top, whole)) {
+  // Where a script goes on with commands none of them answers the question: "Y" or "RE" would replace a file.
+  static HWND passedOver = nullptr;
+  if (Window* button = top->handle == passedOver ? nullptr : buttonCalled(top, whole)) {
     if (onFound) onFound(whole, button->id, false);
     if (!button->isEnabled()) throw Obstacle{formatText(Text{0, L"\"%s\" is disabled."}, nameOf(*button))};
     return click(*button, button->client());
   }
+  if (dynamic_cast<QuestionBox*>(top->object) && !isPersonAsked()) passedOver = top->handle;
   throw Obstacle{formatText(
       Text{0,
            L"\"%s\" is no button of [%s] and nothing that can be done there: press, enter, choose, tick, key, "

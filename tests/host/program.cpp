@@ -799,6 +799,10 @@ TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
   const Ended told = run(folder, "--script saves a.dxf");
   EXPECT_EQ(told.status, 1);
   EXPECT_NE(told.errors.find("open in another session"), told.errors.npos) << told.errors;
+  const auto before = fs::file_size(folder.path + "/a.dxf");
+  std::ofstream(folder.path + "/goes on") << "LINE 0,0 5,5\n\nQSAVE\nLINE 0,0 5,5\n\nRE\nY\n";
+  run(folder, "--script 'goes on' a.dxf");
+  EXPECT_EQ(fs::file_size(folder.path + "/a.dxf"), before);
   close(other);
   std::ofstream(folder.path + "/saves") << "LINE 0,0 5,5\n\nQSAVE\n";
   EXPECT_EQ(run(folder, "--script saves a.dxf").errors, "");
