@@ -15,6 +15,7 @@
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
+#include "database/symbol_names.h"
 #include "database/unrecorded.h"
 
 static std::vector<void (*)(OdDbDatabase*)>& additions() {
@@ -130,6 +131,12 @@ void OdDbDatabase::addMissingContents() {
   getGroupDictionaryId();
   addLayout(*this, L"Model", model, 0);
   addLayout(*this, L"Layout1", paper, 1);
+  int order = getLayoutDictionary()->numEntries();
+  for (OdDbObjectId id : getBlockTable()->newIterator()) {  // sheets that no list names
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const bool isSheet = symbol::isLayoutBlockName(block->getName()) && block->getBlockReferenceIds().isEmpty();
+    if (isSheet && block->entityCount()) addLayout(*this, L"Layout1", id, order++);
+  }
   addScales(*this);
   addPlotStyles(*this);
   if (auto style = entry<OdDbMlineStyle>(getMLStyleDictionaryId(), L"Standard"); !style->numElements()) {

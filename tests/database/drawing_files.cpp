@@ -499,6 +499,14 @@ TEST_F(DrawingFiles, SheetsAreCalledAsTheirListSays) {
   EXPECT_TRUE(opened.getLayoutDictionary()->has(longName));
 }
 
+TEST_F(DrawingFiles, SheetsThatNoListNamesAreThere) {
+  write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|2 *Paper_Space0|0 LINE|10 1|11 2|0 ENDBLK|"
+                        "0 BLOCK|2 *Paper_Space1|0 ENDBLK|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  EXPECT_EQ(drawing.getLayoutDictionary()->numEntries(), 3);  // the model, the usual sheet and this one
+}
+
 TEST_F(DrawingFiles, SheetsStayWhateverTheirBlocksAreCalled) {
   OdDbDatabase drawing, opened(false), again(false);
   ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
