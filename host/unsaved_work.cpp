@@ -19,6 +19,7 @@
 #include "core/folder_lock.h"
 #include "core/given_up.h"
 #include "core/held.h"
+#include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -283,7 +284,8 @@ void UnsavedWork::tell() {
              fromUtf8(nativePath(folder_)), names);
 }
 
-bool UnsavedWork::has(const OdString& path) const { return !path.empty() && isSamePath(folderOf(path), folder_); }
+// Programs that run have folders of their own there.
+bool UnsavedWork::has(const OdString& path) const { return !path.empty() && isBelow(absolutePath(path), folder_); }
 
 OdString UnsavedWork::find(const OdString& name) const {
   const OdString path = joinPath(folder_, fileName(name));

@@ -26,7 +26,7 @@ class UnsavedWork {
   OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
   void forget(const OdDbDatabase* saved);                 // its copy is of no use any more
   void renew(const OdDbDatabase* saved);                  // what its file can't hold is in no copy that is older
-  bool has(const OdString& path) const;                   // a file that an earlier run left
+  bool has(const OdString& path) const;                   // a file that another run has made or left
   OdString find(const OdString& name) const;              // its path; empty when it left none of that name
   OdString lastCopyOf(const KvApDocument& opened) const;  // that an earlier run left: the last whole one
   static Origin originOf(const OdString& path);           // of such a file, or of any other
