@@ -6,12 +6,12 @@
 
 static constexpr std::wstring_view separators = L",;\t";
 
-// The one that stands most often in the first line, outside of quotes.
+// The one that stands most often in the first line that has any, outside of quotes: titles may stand above.
 static wchar_t separatorOf(const OdString& text) {
   size_t counts[separators.size()] = {};
   bool quoted = false;
   for (wchar_t c : text) {
-    if (c == L'\n' && !quoted) break;
+    if (c == L'\n' && !quoted && std::ranges::any_of(counts, std::identity())) break;
     if (c == L'"') quoted = !quoted;
     for (size_t i = 0; i < std::size(separators); ++i) counts[i] += !quoted && c == separators[i];
   }

@@ -171,6 +171,9 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   book.sheet(0).setText(1, 2, L"Price, net, each");  // the first line tells what stands between the values
   ASSERT_TRUE(book.save(file) && book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 2), L"2,50");
+  writeFile(file, "Parts of hall 3\nName;Price\nBolt;1,50\n");
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
 }
 
 TEST_F(Packages, ANewWorkbookIsReadByOthers) {
