@@ -81,7 +81,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
   // Earlier builds kept other spellings of what looks the same.
   static bool isOf(const std::vector<OdString>& line, const ObjectTypeRecord& type) {
-    return type.name == seenName(line[1]) && type.isBlock == !line[2].empty();
+    return equalNoCase(type.name, seenName(line[1])) && type.isBlock == !line[2].empty();
   }
   // A block that no drawing shows any more, or only under another name.
   bool isMissing(const std::vector<OdString>& line) const {
@@ -90,12 +90,12 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
-    std::set<OdString> added;
+    std::vector<OdString> added;
     // Kinds of objects that have come since would add rows that nobody asked for.
     if (std::ranges::find(lines, std::vector<OdString>{allTypes, L"1"}) != lines.end()) {
       for (ObjectTypeRecord& type : data_.extraction.types) {
         const bool isSeen = type.isBlock && !type.isXref && type.present && type.isCounted && isListed(type);
-        if (isSeen) added.insert(type.name);
+        if (isSeen) added.push_back(type.name);
         type.userSet = true, type.checked = false;
       }
     }
@@ -103,9 +103,10 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     for (const std::vector<OdString>& line : lines) {
       if (line[0] != L"type" || line.size() != 5) continue;
       if (isMissing(line) && line[4] == L"1") kvutPrintf(notThere, line[1]);
-      if (!line[2].empty()) added.erase(seenName(line[1])), holdsBlocks |= line[4] == L"1";
+      if (!line[2].empty()) holdsBlocks |= line[4] == L"1";
       for (ObjectTypeRecord& type : data_.extraction.types) {
         if (!isOf(line, type)) continue;
+        if (type.isBlock) std::erase(added, type.name);
         type.displayName = line[3];
         type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
       }

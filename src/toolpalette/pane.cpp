@@ -322,7 +322,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_MOUSEWHEEL:
       return scrollTo(scrolled_ + (short(HIWORD(w)) > 0 ? -step_ : step_)), 0;
     case WM_GETDLGCODE:
-      if (selected_ >= 0 && (w == VK_DELETE || w == 'X')) return true;  // not for what is selected in the drawing
+      if (selected_ >= 0 && (w == VK_DELETE || w == 'X' || w == 'C'))
+        return true;  // not for what is selected in the drawing
       return w == 'V' && toolClipboard::canPaste();
     case WM_KEYDOWN:
       if (w == 'V' && GetKeyState(VK_CONTROL) < 0 && paste) paste();

@@ -635,7 +635,8 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
   Loading loading(workOf(*id.database()));
   DrawingState& drawing = id.database()->state();
-  const Held reloading(drawing.isReloading, drawing.references.contains(id));
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
   const OdResult result = references::load(id, wayTo(*id.database()), loading);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
