@@ -40,7 +40,7 @@ void CommaText::take(const OdString& text) {
       } else {
         quoted = false;
       }
-    } else if (c == L'"' && value.empty()) {
+    } else if (c == L'"' && value.empty() && text.find(c, i + 1) != text.npos) {  // else it says "the same as above"
       quoted = true;
     } else if (c == separator) {
       rows.back().emplace_back();

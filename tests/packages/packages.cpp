@@ -174,6 +174,9 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   writeFile(file, "Parts of hall 3\nName;Price\nBolt;1,50\n");
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
+  writeFile(file, "Door;900\n\";950\nGate;1200\n");  // a quote that nothing closes says "the same as above"
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
 }
 
 TEST_F(Packages, ANewWorkbookIsReadByOthers) {
