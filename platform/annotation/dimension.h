@@ -23,6 +23,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
  public:
   virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians
   // The contents of the text that stands for the value; `own` is what a user wrote in its place.
+  double lengthFactor() const;  // DIMLFAC as it counts here
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
   OdString misreadText() const override { return misread_; }
   const OdString& dimensionText() const { return text_; }  // empty: the measured text; "<>" stands for it
@@ -147,7 +148,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   // A setting without a place of its own, in the extended data of the dimension or its style.
   double extraSetting(const wchar_t* application, int variable, double otherwise) const;
   double measurementRead() const { return measurementRead_; }  // as a file told it, 0 when it didn't
-  double lengthFactor() const;                                 // DIMLFAC as it counts here
   OdGeMatrix3d planeToWorld() const { return OdGeMatrix3d::planeToWorld(normal_); }
   OdGePoint2d inPlane(const OdGePoint3d& point) const;
   OdGePoint3d fromPlane(OdGePoint2d point) const;  // at the height of the dimension

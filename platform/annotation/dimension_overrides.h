@@ -56,7 +56,7 @@ class DimensionStyled : public Base, public DimensionSettings {
   DimensionValue value(Dim which) const override { return overrides_.effective(which, arrowDatabase()); }
   OdResult setValue(Dim which, const DimensionValue& value) override {
     if (OdResult result = checkValue(which, value)) return result;
-    lookChanges();
+    this->value(which) == value ? this->assertWriteEnabled() : lookChanges();
     overrides_.values[which] = value;
     overrides_.registerApplications(this->database());
     // Tolerances and limits exclude each other.
@@ -65,6 +65,8 @@ class DimensionStyled : public Base, public DimensionSettings {
     if (which == Dim::DIMLIM && isOn && this->dimtol()) overrides_.values[Dim::DIMTOL] = 0;
     return eOk;
   }
+
+  void followStyle(Dim which) override { this->assertWriteEnabled(), overrides_.values.erase(which); }
 
   OdResBufList xData(const OdString& application = {}) const override {
     return overrides_.addedTo(Base::xData(application), application);

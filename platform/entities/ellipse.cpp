@@ -50,9 +50,10 @@ OdResult OdDbEllipse::setParametric(const OdGePoint3d& center, const OdGeVector3
 
 // The end comes to lie within one turn behind the start; equal parameters are a full ellipse.
 void OdDbEllipse::setParams(double start, double end) {
+  constexpr double rounding = 2e-5;  // files may say 6.28318 or 6.2832
   double sweep = end - start;
-  if (!(sweep > 0 && sweep <= Oda2PI + 1e-4)) sweep = reduceAngle(sweep);  // files round a turn up to 6.2832
-  if (sweep <= 1e-12 || sweep >= Oda2PI - 1e-12) sweep = Oda2PI;
+  if (!(sweep > 0 && sweep <= Oda2PI + rounding)) sweep = reduceAngle(sweep);
+  if (sweep <= 1e-12 || sweep >= Oda2PI - rounding) sweep = Oda2PI;
   startParam_ = reduceAngle(start);
   endParam_ = startParam_ == start && sweep == end - start ? end : startParam_ + sweep;
 }

@@ -841,6 +841,7 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
       {"ARC|100 AcDbEntity|8 A|100 AcDbCircle|10 0|20 0|40 5|50 0|51 90",
        "8 A|100 AcDbCircle|10 0.0|20 0.0|30 0.0|40 5.0|100 AcDbArc|50 0.0|51 90.0|0 VIEWPORT|"},
       {"ELLIPSE|8 A|10 0|20 0|11 5|21 0|40 0.5|41 0|42 6.28319", "41 0.0|42 6.283185307179586|"},
+      {"ELLIPSE|8 A|10 0|20 0|11 5|21 0|40 0.5|41 0|42 6.283185", "41 0.0|42 6.283185307179586|"},
       {"ARC|8 A|10 0|20 0|40 5|50 0|51 360.0001", "50 0.0|51 0.0|0 VIEWPORT|"},
       {"LWPOLYLINE|100 AcDbEntity|8 A|100 AcDbLwPolyline|90 2|70 0|10 0|20 0|10 5|20 5",
        "100 AcDbEntity|8 A|100 AcDbPolyline|90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
