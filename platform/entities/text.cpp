@@ -81,6 +81,8 @@ OdGeVector3d OdDbText::xDirection() const { return ecsDirection(rotation_, norma
 void OdDbText::settle() const {
   if (settled_) return;
   settled_ = true;
+  if (height_ <= 0) height_ = textStyleOf(style_).textSize;  // a file may leave it out
+  if (height_ <= 0 && database()) height_ = database()->textsize();
   TextShape shape = measureText(drawnStyle(), shownText());
   if (horizontal_ == kAligned || horizontal_ == kFit) {
     OdGeVector3d span = alignment_ - position_;
@@ -299,7 +301,7 @@ OdResult OdDbText::dxfInFields(OdDbDxfFiler& filer) {
   if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
   position_ = {position, normal_};
   alignment_ = hasAlignment ? PointInPlane(alignment, normal_) : position_;
-  settled_ = isDefaultAlignment();
+  settled_ = isDefaultAlignment() && height_ > 0;
   ofFile_ = {horizontal_ == kAligned ? height_ : horizontal_ == kFit ? widthFactor_ : 0, 0};
   return eOk;
 }

@@ -16,7 +16,6 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
-#include "entities/text.h"
 
 namespace {
 
@@ -112,12 +111,9 @@ class Auditor {
     const wchar_t* empty = nullptr;
     if (groups.hasBadNumber) empty = Text{0, L"has a place or size that is no number"};
     if (!empty && entity) empty = emptiness(*entity);
-    const bool isEmptyText = castTo<OdDbText>(object.get()) && static_cast<OdDbText*>(object.get())->height() <= 0;
     object.close();
 
     if (empty && entity) return report(name, empty, Text{0, L"erased"}, [&] { return erase(); });
-    if (isEmptyText)
-      report(name, Text{0, L"has no height"}, Text{0, L"as high as TEXTSIZE says"}, [&] { return setTextHeight(); });
     for (int group : groups.missing)
       if (!id.isErased()) lookAfter(name, group, entity);
   }
@@ -143,11 +139,6 @@ class Auditor {
     return open<T>(id_, OdDb::kForWrite, kOpenOnLockedLayer);
   }
   bool erase() const { return forWrite<OdDbEntity>()->erase() == eOk; }
-  bool setTextHeight() const {
-    OdResBuf height;
-    drawing_.headerVar(L"TEXTSIZE", height);
-    return forWrite<OdDbText>()->setHeight(height.real()) == eOk;
-  }
   // All else stays: also attributes, vertices, and what only other programs understand.
   bool removeMissing() const {
     const auto object = forWrite<OdDbObject>();

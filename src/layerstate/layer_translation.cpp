@@ -20,6 +20,7 @@
 #include "editor/refusal.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
+#include "services/folders.h"
 
 namespace {
 
@@ -188,7 +189,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   OdString folder, drawing, user;
   if (lmutads::getVar(L"DWGPREFIX", folder) != RTNORM || lmutads::getVar(L"DWGNAME", drawing) != RTNORM) return;
   lmutads::getVar(L"LOGINNAME", user);
-  const OdString path = joinPath(folder, drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log");
+  const OdString path = folderForNewFiles() + drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log";
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
   if (!readToAddTo(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));

@@ -775,24 +775,26 @@ void DrawingReader::addMissingSheet() {
   if (sheet && sheet->dxfInFields(filer_) == eOk) block_->appendOdDbEntity(std::move(sheet));
 }
 
-// Some programs write a polyline in space without saying so: its vertices have heights that it doesn't. One with arcs
-// is flat.
+// Some programs write a polyline in space without saying so: its vertices have heights that it doesn't, or several. One
+// with arcs is flat.
 bool DrawingReader::hasHeightsOfItsOwn() {
   const auto number = [](std::span<const DxfItem> items, int group, int axis) {
     const DxfItem* item = itemOf(items, group);
     return item ? item->real[axis] : 0;
   };
-  constexpr int bulge = 42, closed = 1;
-  if (!isAt("POLYLINE") || itemOf(items_, 100) || integerOf(items_, 70) & ~closed || number(items_, 10, 2))
+  constexpr int bulge = 42, closed = 1, withLinetypeThroughout = 128;
+  if (!isAt("POLYLINE") || itemOf(items_, 100) || integerOf(items_, 70) & ~(closed | withLinetypeThroughout))
     return false;
   const InputPlace first = in_.nextPlace();
-  bool has = false;
-  while (in_.next() && in_.type() == "VERTEX") {
-    has = number(in_.items(), 10, 2) && !number(in_.items(), bulge, 0);
-    if (!has) break;
+  double height = number(items_, 10, 2);
+  bool has = false, isFlat = false;
+  for (bool isFirst = true; in_.next() && in_.type() == "VERTEX" && !isFlat; isFirst = false) {
+    const double own = number(in_.items(), 10, 2);
+    if (isFirst && height) height = own;  // it says one for all
+    has |= own != height, isFlat = number(in_.items(), bulge, 0);
   }
   in_.goTo(first);
-  return has;
+  return has && !isFlat;
 }
 
 // The entity learns its parts with its own groups, so it waits until they are read.
