@@ -6,16 +6,22 @@
 
 static constexpr std::wstring_view separators = L",;\t";
 
-// The one that stands most often in the first line that has any, outside of quotes: titles may stand above.
+// The one that stands in most lines, outside of quotes; where a comma stands in as many, these are decimals.
 static wchar_t separatorOf(const OdString& text) {
-  size_t counts[separators.size()] = {};
+  size_t lines[separators.size()] = {}, seen[separators.size()] = {};  // the last line that has it
+  size_t line = 1, best = 0;
   bool quoted = false;
-  for (wchar_t c : text) {
-    if (c == L'\n' && !quoted && std::ranges::any_of(counts, std::identity())) break;
-    if (c == L'"') quoted = !quoted;
-    for (size_t i = 0; i < std::size(separators); ++i) counts[i] += !quoted && c == separators[i];
+  for (wchar_t before = L'\n'; wchar_t c : text) {
+    const bool mayOpen = before == L'\n' || before == L'"' || separators.find(before) != separators.npos;
+    if (c == L'"') quoted = !quoted && mayOpen;
+    line += c == L'\n' && !quoted;
+    for (size_t i = 0; i < separators.size(); ++i)
+      if (!quoted && c == separators[i] && std::exchange(seen[i], line) != line) ++lines[i];
+    before = c;
   }
-  return separators[size_t(std::max_element(std::begin(counts), std::end(counts)) - counts)];
+  for (size_t i = 1; i < separators.size(); ++i)
+    if (lines[i] && lines[i] >= lines[best]) best = i;
+  return separators[best];
 }
 
 bool CommaText::read(std::wstring_view path) {
@@ -59,9 +65,7 @@ static OdString quotedIfAny(const OdString& value, std::wstring_view separators)
   return L"\"" + text + L"\"";
 }
 
-OdString quotedValue(const OdString& value, wchar_t separator) {
-  return quotedIfAny(value, {&separator, 1});
-}
+OdString quotedValue(const OdString& value, wchar_t separator) { return quotedIfAny(value, {&separator, 1}); }
 
 static bool calls(std::wstring_view text) {  // a function, or another program
   const auto isCalled = [](wchar_t before, wchar_t sign) { return sign == L'(' && std::iswalnum(wint_t(before)); };

@@ -171,9 +171,11 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   book.sheet(0).setText(1, 2, L"Price, net, each");  // the first line tells what stands between the values
   ASSERT_TRUE(book.save(file) && book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 2), L"2,50");
-  writeFile(file, "Parts of hall 3\nName;Price\nBolt;1,50\n");
-  ASSERT_TRUE(book.open(file));
-  EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
+  for (const char* title : {"Parts of hall 3", "Parts 2\" and larger, north;", "1,5;2,5"}) {
+    writeFile(file, title + std::string("\nName;Price\nBolt;1,50\n"));
+    ASSERT_TRUE(book.open(file));
+    EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
+  }
   writeFile(file, "Door;900\n\";950\nGate;1200\n");  // a quote that nothing closes says "the same as above"
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
