@@ -415,6 +415,8 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
 
 void tellOfReferences(bool isPersonThere) {
   if (!curDatabase()) return;
+  tellNames(Text{0, L"\nLinetypes and blocks that the file names but does not hold: %s."},
+            std::exchange(curDatabase()->state().undefined, {}));
   tellMissingShapes(*curDatabase());
   tellMissingPictures(*curDatabase());
   tellMissingFonts(*curDatabase());

@@ -100,6 +100,7 @@ class DrawingState {
   std::string contents;          // the sum of what its own file held
   IdSet toldViewports;           // on pages
   std::set<OdString> readFiles;  // while it was worked on: the user knows of them
+  std::set<OdString> undefined;  // linetypes and blocks that the file names but doesn't hold
   bool lacksScales = false;      // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

@@ -11,6 +11,7 @@
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/drawing_file.h"
+#include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/files/drawing_writer.h"
@@ -497,6 +498,14 @@ TEST_F(DrawingFiles, SheetsAreCalledAsTheirListSays) {
   const OdString longName(300, L'x');
   EXPECT_EQ(sheet->setLayoutName(longName), eOk);
   EXPECT_TRUE(opened.getLayoutDictionary()->has(longName));
+}
+
+TEST_F(DrawingFiles, WhatIsNamedButNotThereIsKnown) {
+  write("a.dxf", groups("0 SECTION|2 ENTITIES|0 LINE|8 A|6 HIDDEN|11 5|0 LINE|6 BYLAYER|11 5|0 INSERT|2 Chair|"
+                        "0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  EXPECT_EQ(drawing.state().undefined, (std::set<OdString>{L"Chair", L"HIDDEN"}));
 }
 
 TEST_F(DrawingFiles, SheetsThatNoListNamesAreThere) {

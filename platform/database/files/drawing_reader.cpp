@@ -129,6 +129,7 @@ class DrawingReader {
   void applySettings();
   void findPlotStyle();
   void breakRings();
+  void findUndefined();
   void findSheets();
   void takeTextFrames(OdResBufList& data);
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
@@ -181,6 +182,7 @@ class DrawingReader {
   Opened<OdDbBlockTableRecord> block_;          // that entities go to
   std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
   std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
+  std::unordered_set<OdDbObjectId> defined_;    // records and blocks
   std::set<OdString, LessNoCase> blockNames_;   // of the file, once a block needs another one
   bool hasModel_ = false;                       // a block of that name
   struct Unowned {
@@ -211,6 +213,7 @@ OdResult DrawingReader::read() {
   database_.addMissingContents();
   findOwnContents(database_);
   breakRings();
+  findUndefined();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
     if (arrow.group == 5) style->setDimblk(arrow.name);
@@ -605,6 +608,7 @@ void DrawingReader::record(OdDbSymbolTable& table) {
     added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
     if (added) added->copyFrom(record.get());
   }
+  if (added) defined_.insert(added->objectId());
   if (added && form_.isOldest() && isAt("DIMSTYLE")) {
     constexpr int decimals = 271;
     if (itemOf(items_, decimals)) wholeStyles_.insert(added->objectId());
@@ -672,6 +676,7 @@ void DrawingReader::beginBlock() {
     if (flags & 4 && block_->getName().find(L'*') == OdString::npos) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
+  defined_.insert(id);
   if (form_.isOldest() && id)
     setXData(*block_, filer_.rdXData());  // no other record tells of it
   else
@@ -1069,6 +1074,16 @@ void DrawingReader::breakRings() {
   }
   for (const OdString& name : wrong)
     leaveOut(formatText(Text{0, L"references to the block %s where it cannot be shown"}, name));
+}
+
+void DrawingReader::findUndefined() {
+  for (const auto& [what, _, id] : filer_.names()) {
+    const OdString name = nameOfObject(id);
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const bool isKnown = symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
+    const bool isShown = what == NameOf::kLinetype ? !isKnown : block && !block->getBlockReferenceIds().isEmpty();
+    if (isShown && !defined_.contains(id)) database_.state().undefined.insert(name);
+  }
 }
 
 // The model belongs to the layout "Model", each other block of that kind to one sheet. A layout that names none of its
