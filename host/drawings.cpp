@@ -39,6 +39,7 @@
 #include "entities/viewport.h"
 #include "file_refusals.h"
 #include "graphics/font.h"
+#include "graphics/text_layout.h"
 #include "graphics/text_style.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
@@ -391,25 +392,28 @@ static void tellMissingPictures(const OdDbDatabase& drawing) {
 static void tellMissingFonts(const OdDbDatabase& drawing) {
   static constexpr Text fonts{9500001, L"\nMissing fonts: %s."}, other{9500002, L"%s (drawn as %s)"},
       strokes{9500003, L"plain strokes"};
-  std::set<OdString> missing;
-  OdDbObjectIdArray used;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator()) {
-    const auto record = open<OdDbTextStyleTableRecord>(id);
-    const bool isBuiltIn = isBuiltInFont(record->fileName()) && textStyleOf(id).typeface.empty();
-    if (!record->isShapeFile() && !isBuiltIn) used.append(id);
-  }
-  OdDbObjectIdArray unused = used;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
-  if (!used.isEmpty()) drawing.purge(unused);
-  for (OdDbObjectId id : used) {
-    if (unused.contains(id)) continue;
-    const OdGiTextStyle style = textStyleOf(id);
-    if (style.getFont()) continue;
+  std::set<OdString, LessNoCase> missing;
+  const auto isBuiltIn = [](const OdGiTextStyle& style) {
+    return style.typeface.empty() && isBuiltInFont(style.fileName);
+  };
+  const auto note = [&](const OdGiTextStyle& style) {
+    if (isBuiltIn(style) || style.getFont()) return;
     const auto font = style.getDrawnFont();
     const auto names = font ? font->getFontNames() : std::vector<OdString>();
     missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
                               names.empty() ? OdString(strokes) : names.front()));
-  }
+  };
+  OdString withinTexts;
+  for (const OdString& code : fontCodesIn(drawing)) withinTexts += code + L"x";
+  for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
+  OdDbObjectIdArray used;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator())
+    if (!open<OdDbTextStyleTableRecord>(id)->isShapeFile() && !isBuiltIn(textStyleOf(id))) used.append(id);
+  OdDbObjectIdArray unused = used;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
+  if (!used.isEmpty()) drawing.purge(unused);
+  for (OdDbObjectId id : used)
+    if (!unused.contains(id)) note(textStyleOf(id));
   tellNames(fonts, missing);
 }
 

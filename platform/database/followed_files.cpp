@@ -259,14 +259,14 @@ static OdString broughtFont(const OdString& name, const OdDbDatabase& drawing) {
   return {};
 }
 
-// Those that a text names within itself: "{\Fromans|c0;380}".
 class FontsWithin final : public OdDbDxfFiler {
  public:
   explicit FontsWithin(const OdDbObject& text) { text.dxfOutFields(*this); }
-  void addTo(std::set<OdString>& fonts) const {
+  void addTo(std::set<OdString>& codes) const {
     for (size_t at = 0; (at = contents_.find(L'\\', at)) != contents_.npos; at += 2) {
-      const size_t length = contents_.find_first_of(L"|;", at) - at - 2;
-      if (contents_[at + 1] == L'F' && length <= longestFontName) fonts.insert(contents_.substr(at + 2, length));
+      const std::wstring_view code = std::wstring_view(contents_).substr(at, longestFontName);
+      const size_t end = code.find(L';');
+      if (foldCase(contents_[at + 1]) == L'F' && end != code.npos) codes.insert(OdString(code.substr(0, end + 1)));
     }
   }
 
@@ -275,12 +275,19 @@ class FontsWithin final : public OdDbDxfFiler {
   OdString contents_;
 };
 
-// Fonts and plot style tables that came with the drawing; or what its fonts are, wherever they lie.
-static std::vector<OdString> filesBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
-  std::set<OdString> fonts{L"gdt.shx"};                       // signs of tolerances name it themselves
+std::set<OdString> fontCodesIn(const OdDbDatabase& drawing) {
+  std::set<OdString> codes;
   for (const wchar_t* type : {L"AcDbMText", L"AcDbMLeader"})  // dimensions and tables show texts
     for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
-      FontsWithin(*open<OdDbObject>(id)).addTo(fonts);
+      FontsWithin(*open<OdDbObject>(id)).addTo(codes);
+  return codes;
+}
+
+// Fonts and plot style tables that came with the drawing; or what its fonts are, wherever they lie.
+static std::vector<OdString> filesBehindNames(const OdDbDatabase& drawing, bool isAnywhere) {
+  std::set<OdString> fonts{L"gdt.shx"};  // signs of tolerances name it themselves
+  for (const OdString& code : fontCodesIn(drawing))
+    if (code[1] == L'F') fonts.insert(code.substr(2, code.find_first_of(L"|;") - 2));
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator())
     if (const auto style = open<OdDbTextStyleTableRecord>(id); !style->isDependent())
       fonts.insert(style->fileName()), fonts.insert(style->bigFontFileName());

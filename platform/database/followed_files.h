@@ -4,6 +4,7 @@
 // the whole drawing: what comes in and means another one keeps a path, or no name where it means the built-in font.
 #pragma once
 #include <map>
+#include <set>
 
 #include "core/work.h"
 #include "database/id_mapping.h"
@@ -61,6 +62,8 @@ std::map<OdString, OdString> changedShownFiles(OdDbDatabase& drawing);  // and w
 // may not use.
 void followNames(const OdDbIdPair& copy);
 extern void (*markRefusedFiles)(OdDbObjectId copy, const OdDbDatabase& source);
+// By which texts name fonts within themselves: "\Fromans|c0;", "\fArial|b1|i0;".
+std::set<OdString> fontCodesIn(const OdDbDatabase& drawing);
 // By which a style of the drawing finds this file: the name, if it leads there, else a path.
 OdString fontName(const OdDbDatabase& drawing, const OdString& name, const OdString& file);
 struct NamedFont {
