@@ -5,6 +5,7 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/insertion_units.h"
@@ -19,10 +20,10 @@ constexpr Text notSupported{8800119, L"%s isn't a DGN file of version 7: other v
 uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
 int wordOf(const std::string& bytes, size_t at) { return byteOf(bytes, at) | byteOf(bytes, at + 1) << 8; }
 
-// Splines, and what no drawing has: surfaces, dimensions, shared cells …: kept, so that it can be told how many were
-// left out.
+// Splines, and what no drawing has: surfaces, dimensions, shared cells, tags …: kept, so that it can be told how many
+// were left out.
 bool isDrawnOtherwise(int type) {
-  constexpr int kinds[] = {18, 19, 21, 22, 23, 24, 26, 27, 28, 33, 34, 35, 36};
+  constexpr int kinds[] = {18, 19, 21, 22, 23, 24, 26, 27, 28, 33, 34, 35, 36, 37};
   return std::ranges::find(kinds, type) != std::end(kinds);
 }
 
@@ -69,10 +70,14 @@ double DesignFile::doubleAt(const DgnElement& element, size_t offset) const {
   return std::ldexp(fraction, exponent - 128 - 56) * (bits >> 63 ? -1 : 1);
 }
 
+// Behind the mark FF FD each letter has two bytes, the first of its code page last.
 OdString DesignFile::textAt(const DgnElement& element, size_t offset, size_t length) const {
+  const bool isWide = byteAt(element, offset) == 0xFF && byteAt(element, offset + 1) == 0xFD;
+  std::string letters;
+  for (size_t i = isWide ? 2 : 0; i < length; ++i)
+    if (const uint8_t letter = byteAt(element, offset + (isWide ? i ^ 1 : i))) letters += char(letter);
   OdString text;
-  for (size_t i = 0; i < length && offset + i < element.size; ++i)
-    if (const uint8_t letter = byteAt(element, offset + i)) text += wchar_t(letter);
+  decodeText(letters, text);
   return text;
 }
 

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "../editor/command_line.h"
+#include "core/code_page.h"
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -157,13 +158,35 @@ TEST_F(DesignFiles, BecomeDrawings) {
 
 TEST_F(DesignFiles, TellWhatIsLeftOutAndNumberCellsOfOneName) {
   DesignWriter file;
-  for (int i = 0; i < 3; ++i) file.cell(1600);     // "A"
-  for (int type : {27, 21, 66}) file.other(type);  // a spline, its numbers, what a program keeps
+  for (int i = 0; i < 3; ++i) file.cell(1600);         // "A"
+  for (int type : {27, 21, 37, 66}) file.other(type);  // a spline, its numbers, a tag, what a program keeps
   DgnLeftOut skipped;
   const auto drawing = drawingFromDgn(file.save(), {}, nullptr, skipped);
   ASSERT_TRUE(drawing);
-  EXPECT_EQ(skipped.elements, 1);
+  EXPECT_EQ(skipped.elements, 2);
   for (const wchar_t* name : {L"A", L"A_2", L"A_3"}) EXPECT_TRUE(drawing->getBlockTable()->has(name)) << name;
+}
+
+TEST_F(DesignFiles, HoldTextsInTheCodePageOfTheLanguage) {
+  DesignWriter file;
+  file.text(0, 0, 1,
+            "10\x96"
+            "20 \x80");
+  file.text(0, 0, 1,
+            std::string("\xFF\xFD"
+                        "A\0\xD0\xD6",
+                        6));  // two bytes for a letter
+  const OdString path = file.save();
+  for (const auto& [language, texts] : {std::pair{"", L"10–20 €|AÖÐ"}, {"zh", L"A中"}}) {
+    setSessionLanguage(language);
+    DgnLeftOut skipped;
+    const auto drawing = drawingFromDgn(path, {}, nullptr, skipped);
+    OdString found;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing->getModelSpaceId())->newIterator())
+      found += open<OdDbText>(id)->textString() + L"|";
+    EXPECT_NE(found.find(texts), found.npos) << utf8(found);
+  }
+  setSessionLanguage("");
 }
 
 TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
