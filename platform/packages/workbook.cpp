@@ -8,6 +8,7 @@
 #include <pugixml.hpp>
 
 #include "core/calendar.h"
+#include "core/code_page.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
@@ -58,13 +59,35 @@ int placeOf(std::string_view word, int usual) {
   return usual;
 }
 
+// A sign may stand by its number, "_x000D_", and so does the underscore in front of what would read so; else -1.
+int signAt(std::wstring_view text) {
+  return text.size() > 6 && text.starts_with(L"_x") && text[6] == L'_' ? hexNumber(text.substr(2), 4) : -1;
+}
+
+OdString fromCell(const char* stored) {
+  const OdString written = fromUtf8(stored);
+  OdString text;
+  for (std::wstring_view rest = written; !rest.empty();) {
+    const int sign = signAt(rest);
+    text += sign < 0 ? rest[0] : wchar_t(sign);
+    rest.remove_prefix(sign < 0 ? 1 : 7);
+  }
+  return text;
+}
+
+std::string forCell(OdString text) {
+  for (size_t at = 0; (at = text.find(L"_x", at)) != text.npos; ++at)
+    if (signAt(std::wstring_view(text).substr(at)) >= 0) text.insert(at, L"_x005F"), at += 6;
+  return utf8(text);
+}
+
 // All texts below a node: a shared text may consist of runs with their own looks. Readings of characters are no text.
 OdString textBelow(xml_node node) {
   OdString text;
   for (xml_node child : node.children()) {
     const std::string_view name = child.name();
-    if (name == "t") text += fromUtf8(child.text().get());
-    if (name == "r") text += fromUtf8(child.child("t").text().get());
+    if (name == "t") text += fromCell(child.text().get());
+    if (name == "r") text += fromCell(child.child("t").text().get());
   }
   return text;
 }
@@ -471,7 +494,7 @@ OdString Sheet::text(int row, int column) const {
     return index < book_.sharedTexts_.size() ? shownText(book_.sharedTexts_[index], format) : OdString();
   }
   if (type == "inlineStr") return shownText(textBelow(cell.child("is")), format);
-  if (type == "str") return shownText(fromUtf8(value), format);
+  if (type == "str") return shownText(fromCell(value), format);
   if (type == "b") return *value == '1' ? L"TRUE" : L"FALSE";
   if (type == "e" || type == "d" || !*value) return fromUtf8(value);
   return shownNumber(std::strtod(value, nullptr), format, book_.from1904_);
@@ -568,7 +591,7 @@ void Sheet::setPlainText(int row, int column, const OdString& typed) {
     cell.append_attribute("t") = "inlineStr";
     xml_node content = cell.append_child("is").append_child("t");
     content.append_attribute("xml:space") = "preserve";
-    content.text() = utf8(text).c_str();
+    content.text() = forCell(text).c_str();
   }
   used_ = joined(used_, {row, column, row, column});
   parts_->changed = true;

@@ -75,6 +75,7 @@ TEST_F(Packages, WorkbooksOfOthersAreReadAndChanged) {
   EXPECT_EQ(sheet.text(2, 2), L"12.50 €");
   EXPECT_EQ(sheet.text(2, 3), L"2024-02-29");
   EXPECT_EQ(sheet.text(3, 2), L"-3");
+  EXPECT_EQ(sheet.text(5, 1), L"wide\r\nrow");
   const CellLook look = sheet.look(1, 1);
   EXPECT_EQ(look.font, L"Arial");
   EXPECT_EQ(look.size, 14);
@@ -184,11 +185,12 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
 TEST_F(Packages, ANewWorkbookIsReadByOthers) {
   Workbook book;
   book.renameSheet(0, L"Parts");
-  book.sheet(0).setPlainText(2, 1, L"007");
+  book.sheet(0).setPlainText(2, 1, L"007_x0041_");
+  EXPECT_EQ(book.sheet(0).text(2, 1), L"007_x0041_");
   book.sheet(0).setText(2, 2, L"7");
   ASSERT_TRUE(book.save(path(L"new.xlsx")));
   EXPECT_EQ(output("tests/packages/workbook.py show " + nativePath(path(L"new.xlsx"))),
-            "007|7|General|None|None|Calibri|0||None\n");
+            "007_x005F_x0041_|7|General|None|None|Calibri|0||None\n");
   writeFile(path(L"old.xls"), "\xD0\xCF\x11\xE0 old");
   EXPECT_FALSE(book.open(path(L"old.xls")));
   EXPECT_FALSE(book.error().empty());

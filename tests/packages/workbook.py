@@ -22,7 +22,7 @@ if sys.argv[1] == "make":
     sheet["A1"].fill = PatternFill("solid", fgColor="FFFF00")
     sheet["A1"].alignment = Alignment(horizontal="center", vertical="top")
     sheet.merge_cells("A5:B6")
-    sheet["A5"] = "wide"
+    sheet["A5"] = "wide_x000D_\nrow"
     sheet["D2"] = "=B2*2"
     sheet.column_dimensions["B"].width = 20
     sheet.row_dimensions[2].height = 30
