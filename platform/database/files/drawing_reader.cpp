@@ -604,9 +604,12 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   auto added = table.add(std::move(record), handle);
   if (isRenamed) filer_.redirect(NameOf::kBlock, textIn(items_, 2), added->objectId());
   if (!added && record) {
-    // Something named it before: the record is there already.
+    // Something named it before: the record is there already. A block that was begun keeps what its beginning tells.
     added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
-    if (added) added->copyFrom(record.get());
+    if (added && isBlock)
+      filer_.take(items_), added->dxfInFields(filer_), setXData(*added, filer_.rdXData());
+    else if (added)
+      added->copyFrom(record.get());
   }
   if (added) defined_.insert(added->objectId());
   if (added && form_.isOldest() && isAt("DIMSTYLE")) {
