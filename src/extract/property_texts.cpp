@@ -118,10 +118,15 @@ OdString textOf(const OdDbAttributeDefinition& definition) {
   return withoutControlCodes(lines ? plainText(lines->contents()) : definition.textString());
 }
 
-// The tags of a reference with what they say: its own attributes, then the constant ones of its block. Of several with
-// one tag the first counts: one that shows.
+// The tags of a reference with what they say: its own attributes, those that show first, then the constant ones of its
+// block. Of several with one tag the further ones are numbered: "TEXT", "TEXT 2".
 template <class F>
-void forEachAttribute(const OdDbBlockReference& reference, F&& take) {
+void forEachAttribute(const OdDbBlockReference& reference, F&& takeNamed) {
+  std::map<OdString, int> numbers;
+  const auto take = [&](const OdString& tag, const OdString& text) {
+    const int number = ++numbers[tag];
+    takeNamed(number > 1 ? formatText(L"%s %d", tag, number) : tag, text);
+  };
   for (const bool isHidden : {false, true})
     for (const OdDbAttribute* attribute : reference.attributes())
       if (attribute->isInvisible() == isHidden) take(attribute->tag(), textOf(*attribute));
