@@ -105,6 +105,7 @@ ListedLayers allLayers() {
 
 OdArray<OdString> splitNames(const OdString& typed) {
   OdArray<OdString> names;
+  if (lmutads::layerName2Id(typed)) return names.append(typed), names;  // another program's "Walls, outer"
   OdString text = typed;
   text.replace(L"\t", L",");
   for (OdString& name : splitString(text, L",")) {
