@@ -103,7 +103,7 @@ bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
   style.textSize = height_;
   OdString text, file;
   if (!read(text, draw->context() ? draw->context()->space : OdDbObjectId(), &file)) {
-    noteDrawnWithout(contents_);
+    noteDrawnWithout(contents_), file.clear();
     if (!draw->context() || !draw->context()->isPlotted) text = shownSavedPath(contents_);
   }
   const ShownFrom shown(*draw, file, objectId());
