@@ -232,25 +232,25 @@ void convert(const OdDbDatabase& drawing, OdDbEntity& entity, double size) {
   leadToScales(entity, [&](OdDbObjectId scale) { return convertedScale(drawing, scale, size); });
 }
 
-// Tells how many dimensions have a factor.
+// Tells how many dimensions keep their numbers.
 int convert(const OdDbDatabase& drawing, const OdDbObjectIdArray& ids, double size) {
   if (size == 1) return 0;
   const KeptNumbers numbers(ids);
-  int factors = 0;
+  int kept = 0;
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!entity) continue;
     const auto* dimension = castTo<OdDbDimension>(entity.get());
-    if (dimension && dimension->dimlfac() != 1 && !isAngle(*dimension)) ++factors;
+    if (dimension && keepsNumber(*dimension) && !isAngle(*dimension)) ++kept;
     convert(drawing, *entity, size);
   }
   numbers.keep();
-  return factors;
+  return kept;
 }
 
 void convertAndTell(const OdDbDatabase& drawing, const OdDbObjectIdArray& ids, double size) {
-  if (const int factors = convert(drawing, ids, size))
-    kvutPrintf(Text{0, L"\nDimensions with a factor (DIMLFAC), which keep their numbers: %d."}, factors);
+  if (const int kept = convert(drawing, ids, size))
+    kvutPrintf(Text{0, L"\nDimensions with a factor or words behind, which keep their numbers: %d."}, kept);
 }
 
 OdDbObjectIdArray contentsOf(OdDbObjectId block) {

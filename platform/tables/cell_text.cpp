@@ -165,7 +165,7 @@ OdString withoutThousands(OdString text, const OdString& sign) {
   constexpr size_t group = 3;
   constexpr std::wstring_view digits = L"0123456789";
   const size_t begin = text.find_first_of(digits);
-  if (begin == text.npos || sign.empty()) return text;
+  if (begin == text.npos || sign.empty() || text[begin] == L'0') return text;  // 0,850 has none
   size_t at = begin;
   while (at < text.size() && (isDigit(text[at]) || text.compare(at, sign.size(), sign) == 0))
     at += isDigit(text[at]) ? 1 : sign.size();

@@ -143,7 +143,7 @@ class DrawingReader {
   Object make(bool isEntity);
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
-  bool hasHeightsOfItsOwn();
+  void findHeights(std::vector<DxfItem>& items);
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.freeHandle(wanted); }
   OdDbObjectId spaceOf(const Head& head);
   OdDbObjectId layoutBlock(const wchar_t* name);
@@ -783,26 +783,32 @@ void DrawingReader::addMissingSheet() {
   if (sheet && sheet->dxfInFields(filer_) == eOk) block_->appendOdDbEntity(std::move(sheet));
 }
 
-// Some programs write a polyline in space without saying so: its vertices have heights that it doesn't, or several. One
-// with arcs is flat.
-bool DrawingReader::hasHeightsOfItsOwn() {
-  const auto number = [](std::span<const DxfItem> items, int group, int axis) {
-    const DxfItem* item = itemOf(items, group);
+// Some programs leave the height of a polyline to its vertices. Where these have several it lies in space, unless it
+// has arcs.
+void DrawingReader::findHeights(std::vector<DxfItem>& items) {
+  const auto number = [](std::span<const DxfItem> of, int group, int axis) {
+    const DxfItem* item = itemOf(of, group);
     return item ? item->real[axis] : 0;
   };
-  constexpr int bulge = 42, closed = 1, withLinetypeThroughout = 128;
-  if (!isAt("POLYLINE") || itemOf(items_, 100) || integerOf(items_, 70) & ~(closed | withLinetypeThroughout))
-    return false;
+  constexpr int bulge = 42, closed = 1, in3d = 8, withLinetypeThroughout = 128;
+  const int64_t flags = integerOf(items_, 70);
+  const double own = number(items_, 10, 2);
+  if (!isAt("POLYLINE") || itemOf(items_, 100) || flags & ~(closed | withLinetypeThroughout)) return;
   const InputPlace first = in_.nextPlace();
-  double height = number(items_, 10, 2);
-  bool has = false, isFlat = false;
-  for (bool isFirst = true; in_.next() && in_.type() == "VERTEX" && !isFlat; isFirst = false) {
-    const double own = number(in_.items(), 10, 2);
-    if (isFirst && height) height = own;  // it says one for all
-    has |= own != height, isFlat = number(in_.items(), bulge, 0);
-  }
+  std::vector<double> heights;
+  bool hasArcs = false;
+  while (in_.next() && in_.type() == "VERTEX")
+    heights.push_back(number(in_.items(), 10, 2)), hasArcs |= number(in_.items(), bulge, 0) != 0;
   in_.goTo(first);
-  return has && !isFlat;
+  const bool isFlat = hasArcs || std::ranges::adjacent_find(heights, std::not_equal_to()) == heights.end();
+  if (isFlat && (heights.empty() || own)) return;
+  DxfItem item;
+  if (isFlat)
+    item.group = 10, item.kind = DxfItem::kPoint, item.length = 3, item.real[2] = heights.front();
+  else
+    item.group = 70, item.integer = flags | in3d;
+  std::erase_if(items, [&](const DxfItem& one) { return one.group == item.group; });
+  items.insert(items.begin(), item);
 }
 
 // The entity learns its parts with its own groups, so it waits until they are read.
@@ -826,13 +832,9 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.id = added.object()->objectId().stub();
   };
   // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
-  enum { kIn3d = 8, kOf3dPolyline = 32, kOfMesh = 64 };
+  enum { kOf3dPolyline = 32, kOfMesh = 64 };
   const std::vector<DxfItem> own = ownItems();
-  if (hasHeightsOfItsOwn()) {
-    std::erase_if(items, [](const DxfItem& item) { return item.group == 70; });
-    DxfItem& kind = *items.emplace(items.begin());
-    kind.group = 70, kind.integer = integerOf(own, 70) | kIn3d;
-  }
+  findHeights(items);
   std::vector<ForeignList> lists;
   const OdRxClass* found = classFinder_.find(type, foreign_.withoutLists(items, false, filer_, lists));
   const OdString kind = found ? found->name() : OdString();
