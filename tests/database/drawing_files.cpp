@@ -914,6 +914,8 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
   const std::string hidden = "100 OfficeData|60 1|";
   const std::string insertion = "100 AcDbBlockReference|2 Title|10 0.0|20 0.0|30 0.0|100 OfficeData|70 5|";
   const std::string attribute = "0 ATTRIB|" + entity + "100 AcDbText|40 5.0|1 2500|100 AcDbAttribute|2 PRICE|0 SEQEND|";
+  const std::string ofCorner = "102 {OFFICE|70 5|102 }|";
+  const std::string corner = "0 VERTEX|" + ofCorner + entity + "100 AcDbVertex|100 AcDbPolygonMeshVertex|10 1.0|70 64|";
   const struct {
     std::string read, saved;
   } cases[] = {
@@ -935,6 +937,8 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
       {"CIRCLE|" + entity + "101 Embedded Object|" + hidden + circle.substr(entity.size()),
        entity + hidden + circle.substr(entity.size())},
       {"INSERT|" + entity + insertion, insertion},
+      {"POLYLINE|" + entity + "100 AcDbPolygonMesh|66 1|70 16|71 2|72 2|" + corner + corner + corner + corner,
+       ofCorner},
       {"INSERT|" + entity + "100 OfficeData|66 0|100 AcDbBlockReference|2 Title|" + attribute, "1 2500|"},
   };
   for (const auto& [object, saved] : cases) {

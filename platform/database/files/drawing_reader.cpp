@@ -485,7 +485,7 @@ void DrawingReader::addNewerGroups() {
 // An object that its class can't read stays as a proxy, so that nothing is lost.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
-  if (isEntity) addHeight(items_);
+  if (isEntity) completePoints(items_);
   if (!isEntity) addNewerGroups();
   const std::span<DxfItem> all = items_;
   std::vector<ForeignList> lists;
@@ -651,6 +651,7 @@ void DrawingReader::beginBlock() {
   OdGePoint3d origin;
   int flags = 0;
   std::vector<DxfItem> own = ownItems();
+  completePoints(own);
   filer_.take(own);
   while (int group = filer_.nextItemOfAnyClass()) {
     if (group == 2) name = storedName(filer_.rdString());
@@ -861,7 +862,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
       all.insert(std::ranges::find_if(all, [](const DxfItem& one) { return one.group >= 1000; }), item);
       items_ = all;
     };
-    if (vertexFlag) {
+    if (vertexFlag && !(integerOf(ownItems(), 70) & vertexFlag)) {
       DxfItem kind;
       kind.group = 70;
       if (!itemOf(items_, 70)) addItem(kind);

@@ -260,11 +260,22 @@ ObjectHead headOf(std::string_view type, std::span<const DxfItem> items) {
   return head;
 }
 
-void addHeight(std::span<DxfItem> items) {
+void completePoints(std::span<DxfItem> items) {
   constexpr int heightGroup = 38, lastPoint = 18;
+  if (std::ranges::find(items, 100, &DxfItem::group) != items.end()) return;  // no old file
+  DxfItem* point = nullptr;
+  for (DxfItem& item : items) {
+    const int axis = item.group % 200 / 10 - 1, first = item.group - 10 * axis;
+    const bool isNumber = item.kind == DxfItem::kReal || item.kind == DxfItem::kPoint;
+    if (!isNumber || axis < 0 || axis > 2 || first > 210 || first % 10 >= 8) continue;
+    const bool isNext = axis && point && point->group == first && point->length <= uint32_t(axis);
+    if (!isNext) point = &item;
+    if (!axis) continue;
+    point->real[axis] = std::exchange(item.real[0], 0);
+    point->group = first, point->kind = DxfItem::kPoint, point->length = uint32_t(axis) + 1, item.wasRead = isNext;
+  }
   const auto height = std::ranges::find(items, heightGroup, &DxfItem::group);
   if (height == items.end() || height->kind != DxfItem::kReal) return;
-  if (std::ranges::find(items, 100, &DxfItem::group) != items.end()) return;  // no old file
   for (DxfItem& item : items) {
     if (item.kind != DxfItem::kPoint || item.length != 2 || item.group > lastPoint) continue;
     item.real[2] = height->real[0], item.length = 3;

@@ -111,8 +111,9 @@ struct ObjectHead {
   uint64_t handle = 0, owner = 0;
 };
 ObjectHead headOf(std::string_view type, std::span<const DxfItem> items);
-// The oldest files tell the height of an entity in a group of its own: it becomes the Z of the points.
-void addHeight(std::span<DxfItem> items);
+// The oldest files tell the height of an entity in a group of its own: it becomes the Z of the points. Small programs
+// leave out each coordinate that is 0, also the X that others begin a point with.
+void completePoints(std::span<DxfItem> items);
 
 // What objects of a file share, by the numbers that lead there. Those who read ahead know it, too.
 class SharedInFile {

@@ -151,7 +151,7 @@ class ReadAhead::Worker {
     if (!isMarked || (hasList && !foreignLists(items).empty())) return false;
     std::unique_ptr<OdRxObject> made = type->create();
     entity.object = castOwned<OdDbObject>(made);
-    addHeight(items);
+    completePoints(items);
     filer_.take(items);
     if (!entity.object || entity.object->dxfInFields(filer_) != eOk) return false;
     if (hasXData) entity.xData = filer_.rdXData();
