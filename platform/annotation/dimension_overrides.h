@@ -66,8 +66,6 @@ class DimensionStyled : public Base, public DimensionSettings {
     return eOk;
   }
 
-  void followStyle(Dim which) override { this->assertWriteEnabled(), overrides_.values.erase(which); }
-
   OdResBufList xData(const OdString& application = {}) const override {
     return overrides_.addedTo(Base::xData(application), application);
   }

@@ -28,7 +28,7 @@ class SelectionRun {
   Next pick(Answer answer);
   bool chooseFrom(const OdGePoint3d& point, SelectionSet& found) const;  // false: given up
   Next windowFrom(const OdGePoint3d& corner);
-  Next join(const SelectionSet& found, bool byHand = true);
+  Next join(const SelectionSet& found, bool byHand = true, int frozen = 0);
   Next fail(int reason);
   void tellFailed(FailedSelection method);
   bool askPoints(SelectBy method, OdArray<OdGePoint3d>& points);
@@ -52,7 +52,7 @@ class SelectionRun {
   bool multiple_ = false;  // the next Enter ends the picks, not the selection
   bool single_ = false;    // the first that finds something ends it
   OdString remarks_;       // of the command, about what it doesn't take
-  int locked_ = 0, filtered_ = 0, elsewhere_ = 0, hidden_ = 0;
+  int locked_ = 0, filtered_ = 0, elsewhere_ = 0, hidden_ = 0, frozen_ = 0;
   OdString textsOutside_;
 };
 

@@ -866,6 +866,7 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
        "100 AcDb3dPolylineVertex|10 3.0|20 9.0|30 5.0|70 32|"},
       {"POLYLINE|8 A|40 0.8|41 0.8|0 VERTEX|8 A|10 3|20 4|30 5|42 1|0 VERTEX|8 A|10 3|20 9|30 5|0 SEQEND",
        "100 AcDb2dPolyline|10 0.0|20 0.0|30 5.0|40 0.8|41 0.8|66 1|"},
+      {"POLYLINE|8 A|40 0.8|41 0.8|0 VERTEX|8 A|10 3|20 4|30 1E-16|0 VERTEX|8 A|10 3|20 9|0 SEQEND", "40 0.8|41 0.8|"},
       {"TEXT|8 A|10 0|20 0|1 414.35", "40 2.5|1 414.35|"},
       {"POLYLINE|100 AcDbEntity|8 A|40 2|41 2|100 AcDb2dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|0 SEQEND",
        "10 3.0|20 4.0|30 0.0|40 2.0|41 2.0|"},

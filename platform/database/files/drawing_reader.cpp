@@ -38,6 +38,7 @@
 #include "database/summary_info.h"
 #include "database/symbol_names.h"
 #include "database/unrecorded.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -333,8 +334,9 @@ void DrawingReader::header() {
       if (group == 10) value = filer_.rdPoint3d();
       if (group == 40) value = filer_.rdDouble();
       if (group == 50) value = filer_.rdAngle();
-      // Tells the sizes of styles that are missing, or don't name them.
-      if (header_.back().first == L"MEASUREMENT") database_.setHeaderVar(L"MEASUREMENT", header_.back().second);
+      // They tell the sizes of styles and texts that are missing, or don't name them.
+      for (const wchar_t* size : {L"MEASUREMENT", L"TEXTSIZE"})
+        if (header_.back().first == size) database_.setHeaderVar(size, header_.back().second);
       name.clear();
     }
   }
@@ -785,23 +787,27 @@ void DrawingReader::addMissingSheet() {
 }
 
 // Some programs leave the height of a polyline to its vertices. Where these have several it lies in space, unless it
-// has arcs.
+// has arcs or widths, or is smoothed within its plane.
 void DrawingReader::findHeights(std::vector<DxfItem>& items) {
-  const auto number = [](std::span<const DxfItem> of, int group, int axis) {
+  const auto number = [](std::span<const DxfItem> of, int group, int axis = 0) {
     const DxfItem* item = itemOf(of, group);
     return item ? item->real[axis] : 0;
   };
-  constexpr int bulge = 42, closed = 1, in3d = 8, withLinetypeThroughout = 128;
+  const auto bends = [&](std::span<const DxfItem> of) { return number(of, 40) || number(of, 41) || number(of, 42); };
+  constexpr int smooth = 2 | 4, in3d = 8, ofOtherKind = 16 | 32 | 64;
   const int64_t flags = integerOf(items_, 70);
   const double own = number(items_, 10, 2);
-  if (!isAt("POLYLINE") || itemOf(items_, 100) || flags & ~(closed | withLinetypeThroughout)) return;
+  if (!isAt("POLYLINE") || itemOf(items_, 100) || flags & (in3d | ofOtherKind)) return;
   const InputPlace first = in_.nextPlace();
   std::vector<double> heights;
-  bool hasArcs = false;
-  while (in_.next() && in_.type() == "VERTEX")
-    heights.push_back(number(in_.items(), 10, 2)), hasArcs |= number(in_.items(), bulge, 0) != 0;
+  bool isFlat = flags & smooth || bends(items_);
+  while (in_.next() && in_.type() == "VERTEX") {
+    heights.push_back(number(in_.items(), 10, 2));
+    isFlat |= bends(in_.items());
+  }
   in_.goTo(first);
-  const bool isFlat = hasArcs || std::ranges::adjacent_find(heights, std::not_equal_to()) == heights.end();
+  const auto differ = [](double a, double b) { return std::abs(a - b) > slackAt({}); };
+  isFlat |= std::ranges::adjacent_find(heights, differ) == heights.end();
   if (isFlat && (heights.empty() || own)) return;
   DxfItem item;
   if (isFlat)
@@ -1088,7 +1094,7 @@ void DrawingReader::findUndefined() {
     const auto block = open<OdDbBlockTableRecord>(id);
     const bool isKnown = symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
     const bool isShown = what == NameOf::kLinetype ? !isKnown : block && !block->getBlockReferenceIds().isEmpty();
-    if (isShown && !defined_.contains(id)) database_.state().undefined.insert(name);
+    if (isShown && !name.empty() && !defined_.contains(id)) database_.state().undefined.insert(name);
   }
 }
 
