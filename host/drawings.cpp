@@ -403,8 +403,9 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
     missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
                               names.empty() ? OdString(strokes) : names.front()));
   };
-  OdString withinTexts;
-  for (const OdString& code : fontCodesIn(drawing)) withinTexts += code + L"x";
+  OdString withinTexts;  // fonts of strokes and of signs, whose letters mean something else: "{\fSigns|c2;n}"
+  for (const OdString& code : fontCodesIn(drawing))
+    if (code[1] == L'F' || code.find(L"|c2") != code.npos) withinTexts += code + L"x";
   for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
   OdDbObjectIdArray used;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator())
