@@ -22,8 +22,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   ODRX_DECLARE(OdDbDimension)
  public:
   virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians
-  // The contents of the text that stands for the value; `own` is what a user wrote in its place.
   double lengthFactor() const;  // DIMLFAC as it counts here
+  // The contents of the text that stands for the value; `own` is what a user wrote in its place.
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
   OdString misreadText() const override { return misread_; }
   const OdString& dimensionText() const { return text_; }  // empty: the measured text; "<>" stands for it

@@ -662,7 +662,7 @@ OdString SelectionRun::notSeen() const {
     text += formatText(Text{9300041, L"\n%d %s on a locked layer."}, locked_,
                        locked_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
   if (hidden_) text += formatText(someAreHidden, hidden_);
-  if (frozen_) text += formatText(Text{0, L"\n%d on frozen layers are not among them."}, frozen_);
+  if (frozen_) text += formatText(Text{0, L"\nLeft out on frozen layers: %d."}, frozen_);
   return text;
 }
 

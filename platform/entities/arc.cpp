@@ -19,7 +19,7 @@ OdDbArc::OdDbArc(const OdGePoint3d& center, const OdGeVector3d& normal, double r
 // The end comes to lie within one turn behind the start; equal angles are a full circle.
 void OdDbArc::setAngles(double start, double end) {
   double sweep = end - start;
-  if (!(sweep > 0 && sweep <= Oda2PI + 1e-4)) sweep = reduceAngle(sweep);
+  if (!(sweep > 0 && sweep <= Oda2PI + 2e-5)) sweep = reduceAngle(sweep);
   if (sweep < 1e-12 || sweep > Oda2PI) sweep = Oda2PI;  // files round them
   startAngle_ = reduceAngle(start);
   endAngle_ = startAngle_ == start && sweep == end - start ? end : startAngle_ + sweep;

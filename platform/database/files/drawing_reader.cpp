@@ -183,7 +183,7 @@ class DrawingReader {
   Opened<OdDbBlockTableRecord> block_;          // that entities go to
   std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
   std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
-  std::unordered_set<OdDbObjectId> defined_;    // records and blocks
+  std::unordered_set<OdDbObjectId> defined_;    // records and blocks that the file holds
   std::set<OdString, LessNoCase> blockNames_;   // of the file, once a block needs another one
   bool hasModel_ = false;                       // a block of that name
   struct Unowned {
