@@ -384,9 +384,10 @@ static bool mayClose(KvApDocument* document, int answer = 0) {
 }
 
 static void closeCommand() {
-  if (!mayClose(current())) return;
-  kvDocManagerPtr()->close(current());
-  if (!current()) newDrawing();
+  KvApDocument* const document = current();
+  if (!mayClose(document)) return;
+  if (kvDocManagerPtr()->documents().size() == 1) newDrawing();  // a pasted list goes on there
+  kvDocManagerPtr()->close(document);
 }
 
 static bool quitting = false;
