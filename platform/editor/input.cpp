@@ -12,6 +12,7 @@
 #include "editor/point_prompt.h"
 #include "editor/shown_options.h"
 #include "editor/typed_point.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -153,16 +154,19 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
   Prompt prompt(text);
-  return measure(prompt, PointRules::kDistance, base,
-                 Text{9300008, L"\nA distance is required: a number or two points."}, distanceFromText,
-                 [&](const Measured& value) {
-                   OdGeVector3d way = value.to - value.from;
-                   if (prompt.has(kFlatDistance)) way.z = 0;
-                   const double length = value.typed ? value.number : way.length();
-                   if (!prompt.allows(length)) return false;
-                   distance = length;
-                   return true;
-                 });
+  return measure(
+      prompt, PointRules::kDistance, base, Text{9300008, L"\nA distance is required: a number or two points."},
+      distanceFromText, [&](const Measured& value) {
+        OdGeVector3d way = value.to - value.from;
+        if (prompt.has(kFlatDistance)) way.z = 0;
+        const double length = value.typed ? value.number : way.length();
+        if (!prompt.allows(length)) return false;
+        const double inPlan = way.convert2d().length();
+        if (!value.typed && std::abs(way.z) > slackAt(value.to) && inPlan > 0)
+          kvutPrintf(Text{0, L"\nThe points lie at different heights: %s apart in the plan."}, kvdbRToS(inPlan));
+        distance = length;
+        return true;
+      });
 }
 
 HostStatus kvedGetAngle(const OdGePoint3d* base, const OdString& prompt, double& angle) {

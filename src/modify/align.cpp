@@ -119,6 +119,8 @@ int CKvAlignCmd::execute() {
     const double factor = destinations_[1].distanceTo(destinations_[0]) / sources_[1].distanceTo(destinations_[0]);
     apply(OdGeMatrix3d::scaling(factor, destinations_[0]));
   }
+  if (pairs == 2 && !(whole_ * ucsNormalVector()).isParallelTo(ucsNormalVector()))
+    kvutPrintf(Text{0, L"\nThe points lie at different heights: the objects are tilted."});
   if (pairs > 2) turnPlane();
   objects_.transformBy(whole_);
   return RTNORM;

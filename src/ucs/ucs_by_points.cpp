@@ -85,9 +85,12 @@ void ProvisionalUcs::takeBack() {
 // The axes follow as long as the user gives points for them. The view follows at the end only.
 HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
   OdGeMatrix3d ucs = movedTo(origin);
+  const OdGeVector3d before = ucs.column(2);
   ProvisionalUcs shown;
   const auto finish = [&](std::optional<TemporaryVariable>& still) {
     shown.takeBack();
+    if (!ucs.column(2).isParallelTo(before))
+      kvutPrintf(Text{0, L"\nThe points lie at different heights: the XY plane is tilted."});
     still.reset();
     return kvedSetCurrentUCS(ucs);
   };
