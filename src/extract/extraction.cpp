@@ -10,8 +10,10 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
+#include "core/failures.h"
 #include "core/path.h"
 #include "core/real_path.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/wintypes.h"
 #include "database/block_record.h"
@@ -55,7 +57,10 @@ SourceDrawing::SourceDrawing(const OdString& path) {
     return;
   }
   own_ = std::make_unique<OdDbDatabase>(false, true);
-  if (!isBackup(path) && readDrawingFile(*own_, path) == eOk) drawing_ = own_.get();
+  OdString problem;
+  if (isBackup(path) || readDrawingFile(*own_, path, &problem) != eOk) return;
+  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));  // the list lacks it
+  drawing_ = own_.get();
 }
 SourceDrawing::~SourceDrawing() = default;
 
