@@ -1,3 +1,4 @@
+#include "core/lone_thread.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
@@ -12,6 +13,7 @@ OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing) = 
 // missing.
 using LoadedFonts = std::map<OdString, std::shared_ptr<const OdFont>>;
 static LoadedFonts& loadedFonts() {
+  refuseLoneThread();
   static LoadedFonts fonts;
   return fonts;
 }
@@ -24,6 +26,7 @@ struct TextHash {
 };
 using AskedFonts = std::unordered_map<std::wstring, std::shared_ptr<const OdFont>, TextHash, std::equal_to<>>;
 static AskedFonts& askedFonts() {
+  refuseLoneThread();
   static AskedFonts fonts;
   return fonts;
 }

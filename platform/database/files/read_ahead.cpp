@@ -1,10 +1,10 @@
 #include "database/files/read_ahead.h"
 
+#include "core/lone_thread.h"
 #include "core/memory_left.h"
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/kept_groups.h"
-#include "database/lone_thread.h"
 #include "database/named_tables.h"
 #include "database/symbol_tables.h"
 
@@ -139,14 +139,12 @@ class ReadAhead::Worker {
     const std::span<DxfItem> items = input_->items();
     const OdRxClass* type = classes_.find(input_->type(), items);
     if (!standsAlone(type)) return false;
-    // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner, and
-    // attributes of several lines the fonts.
-    constexpr int follow = 66, isOnSheet = 67, marker = 100, embedded = 101, list = 102;
-    const bool isAttribute = input_->type() == "ATTRIB" || input_->type() == "ATTDEF";
+    // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner.
+    constexpr int follow = 66, isOnSheet = 67, marker = 100, list = 102;
     if (!entity.isPart && input_->nextType() == "ATTRIB") return false;
     bool isMarked = !entity.isPart, hasList = false, hasXData = false;
     for (DxfItem& item : items) {
-      if (item.group == follow || item.group == isOnSheet || (isAttribute && item.group == embedded)) return false;
+      if (item.group == follow || item.group == isOnSheet) return false;
       isMarked |= item.group == marker && std::ranges::equal(textOf(item), type->name());
       hasList |= item.group == list, hasXData |= item.group >= 1000;
     }
