@@ -119,10 +119,19 @@ void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
 }
 
 // Feet of perpendiculars; on a straight piece also beyond its ends.
-void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const OdGePoint3d& picked,
+// In space, or in the plan, whatever the heights.
+void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const OdGePoint3d& picked, bool isInPlan,
                       OdGePoint3dArray& points) {
+  const auto product = [&](const OdGeVector3d& a, const OdGeVector3d& b) {
+    return a.dotProduct(b) - (isInPlan ? a.z * b.z : 0);
+  };
   if (piece.isLinear()) {
-    points.append(piece.evalPoint(piece.paramOf(from)));
+    double foot = piece.paramOf(from);
+    OdGeVector3d along;
+    const OdGeVector3d gap = from - piece.evaluate(foot, 1, &along);
+    if (const double length = product(along, along); length > 1e-9 * along.lengthSqrd())
+      foot += product(gap, along) / length;
+    points.append(piece.evalPoint(foot));
     return;
   }
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&piece);
@@ -133,7 +142,7 @@ void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const O
   const OdGeDoubleArray params = zerosAlong(piece, piece.getInterval(), [&](double t) {
     OdGeVector3d derivative;
     const OdGeVector3d gap = piece.evaluate(t, 1, &derivative) - from;
-    return gap.dotProduct(derivative);
+    return product(gap, derivative);
   });
   for (double t : params) points.append(piece.evalPoint(t));
 }
@@ -214,6 +223,7 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   const Pieces pieces = piecesOf(*this, mode == OdDb::kSnapIntersection);
   const OdGeMatrix3d& toWorld = SnapsOnlyIn::toWorld();
   const OdGePoint3d picked = toWorld * pickPoint, last = toWorld * lastPoint;
+  const OdGeVector3d sight = toWorld * OdGeVector3d(worldToEye[2][0], worldToEye[2][1], worldToEye[2][2]);
   OdGePoint3dArray found;
   if (mode == OdDb::kSnapIntersection) addOwnCrossings(pieces, found);
   for (const OdGeCurve3dPtr& piece : pieces) {
@@ -231,7 +241,9 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
         addQuadrants(*piece, found);
         break;
       case OdDb::kSnapPerpendicular:
-        addPerpendicular(*piece, last, picked, found);
+        // From above either may be meant: the one that lies nearer to the pick.
+        if (sight.isParallelTo(OdGeVector3d::kZAxis)) addPerpendicular(*piece, last, picked, true, found);
+        addPerpendicular(*piece, last, picked, false, found);
         break;
       case OdDb::kSnapTangent:
         addTangent(*piece, last, found);
