@@ -315,6 +315,10 @@ TEST_F(DrawingFiles, FilesForOtherProgramsHoldTogether) {
     OdString problem;
     EXPECT_EQ(back.readDwgFile(path("b.dwg"), &problem), eOk);
     EXPECT_EQ(problem, L"");
+    write("cut.dwg", file.substr(0, file.size() - 9));
+    OdDbDatabase cut(false);
+    EXPECT_EQ(cut.readDwgFile(path("cut.dwg"), &problem), eOk);
+    EXPECT_EQ(problem, L"what other programs cannot hold, at its end");
     EXPECT_EQ(open<OdDbLayerTableRecord>(back.clayer())->xData(L"SAMPLE").back(), OdResBuf(1003, L"0"));
     open<OdDbLayerTableRecord>(drawing->clayer(), OdDb::kForWrite)->setColor(OdCmEntityColor::fromIndex(3));
   }

@@ -112,6 +112,9 @@ OdResult readKnown(OdDbDatabase& drawing, const OdString& path, std::string_view
   const OdResult result = !own.empty() ? readPacked(drawing, path, own, problem)
                           : isForeign  ? readForeign(drawing, path, data, problem)
                                        : readDxf(drawing, path, data.substr(0, sizeWithoutOwnCopy(data)), problem);
+  // Other programs take away our own form as a whole.
+  if (!result && isForeign && problem && sizeWithoutOwnCopy(data) == data.size() && PackedInput::beginsIn(data))
+    *problem += (problem->empty() ? L"" : L"; ") + OdString(Text{0, L"what other programs cannot hold, at its end"});
   // Others read it, and shall do so when it is saved: also a DXF that is called a .dwg.
   const OdString name = fileExtension(path);
   if (!result && (isForeign || equalNoCase(name, L".dwg") || equalNoCase(name, L".dwt")))

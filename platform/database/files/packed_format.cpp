@@ -159,6 +159,7 @@ PackedInput::PackedInput(std::string_view data) : data_(data) {
 }
 
 bool PackedInput::isDrawing(std::string_view firstBytes) { return firstBytes.starts_with(fileMark); }
+bool PackedInput::beginsIn(std::string_view file) { return file.find(fileMark) != file.npos; }
 
 std::vector<uint8_t> PackedInput::thumbnail(std::istream& file) {
   FileHead head;

@@ -41,6 +41,7 @@ class PackedInput final : public GroupInput {
  public:
   explicit PackedInput(std::string_view data);
   static bool isDrawing(std::string_view firstBytes);         // of any version of the format
+  static bool beginsIn(std::string_view file);                // such a drawing, also one that is cut off
   static std::vector<uint8_t> thumbnail(std::istream& file);  // reads no further; empty when there is none
 
   OdDb::DwgVersion version() const { return version_; }
