@@ -57,10 +57,7 @@ SourceDrawing::SourceDrawing(const OdString& path) {
     return;
   }
   own_ = std::make_unique<OdDbDatabase>(false, true);
-  OdString problem;
-  if (isBackup(path) || readDrawingFile(*own_, path, &problem) != eOk) return;
-  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));  // the list lacks it
-  drawing_ = own_.get();
+  if (!isBackup(path) && readDrawingFile(*own_, path, &leftOut_) == eOk) drawing_ = own_.get();
 }
 SourceDrawing::~SourceDrawing() = default;
 
@@ -355,6 +352,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
     const OdString& path = drawings[size_t(i)];
     const SourceDrawing drawing(path);
     if (!drawing.get()) return unread.insert(fileName(path)), unreadable.push_back(path);
+    if (!drawing.leftOut().empty()) reportFailure(leftOutOfDrawing(shownPath(path), drawing.leftOut()));
     if (drawing.get()->insunits() != units) unitsDiffer = true;
     const auto scan = std::make_shared<Scan>(*this, settings, path);
     scans_.push_back(scan);

@@ -130,8 +130,10 @@ class SourceDrawing {
   explicit SourceDrawing(const OdString& path);
   ~SourceDrawing();
   OdDbDatabase* get() const { return drawing_; }
+  const OdString& leftOut() const { return leftOut_; }  // of a damaged one
 
  private:
+  OdString leftOut_;
   std::unique_ptr<OdDbDatabase> own_;
   std::optional<WithoutRefused> without_;
   OdDbDatabase* drawing_ = nullptr;
