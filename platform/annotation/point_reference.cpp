@@ -233,15 +233,21 @@ bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& b
     then = OdDbCurve::fromGeCurve(*old, then->normal()), now = OdDbCurve::fromGeCurve(*segment, now->normal());
     if (!then || !now) return false;
   }
+  OdGeMatrix3d worldToEye = OdGeMatrix3d::worldToPlane(OdGeVector3d::kXAxis);  // not from above
   const auto feetOf = [&](const OdDbEntity& entity, const OdGePoint3d& start, const OdGePoint3d& near) {
     OdGePoint3dArray feet;
-    entity.getOsnapPoints(mode, 0, near, start, {}, feet);
+    entity.getOsnapPoints(mode, 0, near, start, worldToEye, feet);
     return seen(std::move(feet), {}, isOnSheet);
   };
+  const auto isFoot = [&] {
+    OdGePoint3d own;
+    return nearestOf(feetOf(*then, fromBefore, before), before, own) && own.isEqualTo(before, OdGeTol(1e-4));
+  };
+  bool isKnown = isFoot();
+  if (!isKnown) worldToEye = {}, isKnown = isFoot();
   const OdGePoint3d onward = from + (before - fromBefore);  // in the same direction
   const OdGePoint3dArray oldFeet = feetOf(*then, fromBefore, before), feet = feetOf(*now, from, onward);
-  OdGePoint3d expected = before, own;
-  const bool isKnown = nearestOf(oldFeet, before, own) && own.isEqualTo(before, OdGeTol(1e-4));
+  OdGePoint3d expected = before;
   const auto sightOf = [](const OdGePoint3dArray& points, const OdGePoint3d& start, const OdGeVector3d& normal) {
     const OdGeVector3d x = middleOf(points) - start.asVector();
     return OdGeMatrix3d::coordSystem(start, x, normal.crossProduct(x), normal * x.length());

@@ -119,7 +119,7 @@ void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
 }
 
 // Feet of perpendiculars; on a straight piece also beyond its ends.
-// In space, or in the plan, whatever the heights.
+// From above the right angle is the one in the plan, whatever the heights.
 void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const OdGePoint3d& picked, bool isInPlan,
                       OdGePoint3dArray& points) {
   const auto product = [&](const OdGeVector3d& a, const OdGeVector3d& b) {
@@ -241,9 +241,7 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
         addQuadrants(*piece, found);
         break;
       case OdDb::kSnapPerpendicular:
-        // From above either may be meant: the one that lies nearer to the pick.
-        if (sight.isParallelTo(OdGeVector3d::kZAxis)) addPerpendicular(*piece, last, picked, true, found);
-        addPerpendicular(*piece, last, picked, false, found);
+        addPerpendicular(*piece, last, picked, sight.isParallelTo(OdGeVector3d::kZAxis), found);
         break;
       case OdDb::kSnapTangent:
         addTangent(*piece, last, found);

@@ -38,9 +38,10 @@ OdGeVector3d TouchedCurve::direction() const {
 }
 
 OdGePoint3d TouchedCurve::foot(const OdGePoint3d& p) const {
-  const auto geometry = curve_.getGeCurve();
-  const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(geometry.get());
-  return line ? line->getLine().closestPointTo(p) : p;
+  OdGePoint3dArray feet;
+  const OdGeMatrix3d worldToEye = OdGeMatrix3d::worldToPlane(lmutads::getCurViewDirection());
+  curve_.getOsnapPoints(OdDb::kSnapPerpendicular, 0, p, p, worldToEye, feet);
+  return feet.isEmpty() ? p : feet[0];
 }
 
 OdGePoint3dArray TouchedCurve::tangentPoints(const OdGePoint3d& p) const {

@@ -17,7 +17,7 @@ class TouchedCurve {
 
   // Unit, of a linear one.
   OdGeVector3d direction() const;
-  // The point of the carrier nearest to p.
+  // Of the perpendicular from p, on the carrier of a linear one.
   OdGePoint3d foot(const OdGePoint3d& p) const;
   // Where lines through p touch a round one; none from inside.
   OdGePoint3dArray tangentPoints(const OdGePoint3d& p) const;
