@@ -405,7 +405,7 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
   };
   OdString withinTexts;  // fonts of strokes and of signs, whose letters mean something else: "{\fSigns|c2;n}"
   for (const OdString& code : fontCodesIn(drawing))
-    if (code[1] == L'F' || code.find(L"|c2|") != code.npos) withinTexts += code + L"x";
+    if (code[1] == L'F' || code.find(L"|c2|") != code.npos || code.ends_with(L"|c2;")) withinTexts += code + L"x";
   for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
   OdDbObjectIdArray used;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator())

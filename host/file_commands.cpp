@@ -321,7 +321,7 @@ static bool askNameAndSave(KvApDocument* document, bool takesName = true) {
       break;
     }
   }
-  return saveThere(document, mustMove ? joinPath(folderOf(proposal), path) : path, form);
+  return saveThere(document, mustMove ? shownPath(joinPath(folderOf(proposal), path)) : path, form);
 }
 
 static bool save(KvApDocument* document) {

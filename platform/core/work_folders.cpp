@@ -78,6 +78,8 @@ bool passesAway(const fs::path& file) {
     isHidden = isHidden || name.starts_with('.');
     if (name.ends_with(".tmp") || (isHidden && (name.ends_with("cache") || name.ends_with("tmp")))) return true;
   }
+  struct statfs disk;
+  if (statfs(file.parent_path().c_str(), &disk) == 0 && disk.f_type == TMPFS_MAGIC) return true;  // it lies in memory
   return holdsIt(temporaryFiles()) || (kept && *kept && holdsIt(realPath(kept)));
 }
 

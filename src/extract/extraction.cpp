@@ -61,6 +61,10 @@ SourceDrawing::SourceDrawing(const OdString& path) {
 }
 SourceDrawing::~SourceDrawing() = default;
 
+static void tellLeftOut(const OdString& path, const SourceDrawing& drawing) {
+  if (!drawing.leftOut().empty()) reportFailure(leftOutOfDrawing(shownPath(path), drawing.leftOut()));
+}
+
 // ---- What there is ----
 
 void Extraction::begin(const ExtractionSettings& settings) {
@@ -276,6 +280,7 @@ class Extraction::Scan {
     at->second->shownBy_.push_back({this, reference, open<OdDbBlockTableRecord>(reference)->getName().upper(), key});
     const auto drawing = isFirst ? std::make_unique<SourceDrawing>(file) : nullptr;
     if (drawing && !drawing->get()) data_.unread.insert(fileName(file));
+    if (drawing) tellLeftOut(file, *drawing);
     if (drawing && drawing->get()) at->second->block(drawing->get()->getModelSpaceId());
   }
 
@@ -352,7 +357,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
     const OdString& path = drawings[size_t(i)];
     const SourceDrawing drawing(path);
     if (!drawing.get()) return unread.insert(fileName(path)), unreadable.push_back(path);
-    if (!drawing.leftOut().empty()) reportFailure(leftOutOfDrawing(shownPath(path), drawing.leftOut()));
+    tellLeftOut(path, drawing);
     if (drawing.get()->insunits() != units) unitsDiffer = true;
     const auto scan = std::make_shared<Scan>(*this, settings, path);
     scans_.push_back(scan);
