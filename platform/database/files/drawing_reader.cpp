@@ -595,16 +595,19 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   const OdDbHandle handle = freeHandle(head.handle);
   // Some programs tell "a" from "A", or give a block no name at all. Who only names one may spell it as he likes.
   const bool isBlock = table.objectId() == database_.getBlockTableId() && !symbol::isLayoutBlockName(name);
-  const OdDbObjectId there = isBlock ? table.getAt(name) : OdDbObjectId();
+  const bool isLayer = table.objectId() == database_.getLayerTableId();
+  const OdDbObjectId there = isBlock || isLayer ? table.getAt(name) : OdDbObjectId();
   const bool isAnother = there && nameOfObject(there) != name &&
                          std::ranges::find(filer_.names(), there, &FileReader::Name::id) == filer_.names().end();
-  const bool isRenamed = isBlock && (name.empty() || isAnother);
-  if (isRenamed) const_cast<OdString&>(record->getName()) = freeBlockName(name);
+  const bool isRenamed = isAnother || (isBlock && name.empty());
+  OdString free = isRenamed && isBlock ? freeBlockName(name) : name;
+  for (int i = 2; isRenamed && isLayer && table.has(free); ++i) free = formatText(L"%s_%d", name, i);
+  if (isRenamed) const_cast<OdString&>(record->getName()) = free;
   // Objects in DXF files name their style. Only shape files need no name.
   const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
   if (name.empty() && !isBlock && !(style && style->isShapeFile())) record->setName(L"Unnamed " + handle.ascii());
   auto added = table.add(std::move(record), handle);
-  if (isRenamed) filer_.redirect(NameOf::kBlock, textIn(items_, 2), added->objectId());
+  if (isRenamed) filer_.redirect(isBlock ? NameOf::kBlock : NameOf::kLayer, textIn(items_, 2), added->objectId());
   if (!added && record) {
     // Something named it before: the record is there already. A block that was begun keeps what its beginning tells.
     added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
