@@ -33,6 +33,7 @@ OdGePoint3d storedPoint(const DimAssocPointRef& record) {
   return {0, 0, isEnd ? none : 0};
 }
 
+// Below 0: it has none there, as where two lines would meet.
 int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
   if (const auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) {
     return ordinate->definingPoint().isEqualTo(point);
@@ -43,7 +44,7 @@ int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
     const OdGePoint3d* own = dimension.associationPoint(i);
     if (own && own->isEqualTo(point)) return i;
   }
-  return 0;
+  return -1;
 }
 
 // Where it comes from is known only now.
@@ -103,7 +104,7 @@ bool findDimAssocPointRef(OdDbObjectId id, const OdGePoint3d& point, DimAssocPoi
   auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()));
   if (!association) return false;
   record.index = indexOfPoint(*dimension, point);
-  const Ref* reference = association->pointRef(record.index);
+  const Ref* reference = record.index < 0 ? nullptr : association->pointRef(record.index);
   if (!reference) return false;
   record.osnapType = reference->osnapType();
   record.path = reference->getIdPath(), record.otherPath = reference->getIntIdPath();
