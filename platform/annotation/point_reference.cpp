@@ -239,14 +239,16 @@ bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& b
     entity.getOsnapPoints(mode, 0, near, start, worldToEye, feet);
     return seen(std::move(feet), {}, isOnSheet);
   };
+  OdGePoint3dArray oldFeet;
   const auto isFoot = [&] {
     OdGePoint3d own;
-    return nearestOf(feetOf(*then, fromBefore, before), before, own) && own.isEqualTo(before, OdGeTol(1e-4));
+    oldFeet = feetOf(*then, fromBefore, before);
+    return nearestOf(oldFeet, before, own) && own.isEqualTo(before, OdGeTol(1e-4));
   };
   bool isKnown = isFoot();
   if (!isKnown) worldToEye = {}, isKnown = isFoot();
   const OdGePoint3d onward = from + (before - fromBefore);  // in the same direction
-  const OdGePoint3dArray oldFeet = feetOf(*then, fromBefore, before), feet = feetOf(*now, from, onward);
+  const OdGePoint3dArray feet = feetOf(*now, from, onward);
   OdGePoint3d expected = before;
   const auto sightOf = [](const OdGePoint3dArray& points, const OdGePoint3d& start, const OdGeVector3d& normal) {
     const OdGeVector3d x = middleOf(points) - start.asVector();

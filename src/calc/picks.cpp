@@ -71,7 +71,7 @@ OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
   OdGePoint3dArray points;
   pickGeometry(prompt, [&](const lmutads::PickedGeometry& picked) {
     picked.entity->getOsnapPoints(mode, 0, kvdbUcs2Wcs(picked.point), kvdbUcs2Wcs(last),
-                                  OdGeMatrix3d::worldToPlane(lmutads::getCurViewDirection()), points);
+                                  lmutads::getCurViewWcs2DcsMatrix(), points);
     return !points.isEmpty() || (kvedRefuse(wrongKind), false);
   });
   return kvdbWcs2Ucs(points[0]);

@@ -67,8 +67,7 @@ HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touch
   if (status != RTNORM || !touched.entity) return status;
   const auto mode = touched.snap == Snap::kTangent ? OdDb::kSnapTangent : OdDb::kSnapPerpendicular;
   OdGePoint3dArray feet;
-  touched.entity->getOsnapPoints(mode, 0, origins.first, origins.second,
-                                 OdGeMatrix3d::worldToPlane(lmutads::getCurViewDirection()), feet);
+  touched.entity->getOsnapPoints(mode, 0, origins.first, origins.second, lmutads::getCurViewWcs2DcsMatrix(), feet);
   const auto distance = [picked = origins.first](const OdGePoint3d& foot) { return foot.distanceTo(picked); };
   if (!feet.isEmpty()) origins.first = *std::ranges::min_element(feet, {}, distance);
   return RTNORM;

@@ -39,8 +39,7 @@ OdGeVector3d TouchedCurve::direction() const {
 
 OdGePoint3d TouchedCurve::foot(const OdGePoint3d& p) const {
   OdGePoint3dArray feet;
-  const OdGeMatrix3d worldToEye = OdGeMatrix3d::worldToPlane(lmutads::getCurViewDirection());
-  curve_.getOsnapPoints(OdDb::kSnapPerpendicular, 0, p, p, worldToEye, feet);
+  curve_.getOsnapPoints(OdDb::kSnapPerpendicular, 0, p, p, lmutads::getCurViewWcs2DcsMatrix(), feet);
   return feet.isEmpty() ? p : feet[0];
 }
 

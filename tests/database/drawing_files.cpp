@@ -505,14 +505,15 @@ TEST_F(DrawingFiles, SheetsAreCalledAsTheirListSays) {
 }
 
 TEST_F(DrawingFiles, LayersThatDifferInCapitalsStayTwo) {
-  write("a.dxf", groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Wall|62 1|0 LAYER|2 WALL|62 -3|0 ENDTAB|0 ENDSEC|"
-                        "0 SECTION|2 ENTITIES|0 LINE|8 Wall|11 5|0 LINE|8 WALL|11 5|0 ENDSEC|0 EOF|"));
+  write("a.dxf", groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Wall|62 1|0 LAYER|2 WALL|62 -3|0 LAYER|2 Wall_2|"
+                        "0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|8 Wall|11 5|0 LINE|8 WALL|11 5|"
+                        "0 LINE|8 Wall_2|11 5|0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
   std::vector<OdString> layers;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
     layers.push_back(nameOfObject(open<OdDbObject>(id)->layerId()));
-  EXPECT_EQ(layers, (std::vector<OdString>{L"Wall", L"WALL_2"}));
+  EXPECT_EQ(layers, (std::vector<OdString>{L"Wall", L"WALL_3", L"Wall_2"}));
 }
 
 TEST_F(DrawingFiles, WhatIsNamedButNotThereIsKnown) {

@@ -148,7 +148,7 @@ class DrawingReader {
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.freeHandle(wanted); }
   OdDbObjectId spaceOf(const Head& head);
   OdDbObjectId layoutBlock(const wchar_t* name);
-  OdString freeBlockName(const OdString& name);
+  OdString freeName(NameOf what, const OdString& name);
 
   OdDbDatabase& database_;
   GroupInput& in_;
@@ -182,9 +182,9 @@ class DrawingReader {
   std::vector<DxfItem> itemsWithMore_, itemsWithoutMarkers_;
   Opened<OdDbBlockTableRecord> block_;          // that entities go to
   std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
-  std::map<OdString, int, LessNoCase> copies_;  // of blocks that the file holds more than once
+  std::map<OdString, int, LessNoCase> copies_;  // of blocks and layers that the file holds more than once
   std::unordered_set<OdDbObjectId> defined_;    // records and blocks that the file holds
-  std::set<OdString, LessNoCase> blockNames_;   // of the file, once a block needs another one
+  std::set<OdString, LessNoCase> fileNames_;    // of its blocks and layers, once one of them needs another name
   bool hasModel_ = false;                       // a block of that name
   struct Unowned {
     OdDbStub* named;  // as its owner
@@ -600,14 +600,13 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   const bool isAnother = there && nameOfObject(there) != name &&
                          std::ranges::find(filer_.names(), there, &FileReader::Name::id) == filer_.names().end();
   const bool isRenamed = isAnother || (isBlock && name.empty());
-  OdString free = isRenamed && isBlock ? freeBlockName(name) : name;
-  for (int i = 2; isRenamed && isLayer && table.has(free); ++i) free = formatText(L"%s_%d", name, i);
-  if (isRenamed) const_cast<OdString&>(record->getName()) = free;
+  const NameOf what = isBlock ? NameOf::kBlock : NameOf::kLayer;
+  if (isRenamed) const_cast<OdString&>(record->getName()) = freeName(what, name);
   // Objects in DXF files name their style. Only shape files need no name.
   const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
   if (name.empty() && !isBlock && !(style && style->isShapeFile())) record->setName(L"Unnamed " + handle.ascii());
   auto added = table.add(std::move(record), handle);
-  if (isRenamed) filer_.redirect(isBlock ? NameOf::kBlock : NameOf::kLayer, textIn(items_, 2), added->objectId());
+  if (isRenamed) filer_.redirect(what, textIn(items_, 2), added->objectId());
   if (!added && record) {
     // Something named it before: the record is there already. A block that was begun keeps what its beginning tells.
     added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
@@ -635,16 +634,15 @@ OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) {
   return namedObject(database_, NameOf::kBlock, name, true);
 }
 
-// Blocks that come later in the file keep their names, too.
-OdString DrawingReader::freeBlockName(const OdString& name) {
-  if (blockNames_.empty()) {
+// What comes later in the file keeps its name, too.
+OdString DrawingReader::freeName(NameOf what, const OdString& name) {
+  if (fileNames_.empty()) {
     for (const auto all = in_.another(); all && all->next();)
-      if (all->type().starts_with("BLOCK")) blockNames_.insert(filer_.decoded(textIn(all->items(), 2)));
+      if (all->type().starts_with("BLOCK") || all->type() == "LAYER")
+        fileNames_.insert(filer_.decoded(textIn(all->items(), 2)));
   }
   OdString free;
-  const auto isTaken = [&] {
-    return blockNames_.contains(free) || namedObject(database_, NameOf::kBlock, free, false);
-  };
+  const auto isTaken = [&] { return fileNames_.contains(free) || namedObject(database_, what, free, false); };
   for (int& i = copies_[name]; free.empty() || isTaken(); ++i)
     free = formatText(L"%s%d", name.empty() ? OdString(L"*U") : OdString(name + L"_"), i + 2);
   return free;
@@ -673,7 +671,7 @@ void DrawingReader::beginBlock() {
   const bool isFilled = block_ && !block_->newIterator().done();
   if (!block_ || (isFilled && !name.empty() && !symbol::isLayoutBlockName(name))) {
     const bool isSame = block_ && name == block_->getName();  // some programs write a block each time they insert it
-    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, freeBlockName(name), true);
+    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, freeName(NameOf::kBlock, name), true);
     if (!isSame) filer_.redirect(NameOf::kBlock, textIn(own, 2), another);
     block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
   }
@@ -1093,11 +1091,12 @@ void DrawingReader::breakRings() {
 
 void DrawingReader::findUndefined() {
   for (const auto& [what, _, id] : filer_.names()) {
+    if (defined_.contains(id)) continue;
     const OdString name = nameOfObject(id);
     const auto block = open<OdDbBlockTableRecord>(id);
     const bool isKnown = symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
     const bool isShown = what == NameOf::kLinetype ? !isKnown : block && !block->getBlockReferenceIds().isEmpty();
-    if (isShown && !name.empty() && !defined_.contains(id)) database_.state().undefined.insert(name);
+    if (isShown && !name.empty()) database_.state().undefined.insert(name);
   }
 }
 
