@@ -220,22 +220,13 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
   return eOk;
 }
 
-// A copy beside it has a block of its own, with the same in it.
+// Its parts have come along. In another space, or after its style has changed, it looks otherwise.
 void OdDbDimension::copiedFrom(const OdDbObject& source) {
   const auto& other = static_cast<const OdDbDimension&>(source);
-  if (!other.isAsRead_ || other.isStale_) {
-    if (hasBreaks(*this)) lookChanges();  // when it was drawn, what crosses it had yet to come
-    return;
-  }
-  if (other.database() == database()) {
-    OdDbEntityArray parts;
-    other.forEachPart([&](const OdDbEntity& part) { parts.append(cloneOf(part)); });
+  if (other.isAsRead_ && !other.isStale_)
+    isAsRead_ = true, misread_ = other.misread_;
+  else if (other.database() == database() || hasBreaks(*this))
     lookChanges();
-    textPosition_ = other.textPosition_;
-    storeParts(parts);
-    isStale_ = false;
-  }
-  isAsRead_ = true, misread_ = other.misread_;
 }
 
 // What the block holds already takes over the new shapes, as far as it is of the same kind.
@@ -566,8 +557,6 @@ OdResult OdDbDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbDimension");
   Stored stored{block_.id, *points().front(), measuresAngle() ? measurement() : measurement() / lengthFactor()};
-  // A copy within the drawing gets a block of its own.
-  if (filer.filerType() == OdDb::kCopyFiler && filer.database() == database()) stored.block = {};
   const bool asksForReferences = filer.filerType() == OdDb::kIdFiler;  // which needs no drawing
   const bool hasMoved = isStale_ && !isTextPlaced_ && !asksForReferences;
   stored.text = (hasMoved ? PointInPlane(textPosition()) : textPosition_).stored(normal_);

@@ -22,12 +22,10 @@ static void leadToVertex(OdDbObjectId& vertex, OdDbObjectId polyline, OdDbObject
 static bool leadOut(OdDbFullSubentPath& path, OdDbObjectId reference, const ExplodedContents& copies) {
   OdDbObjectIdArray& ids = path.objectIds;
   const int at = ids.find(reference);
-  if (at < 0 || at + 1 >= ids.length()) return false;
-  const auto copy = copies.find(ids[size_t(at) + 1]);
-  if (copy == copies.end()) return false;
-  if (at + 2 < ids.length()) leadToVertex(ids.last(), copy->first, copy->second);
-  ids[size_t(at) + 1] = copy->second;
+  if (at < 0 || at + 1 >= ids.length() || !copies.contains(ids[size_t(at) + 1])) return false;
   ids.removeAt(size_t(at));
+  for (size_t i = size_t(at); i < ids.size(); ++i)  // vertices and the lines of dimensions have come along
+    if (const auto copy = copies.find(ids[i]); copy != copies.end()) ids[i] = copy->second;
   return true;
 }
 

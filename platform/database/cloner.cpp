@@ -349,6 +349,11 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     if (!other || (isContainer && reference != source->extensionDictionary())) continue;
     const auto* shown = castTo<OdDbBlockTableRecord>(other);
     if (shown && shown->isFromExternalReference() && source->blockTableRecord() != reference) continue;  // nothing does
+    if (from_ == &to_ && kind == Reference::kHardPointer && letterOfUnnamed(other) == L"*D") {
+      co_yield before(plan(reference, other->ownerId(), false));  // what a dimension shows, and others may measure
+      job.refersToEntities = true;
+      continue;
+    }
     const bool isOwned = kind == Reference::kHardOwner || kind == Reference::kSoftOwner;
     const bool isHidden = job.home == Home::kBlock && kind == Reference::kSoftPointer &&
                           reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
