@@ -349,7 +349,12 @@ bool HatchAssocRecompute::pickAgain(HatchLoopList& found, bool showOthers) {
   for (const OldLoop* area : areas) {
     HatchLoopList cell = cellOf(*area, builder, showOthers);
     if (cell.empty()) return false;
-    if (std::ranges::any_of(found, [&](const auto& other) { return isSameHatchLoop(*other, cell[0].get()); })) continue;
+    std::erase_if(cell, [&](const auto& loop) {  // once as an outline, and once as an island of what is around
+      return std::ranges::any_of(found, [&](const auto& other) {
+        return !((other->loopType ^ loop->loopType) & OdDbHatch::kExternal) && isSameHatchLoop(*other, loop.get());
+      });
+    });
+    if (cell.empty()) continue;
     for (size_t i = 1; i < cell.size(); ++i) free += areaOf(*cell[i], hatch_.normal());
     for (auto& text : texts)
       if (text && !hasSelected && textInsideLoop(*text->text, hatch_.normal(), cell[0]->curves))
