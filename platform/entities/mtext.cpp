@@ -58,16 +58,6 @@ OdResult OdDbMText::setColumns(const Columns& columns) {
   return columns.count >= 0 && columns.width >= 0 ? change(columns_, columns) : eInvalidInput;
 }
 OdResult OdDbMText::setShowBorders(bool on) { return change(frame_, on); }
-
-// Files of other programs tell in these that the text has a frame.
-OdResult OdDbMText::setXData(const OdResBufList& data) {
-  const auto isMark = [](const OdResBuf& item) {
-    return item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_TEXT_BORDERS_");
-  };
-  OdResBufList others = data;
-  if (std::erase_if(others, isMark)) assertWriteEnabled(), frame_ = true;
-  return OdDbEntity::setXData(others);
-}
 std::vector<OdString> OdDbMText::columnContents() const {
   return partsOfText(textHeight_, contents_, layout()->columnBegins);
 }

@@ -104,7 +104,6 @@ class OdDbMText : public OdDbEntity {
   // In reading order; the callback answers false to stop.
   void explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const;
 
-  OdResult setXData(const OdResBufList& data) override;
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult subExplode(OdDbEntityArray& pieces) const override;

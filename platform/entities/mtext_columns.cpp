@@ -84,11 +84,20 @@ void join(OdDbMText& text, OdResBufList data) {
   text.setXData(data);
 }
 
+// A file may leave it out.
+void giveHeight(OdDbMText& text) {
+  const double ofStyle = textStyleOf(text.textStyle()).textSize;
+  text.setTextHeight(ofStyle > 0 ? ofStyle : text.database()->textsize());
+}
+
 void joinAll(OdDbDatabase* drawing) {
   const auto isMark = [](const OdResBuf& item) { return item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_"); };
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbMText::desc())) {
     OdResBufList data;
-    if (const auto text = open<OdDbMText>(id)) data = text->xData(application);  // one that was joined before is gone
+    double height = 1;
+    if (const auto text = open<OdDbMText>(id))  // one that was joined before is gone
+      data = text->xData(application), height = text->textHeight();
+    if (height <= 0) giveHeight(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
     if (std::ranges::any_of(data, isMark)) join(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer), data);
   }
 }

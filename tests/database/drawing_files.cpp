@@ -883,7 +883,11 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
       {"POLYLINE|8 A|40 0.8|41 0.8|0 VERTEX|8 A|10 3|20 4|30 5|42 1|0 VERTEX|8 A|10 3|20 9|30 5|0 SEQEND",
        "100 AcDb2dPolyline|10 0.0|20 0.0|30 5.0|40 0.8|41 0.8|66 1|"},
       {"POLYLINE|8 A|40 0.8|41 0.8|0 VERTEX|8 A|10 3|20 4|30 1E-16|0 VERTEX|8 A|10 3|20 9|0 SEQEND", "40 0.8|41 0.8|"},
+      {"POLYLINE|8 A|0 VERTEX|8 A|20 4|30 5|0 VERTEX|8 A|10 3|20 9|30 5|0 SEQEND",
+       "100 AcDb2dPolyline|10 0.0|20 0.0|30 5.0|"},
+      {"LWPOLYLINE|8 A|90 3|10 4|20 3|20 6|10 5|20 7", "10 4.0|20 3.0|10 0.0|20 6.0|10 5.0|20 7.0|"},
       {"TEXT|8 A|10 0|20 0|1 414.35", "40 2.5|1 414.35|"},
+      {"MTEXT|8 A|10 0|20 0|1 414.35", "40 2.5|"},
       {"POLYLINE|100 AcDbEntity|8 A|40 2|41 2|100 AcDb2dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|0 SEQEND",
        "10 3.0|20 4.0|30 0.0|40 2.0|41 2.0|"},
       {"3DLINE|8 A|38 7|10 0|20 0|11 10|21 5",
@@ -894,9 +898,10 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
     std::string otherLines = whole + end;
     std::ranges::replace(otherLines, '\n', '\r');
     const std::string twice = std::regex_replace(whole + end, std::regex("\n"), "\r\r\n");
+    const std::string filled = std::regex_replace(whole + end, std::regex("\n"), "    \r\n");
     std::string wide = "\xFF\xFE";
     for (char c : whole + end) wide += c, wide += '\0';
-    for (const std::string& text : {whole + end, whole, otherLines, twice, wide}) {
+    for (const std::string& text : {whole + end, whole, otherLines, twice, filled, wide}) {
       write("a.dxf", text);
       OdDbDatabase drawing(false, true);
       ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk) << object;
@@ -1019,12 +1024,15 @@ TEST_F(DrawingFiles, LayoutsAreWhatTheirBlocksAre) {
 
 // A sheet that lacks the viewport of its own gets one.
 TEST_F(DrawingFiles, BlocksGetNoViewportOfASheet) {
-  write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|2 A|0 VIEWPORT|69 2|40 60.0|41 60.0|0 ENDBLK|0 ENDSEC|"
-                        "0 SECTION|2 ENTITIES|0 VIEWPORT|67 1|69 2|40 60.0|41 60.0|0 ENDSEC|0 EOF|"));
-  OdDbDatabase drawing(false, true);
-  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
-  EXPECT_EQ(oddbEntCountInBlockTable(drawing.getBlockTable()->getAt(L"A")), 1);
-  EXPECT_EQ(oddbEntCountInBlockTable(drawing.getPaperSpaceId()), 2);
+  for (const std::string told : {"69 2", "45 600.0"}) {
+    const std::string viewport = "|" + told + "|40 60.0|41 60.0|";
+    write("a.dxf", groups("0 SECTION|2 BLOCKS|0 BLOCK|2 A|0 VIEWPORT" + viewport + "0 ENDBLK|0 ENDSEC|" +
+                          "0 SECTION|2 ENTITIES|0 VIEWPORT|67 1" + viewport + "0 ENDSEC|0 EOF|"));
+    OdDbDatabase drawing(false, true);
+    ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+    EXPECT_EQ(oddbEntCountInBlockTable(drawing.getBlockTable()->getAt(L"A")), 1);
+    EXPECT_EQ(oddbEntCountInBlockTable(drawing.getPaperSpaceId()), 2) << told;
+  }
 }
 
 TEST_F(DrawingFiles, EqualPlacesInTheDrawOrderAreKept) {
@@ -1291,10 +1299,10 @@ TEST_F(DrawingFiles, TextsKeepAStyleThatHadNoName) {
 }
 
 // What is drawn later would get these handles, and go with the next reading.
-TEST_F(DrawingFiles, FramesAndColumnsOfTextsAreNamedOnlyUntilTheyAreRead) {
+TEST_F(DrawingFiles, ColumnsOfTextsAreNamedOnlyUntilTheyAreRead) {
   std::string text =
       "0\nSECTION\n2\nENTITIES\n0\nMTEXT\n5\n9E\n100\nAcDbEntity\n100\nAcDbMText\n1\nFramed\n1001\nACAD\n";
-  for (const std::string mark : {"ACAD_MTEXT_TEXT_BORDERS", "ACAD_MTEXT_COLUMNS", "ACAD_MTEXT_COLUMNS"})
+  for (const std::string mark : {"ACAD_MTEXT_COLUMNS", "ACAD_MTEXT_COLUMNS"})
     text += "1000\n" + mark + "_BEGIN\n1005\nFFFF\n1000\n" + mark + "_END\n";
   write("text.dxf", text + "0\nENDSEC\n0\nEOF\n");
   OdDbDatabase drawing(false);

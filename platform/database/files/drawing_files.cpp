@@ -56,18 +56,25 @@ OdResult readPacked(OdDbDatabase& drawing, const OdString& path, std::string_vie
   return eOk;
 }
 
-// Two bytes for each letter, line ends of old computers, or of files that went through several. Empty: it is usual
-// text.
+// Two bytes for each letter, lines filled up with blanks, line ends of old computers, or of files that went through
+// several. Empty: it is usual text.
 std::string usualText(std::string_view data) {
   const bool isWide = data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
   std::string text = isWide ? utf8(fromUtf16(data.substr(2), data[0] == '\xFE')) : std::string();
   const std::string_view start = (isWide ? std::string_view(text) : data).substr(0, 1000);
   const bool hasDoubleEnds = start.find("\r\r\n") != start.npos;
   const bool hasReturnsOnly = start.find('\n') == start.npos && start.find('\r') != start.npos;
-  if (!isWide && (hasDoubleEnds || hasReturnsOnly)) text = data;
+  const bool isFilled = start.substr(std::min(start.find("SECTION"), start.size())).starts_with("SECTION ");
+  if (!isWide && (hasDoubleEnds || hasReturnsOnly || isFilled)) text = data;
   if (hasDoubleEnds) std::erase(text, '\r');
   if (hasReturnsOnly) std::ranges::replace(text, '\r', '\n');
-  return text;
+  if (!isFilled) return text;
+  size_t end = 0;
+  for (char c : text) {
+    while ((c == '\r' || c == '\n') && end && text[end - 1] == ' ') --end;
+    text[end++] = c;
+  }
+  return text.substr(0, end);
 }
 
 // By a DXF file. Whoever writes neither a version nor classes may read only the oldest. 0: it may be any.

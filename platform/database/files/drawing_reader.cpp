@@ -132,7 +132,6 @@ class DrawingReader {
   void breakRings();
   void findUndefined();
   void findSheets();
-  void takeTextFrames(OdResBufList& data);
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
   void tellProblem();
 
@@ -171,7 +170,6 @@ class DrawingReader {
   std::set<OdDbObjectId> wholeStyles_;                     // of dimensions, with all that is newer than the file
   std::vector<std::pair<OdString, OdString>> settings_{};  // the same of the drawing
   std::set<OdString> applications_;                        // that extended data names
-  std::vector<OdDbHandle> textFrames_;
   std::map<OdString, ClassRecord, LessNoCase> classes_;
   std::vector<OdString> classOrder_;  // proxies name theirs by its place
   ClassFinder classFinder_;
@@ -223,10 +221,6 @@ OdResult DrawingReader::read() {
   }
   findNamesInHandles();
   database_.getLayerStateManager()->findNamedLayers();
-  for (OdDbHandle frame : textFrames_) {
-    auto polyline = open<OdDbObject>(database_.getOdDbObjectId(frame), OdDb::kForWrite);
-    if (polyline && polyline->isA()->dxfName() == L"LWPOLYLINE") polyline->erase();
-  }
   for (const OdString& name : applications_) registerApplication(&database_, name);
   applyHeader();
   findDimensionUnits();
@@ -539,24 +533,11 @@ void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
   if (data.empty()) return;
   for (OdResBuf& item : data)  // what is named has its place from now on: nothing that is drawn later gets that handle
     if (item.type == 1005) item = {1005, filer_.idOf(OdDbHandle(item.text())).handle().ascii()};
-  takeTextFrames(data);
   const OdResBufList settings = form_.isOldest() ? takeNewerGroups(data, drawingSettings) : OdResBufList();
   for (size_t i = 0; i + 1 < settings.size(); i += 2)
     settings_.emplace_back(settings[i].text(), settings[i + 1].text());
   noteApplications(data);
   object.setXData(data);
-}
-
-// Other programs draw the frame of a text as a polyline that the text names. Ours draw their own. What is drawn later
-// may get the handle of one that is gone: only the marks stay.
-void DrawingReader::takeTextFrames(OdResBufList& data) {
-  bool isInside = false;
-  std::erase_if(data, [&](const OdResBuf& item) {
-    const bool isMark = item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_TEXT_BORDERS_");
-    if (isMark || item.type == 1001) return isInside = isMark && item.text().ends_with(L"_BEGIN"), false;
-    if (isInside && item.type == 1005) textFrames_.emplace_back(item.text());
-    return isInside;
-  });
 }
 
 // ---- Tables ----
@@ -762,9 +743,13 @@ void DrawingReader::entity(OdDbObjectId block) {
   if (object) block_->appendOdDbEntity(std::move(object), handle);
 }
 
-// The first viewport of a layout is the sheet itself. Some programs leave it out.
+// The first viewport of a layout is the sheet itself. Some programs leave it out, some the number that tells: but a
+// sheet shows itself at its own scale.
 void DrawingReader::addMissingSheet() {
-  if (!sheets_.insert(block_->objectId()).second || integerOf(ownItems(), 69) <= 1) return;
+  if (!sheets_.insert(block_->objectId()).second) return;
+  const std::vector<DxfItem> own = ownItems();
+  const DxfItem *number = itemOf(own, 69), *height = itemOf(own, 41), *shown = itemOf(own, 45);
+  if (number ? number->integer <= 1 : !height || !shown || height->real[0] == shown->real[0]) return;
   OdGePoint3d low, high(420, 297, 0);
   for (const auto& [name, value] : header_) {
     if (name == L"PLIMMIN") low = value.point();
@@ -797,12 +782,14 @@ void DrawingReader::findHeights(std::vector<DxfItem>& items) {
   const auto bends = [&](std::span<const DxfItem> of) { return number(of, 40) || number(of, 41) || number(of, 42); };
   constexpr int smooth = 2 | 4, in3d = 8, ofOtherKind = 16 | 32 | 64;
   const int64_t flags = integerOf(items_, 70);
-  const double own = number(items_, 10, 2);
   if (!isAt("POLYLINE") || itemOf(items_, 100) || flags & (in3d | ofOtherKind)) return;
+  completePoints(items);
+  const double own = number(items, 10, 2);
   const InputPlace first = in_.nextPlace();
   std::vector<double> heights;
   bool isFlat = flags & smooth || bends(items_);
   while (in_.next() && in_.type() == "VERTEX") {
+    completePoints(in_.items());
     heights.push_back(number(in_.items(), 10, 2));
     isFlat |= bends(in_.items());
   }

@@ -300,6 +300,7 @@ inline void DxfInput::addItem(const DxfItem& item) {
   if (item.kind == DxfItem::kReal && !items_.empty()) {
     if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) {
       const size_t place = items_.size() - 1;
+      if (items_[place].length == 2) startsWithX_ = items_[place].group;
       const bool isZBefore =
           place > 0 && items_[place - 1].kind == DxfItem::kReal && items_[place - 1].group == items_[place].group + 20;
       if (isZBefore && items_[place].length == 2 && type_ != "XRECORD") takeEarlierAxes(place);
@@ -308,7 +309,7 @@ inline void DxfInput::addItem(const DxfItem& item) {
     if (item.group >= 20 && item.group < 38 && joinEarlierPoint(item)) return;
     const DxfItem& last = items_.back();
     const bool isYOrZ = last.kind == DxfItem::kReal && (last.group == item.group + 10 || last.group == item.group + 20);
-    if (isYOrZ && item.group >= 10 && item.group < 18 && type_ != "XRECORD") {
+    if (isYOrZ && item.group >= 10 && item.group < 18 && item.group != startsWithX_ && type_ != "XRECORD") {
       items_.push_back(item);
       return takeEarlierAxes(items_.size() - 1);
     }
@@ -337,8 +338,9 @@ bool DxfInput::joinEarlierPoint(const DxfItem& item) {
   for (size_t i = items_.size(), end = i - std::min(i, farthest); i-- > end;) {
     DxfItem& point = items_[i];
     if (point.group == 100) return false;
-    const bool isPoint = isFirstAxis(point.group) && (point.kind == DxfItem::kReal || point.kind == DxfItem::kPoint);
-    if (!isPoint || !joinAxis(point, item)) continue;
+    const bool isNumber = point.kind == DxfItem::kReal || point.kind == DxfItem::kPoint;
+    if (!isNumber || point.group != 10 + item.group % 10) continue;
+    if (!joinAxis(point, item)) return false;
     if (point.length == 2 && i + 1 < items_.size()) takeEarlierAxes(i);
     return true;
   }
@@ -410,7 +412,7 @@ bool DxfInput::readPlainGroups() {
 }
 
 bool DxfInput::next() {
-  items_.clear();
+  items_.clear(), startsWithX_ = 0;
   if (isAtEnd_ || (!hasGroup_ && !readGroup())) return false;
   if (group_.group != 0) return fail();
   type_ = {group_.text, group_.length};

@@ -267,7 +267,7 @@ void completePoints(std::span<DxfItem> items) {
   for (DxfItem& item : items) {
     const int axis = item.group % 200 / 10 - 1, first = item.group - 10 * axis;
     const bool isNumber = item.kind == DxfItem::kReal || item.kind == DxfItem::kPoint;
-    if (!isNumber || axis < 0 || axis > 2 || first > 210 || first % 10 >= 8) continue;
+    if (!isNumber || item.wasRead || axis < 0 || axis > 2 || first > 210 || first % 10 >= 8) continue;
     const bool isNext = axis && point && point->group == first && point->length <= uint32_t(axis);
     if (!isNext) point = &item;
     if (!axis) continue;
