@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
@@ -26,6 +25,7 @@
 #include "entities/match_properties.h"
 #include "entities/mtext.h"
 #include "entities/other_scales.h"
+#include "geometry/same_place.h"
 #include "images/block_mask.h"
 #include "images/raster_image.h"
 
@@ -194,6 +194,22 @@ OdResBufList gone(const OdResBufList& look, const OdResBufList& before, const Od
   return changed;
 }
 
+bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // also when it was reckoned in two ways
+  const auto *one = std::get_if<double>(&a.value), *other = std::get_if<double>(&b.value);
+  if (one && other) return std::abs(*one - *other) <= slackAt({*one, 0, 0});
+  return a == b || (std::holds_alternative<OdGePoint3d>(a.value) && isSamePlace(a.point(), b.point()));
+}
+
+void takeAlong(const OdDbEntity& before, const OdDbEntity& now, const Scales& scales) {
+  if (std::ranges::equal(scaleLook(before), scaleLook(now), isSameValue)) return;
+  for (size_t i = 1; i < scales.all.size(); ++i) {
+    const auto& [id, scale] = scales.all[i];
+    const auto look = open<ScaleLook>(id, OdDb::kForWrite);
+    look->setLook(
+        gone(look->look(), resizedLook(before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
+  }
+}
+
 // Keeps what changes as it was, from the first change of an open to its end.
 class GoingAlong final : public OdDbDatabaseReactor {
  public:
@@ -205,13 +221,7 @@ class GoingAlong final : public OdDbDatabaseReactor {
     const Scales scales(&entity);
     if (before->isA() != now.isA() || liesAlikeAtAllScales(*before) != liesAlikeAtAllScales(now))
       return beginAnew(now, scales);
-    if (scaleLook(*before) == scaleLook(now)) return;
-    for (size_t i = 1; i < scales.all.size(); ++i) {
-      const auto& [id, scale] = scales.all[i];
-      const auto look = open<ScaleLook>(id, OdDb::kForWrite);
-      look->setLook(
-          gone(look->look(), resizedLook(*before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
-    }
+    takeAlong(*before, now, scales);
   }
   // The line of a dimension follows its text only when that is closed, which is part of the same change.
   void stay(const OdDbEntity& entity) {
@@ -574,17 +584,24 @@ static OdDbObjectId entityOf(const ScaleLook& look) {
   return id;
 }
 
-// An object's own data are its look at one scale: they are written there, too, for other programs.
+// An object's own data are its look at one scale: they are written there, too, for other programs. Those that know
+// nothing of scales change the object alone, and its other looks go along when it comes back.
 static void keepOneDefault(OdDbDatabase* database) {
-  std::unordered_set<OdDbObjectId> known;
+  std::unordered_map<OdDbObjectId, OdDbObjectId> known;
   for (OdDbObjectId id : objectsOfClass(*database, ScaleLook::desc())) {
     auto look = open<ScaleLook>(id);
-    const bool isOther = look && look->isDefault() && !known.insert(entityOf(*look)).second;
+    const bool isOther = look && look->isDefault() && !known.try_emplace(entityOf(*look), id).second;
     look.close();
     if (isOther) open<ScaleLook>(id, OdDb::kForWrite)->setIsDefault(false);
   }
-  for (OdDbObjectId id : known)
-    if (const auto entity = open<OdDbEntity>(id)) takeScalesFromAttributes(*entity);
+  for (const auto& [id, look] : known) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity) continue;
+    takeScalesFromAttributes(*entity);
+    const auto before = cloneOf(*entity), now = cloneOf(*entity);
+    takeOn(*before, {}, {}, open<ScaleLook>(look)->look());
+    takeAlong(*before, *now, Scales(entity.get()));
+  }
 }
 
 // A file may have thousands of looks of one object at the same scale.

@@ -177,6 +177,32 @@ TEST_F(Annotative, IsSavedFromAViewportWithoutAChange) {
   removeFile(path);
 }
 
+TEST_F(Annotative, GoesAlongWithWhatOtherProgramsMoved) {
+  const OdDbObjectId id = addText();  // at 7,8
+  const auto text = [&] { return open<OdDbText>(id, OdDb::kForWrite); };
+  sizes->setAnnotative(text().get(), true);
+  contexts->addContext(text().get(), *getAnnotataiveScale(&drawing, L"1:100"));
+  useScale(L"1:100");
+  {
+    const OnlyThisScale alone;
+    text()->setPosition({7, 308, 0});
+  }
+  useScale(L"1:50");
+  const OdString path = makeTemporaryFile(L"dxf");
+  std::string file;
+  ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
+  ASSERT_TRUE(readFile(path, file));
+  file.replace(file.find("\n8.0", file.find("AcDbText")), 4, "\n2008.0");
+  ASSERT_TRUE(writeFile(path, file));
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(path), eOk);
+  const auto placeThere = [&] { return open<OdDbText>(back.getOdDbObjectId(id.handle()))->position(); };
+  EXPECT_TRUE(placeThere().isEqualTo({7, 2008, 0}));
+  back.setCannoscale(getAnnotataiveScale(&back, L"1:100").get());
+  EXPECT_TRUE(placeThere().isEqualTo({7, 2308, 0}));
+  removeFile(path);
+}
+
 TEST_F(Annotative, StylesCarryAMark) {
   auto style = open<OdDbTextStyleTableRecord>(drawing.textstyle(), OdDb::kForWrite);
   auto* orientation = query<OdDbPaperOrientationPE>(style.get());
