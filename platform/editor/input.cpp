@@ -152,21 +152,25 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
   return getPoint(&base, text, RubberBand::kBox, point);
 }
 
+void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to) {
+  const double inPlan = (to - from).convert2d().length();
+  if (isSeenFromAbove() && std::abs(to.z - from.z) > slackAt(to) && inPlan > 0)
+    kvutPrintf(Text{0, L"\nThe points lie at different heights: %s apart in the plan."}, kvdbRToS(inPlan));
+}
+
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
   Prompt prompt(text);
-  return measure(
-      prompt, PointRules::kDistance, base, Text{9300008, L"\nA distance is required: a number or two points."},
-      distanceFromText, [&](const Measured& value) {
-        OdGeVector3d way = value.to - value.from;
-        if (prompt.has(kFlatDistance)) way.z = 0;
-        const double length = value.typed ? value.number : way.length();
-        if (!prompt.allows(length)) return false;
-        const double inPlan = way.convert2d().length();
-        if (!value.typed && std::abs(way.z) > slackAt(value.to) && inPlan > 0)
-          kvutPrintf(Text{0, L"\nThe points lie at different heights: %s apart in the plan."}, kvdbRToS(inPlan));
-        distance = length;
-        return true;
-      });
+  return measure(prompt, PointRules::kDistance, base,
+                 Text{9300008, L"\nA distance is required: a number or two points."}, distanceFromText,
+                 [&](const Measured& value) {
+                   OdGeVector3d way = value.to - value.from;
+                   if (prompt.has(kFlatDistance)) way.z = 0;
+                   const double length = value.typed ? value.number : way.length();
+                   if (!prompt.allows(length)) return false;
+                   if (!value.typed) tellHeights(value.from, value.from + way);
+                   distance = length;
+                   return true;
+                 });
 }
 
 HostStatus kvedGetAngle(const OdGePoint3d* base, const OdString& prompt, double& angle) {

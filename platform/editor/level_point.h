@@ -4,3 +4,5 @@
 #include "editor/input.h"
 
 HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
+// Nobody sees there that two points lie at different heights. UCS.
+void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to);

@@ -5,6 +5,7 @@
 #include "editor/object_snap.h"
 #include "editor/session.h"
 #include "entities/segmented_curve.h"
+#include "geometry/plane.h"
 
 bool kvedOsnapPointRef(OsnapPointRef& ref) {
   if (session().snap.snap == Snap::kNone) return false;
@@ -50,6 +51,9 @@ static DeferredSnap deferredSnap(Deferred kind) {
   deferred.id = last.paths[0][0];
   deferred.entity = entityOf(last);
   if (auto side = deferred.entity ? sideAt(*deferred.entity, last.point) : nullptr) deferred.entity = std::move(side);
+  const auto* curve = last.isThroughViewport ? castTo<OdDbCurve>(deferred.entity.get()) : nullptr;
+  std::unique_ptr<OdDbCurve> onSheet;
+  if (curve && curve->getOrthoProjectedCurve(OdGePlane::kXYPlane, onSheet) == eOk) deferred.entity = std::move(onSheet);
   return deferred;
 }
 

@@ -1,7 +1,7 @@
 // Object snaps of what is no curve but drawn with straight edges: solids, faces, multilines, meshes.
 #include "database/database.h"
 #include "entities/drawing_context.h"
-#include "entities/entity.h"
+#include "entities/line.h"
 #include "entities/snap_region.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
@@ -35,14 +35,6 @@ class StraightEdges final : public OdGiBaseVectorizer {
   }
 };
 
-// Where on the line through a and b a point stands upright above it, from 0 to 1 between them.
-template <class Point>
-double place(const Point& a, const Point& b, const Point& p) {
-  const auto way = b - a;
-  const double length = way.lengthSqrd();
-  return length > 0 ? (p - a).dotProduct(way) / length : 0;
-}
-
 }  // namespace
 
 OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d& pick, const OdGePoint3d& last,
@@ -55,25 +47,10 @@ OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d
   const OdGiContextForDbDatabase context(database());
   StraightEdges drawn(view, &context);
   drawn.draw(this);
-  const OdGeMatrix3d& toWorld = SnapsOnlyIn::toWorld();
   for (const auto& [a, b] : drawn.edges) {
+    if (!SnapsOnlyIn::goesOn(0)) break;
     const OdGePoint3d ends[] = {a, b};
-    if (!offersSnaps(ends)) continue;
-    switch (mode) {
-      case OdDb::kSnapEnd:
-        points.append(a), points.append(b);
-        break;
-      case OdDb::kSnapMiddle:
-        points.append(a + (b - a) / 2);
-        break;
-      case OdDb::kSnapPerpendicular:
-        points.append(a + (b - a) * place(toWorld * a, toWorld * b, toWorld * last));
-        break;
-      default: {  // nearest as it looks
-        auto flat = [&](const OdGePoint3d& p) { return (toDisplay * p).convert2d(); };
-        points.append(a + (b - a) * std::clamp(place(flat(a), flat(b), flat(pick)), 0.0, 1.0));
-      }
-    }
+    if (offersSnaps(ends)) OdDbLine(a, b).getOsnapPoints(mode, 0, pick, last, toDisplay, points);
   }
   return eOk;
 }

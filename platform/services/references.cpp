@@ -163,7 +163,9 @@ static OdDbObjectIdArray filledInsertions(OdDbObjectId id) {
 OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   const OdDbObjectId id = blockNamed(drawing, name);
   OdDbObjectIdArray filled = filledInsertions(id);
+  const OdDbObjectIdArray followers = followersOn({id});
   if (const OdResult result = OdDbXRefMan::detach(id)) return result;
+  followOrTell(followers);
   std::erase_if(filled, [](OdDbObjectId insertion) { return !insertion.isErased(); });
   if (filled.isEmpty()) return eOk;
   auto nothing = std::make_unique<OdDbBlockTableRecord>();

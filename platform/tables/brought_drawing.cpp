@@ -231,7 +231,7 @@ void convert(const OdDbDatabase& drawing, OdDbEntity& entity, double size) {
   leadToScales(entity, [&](OdDbObjectId scale) { return convertedScale(drawing, scale, size); });
 }
 
-// Tells how many dimensions keep their numbers.
+// Tells how many dimensions and tolerances keep their numbers.
 int convert(const OdDbDatabase& drawing, const OdDbObjectIdArray& ids, double size) {
   if (size == 1) return 0;
   const KeptNumbers numbers(ids);
@@ -240,7 +240,8 @@ int convert(const OdDbDatabase& drawing, const OdDbObjectIdArray& ids, double si
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!entity) continue;
     const auto* dimension = castTo<OdDbDimension>(entity.get());
-    if (dimension && keepsNumber(*dimension) && !isAngle(*dimension)) ++kept;
+    kept += dimension ? !isAngle(*dimension) && (keepsNumber(*dimension) || hasWordsBehind(dimension->dimensionText()))
+                      : castTo<OdDbFcf>(entity.get()) != nullptr;
     convert(drawing, *entity, size);
   }
   numbers.keep();
@@ -249,7 +250,7 @@ int convert(const OdDbDatabase& drawing, const OdDbObjectIdArray& ids, double si
 
 void convertAndTell(const OdDbDatabase& drawing, const OdDbObjectIdArray& ids, double size) {
   if (const int kept = convert(drawing, ids, size))
-    kvutPrintf(Text{0, L"\nDimensions with a factor or words behind, which keep their numbers: %d."}, kept);
+    kvutPrintf(Text{0, L"\nDimensions and tolerances that keep their numbers: %d."}, kept);
 }
 
 OdDbObjectIdArray contentsOf(OdDbObjectId block) {
@@ -500,6 +501,11 @@ std::tuple<int, bool, bool> howFarItShows(const OdDbLayerTableRecord& layer) {
   return {howItShows(layer), !isAsPaper(layer.color()), !layer.VPDFLT()};
 }
 
+bool isDashed(const OdDbLayerTableRecord& layer) {
+  const auto pattern = open<OdDbLinetypeTableRecord>(layer.linetypeObjectId());
+  return pattern && pattern->numDashes() > 0;
+}
+
 // References, pictures and pages of the other drawing that this one shows, too, by what stands for them here.
 std::map<OdDbObjectId, OdDbObjectId> sharedFiles(const OdDbDatabase& drawing, const BroughtBy& brought) {
   std::map<OdDbObjectId, OdDbObjectId> shared;
@@ -589,6 +595,9 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
       add(Text{0, L"layer \"%s\", which shows or plots"}, name);
     if (howFarItShows(*here) < howFarItShows(*layer) || showsAlone(*layer, *here))
       add(Text{0, L"layer \"%s\", which pages or new viewports leave out"}, name);
+    if (isDashed(*here) != isDashed(*layer))
+      add(isDashed(*here) ? Text{0, L"layer \"%s\", which is dashed"} : Text{0, L"layer \"%s\", which is not dashed"},
+          name);
   }
   for (const auto& [id, here] : blocksMet(drawing, brought))
     if (!keepsBlocks && !definitions.areSame(id, here)) add(Text{0, L"block \"%s\""}, nameOfObject(id));
@@ -670,7 +679,7 @@ void bringIntoUnitOf(const OdDbDatabase& drawing, OdDbObjectId space, OdDb::Unit
   const double size = oddbGetUnitsConversion(from, to), ofModels = sizeIn(drawing, source);
   if (size != 1)
     kvutPrintf(Text{24770, L"\nUnits: %s   Conversion: %s\n"}, translatedCaption(kvedGetUnitsValueString(from)),
-               formatText(L"%.6g", size));
+               formatText(L"%.7g", size));
   source.setInsunits(from);
   const std::set<OdDbObjectId> styles = prepare(drawing, space, size);
   convertAndTell(drawing, contentsOf(space), size);

@@ -9,6 +9,7 @@
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/level_point.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -83,6 +84,7 @@ class LineCmd final : public RxCommand {
   HostStatus status_ = RTNORM;
   OdGePoint3dArray points_;  // WCS
   OdDbObjectIdArray segments_;
+  bool isSnapped_ = false;  // to objects: what is typed has the height that was meant
 
   DeferredSnap touched_;              // the object that the first segment touches
   bool touching_ = false;             // the first segment came from there
@@ -290,9 +292,12 @@ HostStatus LineCmd::previousDirection(OdGeVector3d& direction) {
 }
 
 LineCmd::Next LineCmd::addPoint(const OdGePoint3d& point) {
+  OsnapPointRef snap;
+  isSnapped_ |= touching_ || kvedOsnapPointRef(snap);
   points_.append(point);
   if (points_.size() == 1) return Next::kAsk;
   if (edgeOnly_) return Next::kFinish;
+  if (isSnapped_) tellHeights(kvdbWcs2Ucs(points_[points_.size() - 2]), kvdbWcs2Ucs(point));
   if (!addSegment(points_[points_.size() - 2], point)) points_.pop_back();
   return Next::kAsk;
 }
