@@ -134,6 +134,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   template <class Reference, class Row>
   static void storedReference(Reference& reference, bool& startsFromLast, const Row& row);
   bool isAttached(const OdDbOsnapPointRef& reference) const;
+  void freeIfMisread();
   OdGeVector3d axisOfArc(bool wasBefore) const;
   void followViewportScale(OdDbDimension& dimension) const;
   void followViewportOrigin(OdDbDimension& dimension) const;

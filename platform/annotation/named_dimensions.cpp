@@ -71,12 +71,12 @@ namespace {
 struct Readings {
   bool areAllTold = false;
   std::map<OdDbObjectId, OdString> pictures;
-  std::vector<OdString> cells;
+  std::vector<OdString> cells, freed;
 };
 Readings& readings = *new Readings;
 
 void tellReadings() {
-  const auto [areAllTold, pictures, cells] = std::exchange(readings, {});
+  const auto [areAllTold, pictures, cells, freed] = std::exchange(readings, {});
   OdDbObjectIdArray changed;
   std::vector<OdString> before;
   const OdDbDatabase* drawing = workingDatabase();
@@ -89,6 +89,7 @@ void tellReadings() {
   }
   if (!changed.isEmpty()) kvutPrintf(Text{0, L"\nDimensions that read otherwise now: %s."}, namesOf(changed, before));
   tellNames(Text{0, L"\nTable cells that were drawn otherwise: %s."}, cells);
+  tellNames(Text{0, L"\nDimensions taken as they read, not as they measure: %s."}, freed);
 }
 
 }  // namespace
@@ -122,6 +123,7 @@ void tellWhenMisread() { whenFollowed(tellWrittenNumbers); }
 void tellChangedReadings() { readings.areAllTold = true, whenFollowed(tellReadings); }
 void tellReadBefore(OdDbObjectId id, const OdString& text) { readings.pictures[id] = text, whenFollowed(tellReadings); }
 void tellReadsOtherwise(const OdString& cell) { readings.cells.push_back(cell), whenFollowed(tellReadings); }
+void tellFreed(const OdString& dimension) { readings.freed.push_back(dimension), whenFollowed(tellReadings); }
 
 OdString comparedText(const OdString& text) {
   OdString letters = withoutControlCodes(text);
