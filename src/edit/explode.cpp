@@ -68,6 +68,11 @@ bool hasWidths(const OdDbEntity& entity) {
                      [](const auto& vertex) { return vertex.startWidth > 1e-10 || vertex.endWidth > 1e-10; });
 }
 
+// Polylines come in pieces out of a block that is stretched unevenly, and circles as ellipses.
+bool losesBody(const OdDbEntity& part, const OdGeMatrix3d& stretched) {
+  return hasWidths(part) || (part.thickness() && cloneOf(part)->transformBy(stretched) != eOk);
+}
+
 }  // namespace
 
 // ---- What is selected ----
@@ -183,6 +188,8 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   if (exploded.isEmpty()) noteRefusal();
   tellNames(Text{0, L"\nAttributes show their tags now. Their values are gone: %s"}, std::exchange(goneValues_, {}));
   tellNames(Text{0, L"\nClipped blocks show whole now: %s"}, std::exchange(unclipped_, {}));
+  tellNames(Text{0, L"\nUnevenly scaled blocks whose lines have no width or thickness now: %s"},
+            std::exchange(thinned_, {}));
 }
 
 HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
@@ -328,6 +335,10 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   for (const OdDbAttribute* attribute : reference.attributes())
     if (const OdString value = attribute->textString(); !value.empty() && value != attribute->tag())
       goneValues_.insert(value);
+  if (!reference.scaleFactors().isProportional())
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(reference.blockTableRecord())->newIterator())
+      if (const auto part = open<OdDbEntity>(id); losesBody(*part, reference.blockTransform()))
+        thinned_.insert(nameOfObject(insertedBlock(reference)));
   if (OdGiClipBoundary clip; reference.clipBoundary(clip)) unclipped_.insert(nameOfObject(insertedBlock(reference)));
   // What the present state of a dynamic block hides goes with it.
   if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {

@@ -48,5 +48,6 @@ class CKvExplodeCmd : public RxCommand {
   OdDbObjectIdArray protectedIds_, resultIds_;
   std::set<OdString> goneValues_;                                 // of attributes, whose tags show instead
   std::set<OdString> unclipped_;                                  // blocks of which all shows now
+  std::set<OdString> thinned_;                                    // stretched blocks with lines that were wide
   std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // not in their place yet, by what they come from
 };
