@@ -334,15 +334,19 @@ void convertStyle(OdDbObject& style, double size) {
   }
 }
 
-// What has been drawn with them looks as before.
-void convert(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, double size) {
-  if (size == 1) return;
+void keepTables(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
     const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     const bool isScaled = table->ownFormat(0, 0).own & CellFormat::kTextHeight;
     if (!isScaled && styles.contains(table->tableStyle()))
       table->takeLooksOf(*open<OdDbTableStyle>(table->tableStyle()));
   }
+}
+
+// What has been drawn with them looks as before.
+void convert(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, double size) {
+  if (size == 1) return;
+  keepTables(drawing, styles);
   for (OdDbObjectId id : styles) convertStyle(*open<OdDbObject>(id, OdDb::kForWrite), size);
   changeMultilineStyles(drawing, [&](OdDbMlineStyle& style) {
     if (styles.contains(style.objectId())) style.resize(size);
@@ -536,7 +540,7 @@ bool isOverlay(OdDbObjectId file) {
 }
 
 // Of two definitions with one name that of this drawing counts. Where they differ it is told. The answer: styles that
-// it hasn't.
+// it hasn't, or whose tables keep their looks.
 std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDatabase& source,
                                        const BroughtBy& brought, double size, const OdString& reference) {
   std::vector<OdString> others;
@@ -552,7 +556,8 @@ std::set<OdDbObjectId> meetDefinitions(const OdDbDatabase& drawing, const OdDbDa
     const auto stylesHere = stylesIn(placesHere[i]);
     for (const auto& [name, id] : stylesIn(places[i])) {
       const auto here = stylesHere.find(name);
-      if (here == stylesHere.end() || here->second.objectClass() != id.objectClass()) {
+      const bool isOfTables = id.objectClass() == OdDbTableStyle::desc();  // in another unit they keep their looks
+      if (here == stylesHere.end() || here->second.objectClass() != id.objectClass() || (isOfTables && size != 1)) {
         newStyles.insert(id);
         continue;
       }
@@ -641,8 +646,8 @@ void leaveSnap(const OdDbDatabase& source) {
   }
 }
 
-// What comes, before it is converted: dimensions note how they look, and definitions meet those here. The answer:
-// styles that this drawing hasn't.
+// What comes, before it is converted: dimensions note how they look, and definitions meet those here, as told
+// above.
 std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId contents, double size,
                                const OdString& reference = {}) {
   const OdDbDatabase& source = *contents.database();
@@ -752,7 +757,9 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) 
 
 void bringReference(const OdDbBlockTableRecord& reference) {
   const OdDbDatabase &drawing = *reference.database(), &file = *reference.xrefDatabase();
-  prepare(drawing, file.getModelSpaceId(), sizeIn(drawing, file), reference.getName());
+  const double size = sizeIn(drawing, file);
+  const std::set<OdDbObjectId> styles = prepare(drawing, file.getModelSpaceId(), size, reference.getName());
+  if (size != 1) keepTables(file, styles);
 }
 
 std::set<OdDbObjectId> ownStyles(const OdDbDatabase& drawing) {
