@@ -638,7 +638,7 @@ bool Workbook::saveText(std::wstring_view path) {
       if (values.size() < size_t(column) && !text.empty()) values.resize(size_t(column));
       if (values.size() < size_t(column)) continue;
       OdString& value = values[size_t(column) - 1];
-      if (unmarkedValue(value) != text) value = markedValue(text);
+      if (textOfCell(unmarkedValue(value)) != text) value = markedValue(text);  // else it stays whole
     }
   }
   return text_.write(path) || failed(Text{0, L"The file cannot be written."});

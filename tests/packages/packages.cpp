@@ -177,6 +177,12 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
     ASSERT_TRUE(book.open(file));
     EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
   }
+  const std::string outline(40000, '1');  // longer than what a workbook's cell holds
+  writeFile(file, "Plot;Outline\nWest\vgate;" + outline + "\n");
+  ASSERT_TRUE(book.open(file));
+  book.sheet(0).setText(1, 1, L"Name");
+  ASSERT_TRUE(book.save(file) && readFile(file, bytes));
+  EXPECT_EQ(bytes, "Name;Outline\r\nWest\vgate;" + outline + "\r\n");
   writeFile(file, "Door;900\n\";950\nGate;1200\n");  // a quote that nothing closes says "the same as above"
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
