@@ -33,7 +33,7 @@ OdGePoint3d storedPoint(const DimAssocPointRef& record) {
   return {0, 0, isEnd ? none : 0};
 }
 
-// Below 0: it has none there, as where two lines would meet.
+// Below 0: it has none there.
 int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
   if (const auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) {
     return ordinate->definingPoint().isEqualTo(point);
@@ -104,11 +104,13 @@ bool findDimAssocPointRef(OdDbObjectId id, const OdGePoint3d& point, DimAssocPoi
   auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()));
   if (!association) return false;
   record.index = indexOfPoint(*dimension, point);
-  const Ref* reference = record.index < 0 ? nullptr : association->pointRef(record.index);
-  if (!reference) return false;
-  record.osnapType = reference->osnapType();
-  record.path = reference->getIdPath(), record.otherPath = reference->getIntIdPath();
-  record.xrefHandles = reference->xrefHandles(), record.otherXrefHandles = reference->xrefIntHandles();
+  const bool isCrossing = record.index < 0;  // of the two lines that an angle lies between
+  const Ref *reference = association->pointRef(std::max(record.index, 0)), *crossed = association->pointRef(2);
+  if (!reference || (isCrossing && !crossed)) return false;
+  record.osnapType = isCrossing ? Ref::kApint : reference->osnapType();
+  record.path = reference->getIdPath(), record.xrefHandles = reference->xrefHandles();
+  record.otherPath = isCrossing ? crossed->getIdPath() : reference->getIntIdPath();
+  record.otherXrefHandles = isCrossing ? crossed->xrefHandles() : reference->xrefIntHandles();
   record.nearPointParam = reference->nearPointParam();
   record.point = point;
   return true;
