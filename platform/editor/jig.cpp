@@ -10,6 +10,7 @@
 #include "editor/current_space.h"
 #include "editor/drag.h"
 #include "editor/input.h"
+#include "editor/level_point.h"
 #include "editor/prompt.h"
 #include "editor/views.h"
 #include "entities/entity.h"
@@ -120,6 +121,9 @@ void Drag::tellEnd(int status) {
   if (event_ == Event::kKeyword) session_.word = KeywordList(jig_.keywordList()).globalWord(keyword_);
   if (event_ == Event::kText) session_.word = text_;
   if (event_ == Event::kPick && !(jig_.userInputControls() & KvEdJig::kKeepLastPoint)) session_.lastPoint = point_;
+  constexpr int withHeights = KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation;
+  const bool mayRise = (jig_.userInputControls() & withHeights) == withHeights && session_.snap.snap != Snap::kNone;
+  if (event_ == Event::kPick && base_ && mayRise) tellHeights(*base_, point_);
   if (event_ == Event::kPick) tellInputEnded(session_, RTNORM, point_, {});
   if (event_ == Event::kKeyword || event_ == Event::kText) tellInputEnded(session_, RTKWORD, point_, text_);
 }
