@@ -94,7 +94,8 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
 
 [[maybe_unused]] static const bool isInstalled = [] {
   leadToExplodedContents = [](OdDbObjectId reference, const ExplodedContents& copies) {
-    const OdDbObjectIdArray followers = open<OdDbObject>(reference)->persistentReactors();
+    const OdDbObjectIdArray followers =
+        reference ? open<OdDbObject>(reference)->persistentReactors() : OdDbObjectIdArray();
     for (OdDbObjectId id : followers) {
       if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadOut(*association, reference, copies);
       if (auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) leadOut(*breaks, reference, copies);

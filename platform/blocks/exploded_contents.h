@@ -7,7 +7,7 @@
 
 using ExplodedContents = std::unordered_map<OdDbObjectId, OdDbObjectId>;  // the copy of each entity of the block
 
-// Called while the reference is still there.
+// Called while the reference is still there; null where a block was inserted in parts.
 extern void (*leadToExplodedContents)(OdDbObjectId reference, const ExplodedContents& copies);
 // The other way: objects that are still there, and their copies in the block that takes their place.
 extern void (*leadIntoReference)(OdDbObjectId reference, const ExplodedContents& copies);
