@@ -219,7 +219,7 @@ static std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const M
   result = readDrawingFile(*file, path, &problem);
   if (result && !problem.empty()) tellUnreadable(path, problem);
   if (result) return loading.files[nativePath(path)] = nullptr;  // what took long isn't tried again
-  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
+  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem)), file->state().isReadInPart = true;
   file->setFilename(path);
   file->state().drawn = fromUtf8(sumOfDrawn(*file));
   file->state().movedFolders = moved;
@@ -308,6 +308,8 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
 // when it was saved: the reference notes all four, what has changed in it that nothing here has followed so far, and a
 // sum of what it shows.
 static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead) {
+  const OdResBufList before = open<OdDbBlockTableRecord>(id)->xData(noteOfFile);
+  const bool isWhole = !file.state().isReadInPart || before.size() < 3;  // else the rest is still to come
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1010, file.insbase()},
@@ -315,7 +317,7 @@ static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead
                {1000, file.state().drawn},
                {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
                {1000, fromUtf8(file.state().seen.contents)},
-               {1040, file.tdupdate().days}});
+               isWhole ? OdResBuf(1040, file.tdupdate().days) : before.back()});
 }
 void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead) {
   OdResBufList note = reference.xData(noteOfFile);
@@ -655,7 +657,11 @@ LoadedFile fileLoadedLast(OdDbObjectId id) {
   return file == references.end() ? LoadedFile() : file->second.last;
 }
 
-void noteFollowed(OdDbObjectId id) { noteAhead(*open<OdDbBlockTableRecord>(id, OdDb::kForWrite), FileChange::kNone); }
+void noteFollowed(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  const OdDbDatabase* file = block->xrefDatabase();
+  if (!file || !file->state().isReadInPart) noteAhead(*block, FileChange::kNone);  // else some may wait
+}
 
 OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference) {
   const OdDbDatabase& source = *reference.database();
