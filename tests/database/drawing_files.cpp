@@ -5,6 +5,7 @@
 #include <regex>
 
 #include "annotation/hatch.h"
+#include "blocks/block_reference.h"
 #include "core/code_page.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -504,16 +505,28 @@ TEST_F(DrawingFiles, SheetsAreCalledAsTheirListSays) {
   EXPECT_TRUE(opened.getLayoutDictionary()->has(longName));
 }
 
-TEST_F(DrawingFiles, LayersThatDifferInCapitalsStayTwo) {
-  write("a.dxf", groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Wall|62 1|0 LAYER|2 WALL|62 -3|0 LAYER|2 Wall_2|"
-                        "0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|8 Wall|11 5|0 LINE|8 WALL|11 5|"
-                        "0 LINE|8 Wall_2|11 5|0 ENDSEC|0 EOF|"));
+TEST_F(DrawingFiles, NoTwoNamesOfAFileBecomeOne) {
+  const std::string names[] = {"Wall", "WALL", "Wall_2", "Wall?", "Wall_", "", "Door   ", "door"};
+  std::string layers, blocks = "0 BLOCK|2 All|", filled;
+  for (const std::string& name : names) {
+    layers += "0 LAYER|2 " + name + "|62 1|", blocks += "0 INSERT|8 " + name + "|2 " + name + "|";
+    filled += "0 ENDBLK|0 BLOCK|2 " + name + "|0 LINE|8 0|11 5|";
+  }
+  write("a.dxf", groups("0 SECTION|2 HEADER|9 $CLAYER|8 WALL|0 ENDSEC|0 SECTION|2 TABLES|0 TABLE|2 LAYER|" + layers +
+                        "0 ENDTAB|0 ENDSEC|0 SECTION|2 BLOCKS|" + blocks + filled + "0 ENDBLK|0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
-  std::vector<OdString> layers;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
-    layers.push_back(nameOfObject(open<OdDbObject>(id)->layerId()));
-  EXPECT_EQ(layers, (std::vector<OdString>{L"Wall", L"WALL_3", L"Wall_2"}));
+  std::set<OdDbObjectId> shownOn, shown;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(L"All"))->newIterator()) {
+    const auto insertion = open<OdDbBlockReference>(id);
+    shownOn.insert(insertion->layerId()), shown.insert(insertion->blockTableRecord());
+    EXPECT_EQ(open<OdDbLayerTableRecord>(insertion->layerId())->color().colorIndex(), 1);
+    EXPECT_EQ(oddbEntCountInBlockTable(insertion->blockTableRecord()), 1);
+  }
+  EXPECT_EQ(shownOn.size(), std::size(names));
+  EXPECT_EQ(shown.size(), std::size(names));
+  EXPECT_EQ(nameOfObject(drawing.clayer()), L"WALL_3");
+  EXPECT_TRUE(drawing.getLayerTable()->has(L"Wall_2"));
 }
 
 TEST_F(DrawingFiles, WhatIsNamedButNotThereIsKnown) {

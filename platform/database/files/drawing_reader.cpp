@@ -107,6 +107,7 @@ class DrawingReader {
 
   void header();
   void findCodePage(OdString named);
+  void findNames();
   void classRecord();
   void table();
   void record(OdDbSymbolTable& table);
@@ -147,7 +148,6 @@ class DrawingReader {
   OdDbHandle freeHandle(OdDbHandle wanted) const { return filer_.freeHandle(wanted); }
   OdDbObjectId spaceOf(const Head& head);
   OdDbObjectId layoutBlock(const wchar_t* name);
-  OdString freeName(NameOf what, const OdString& name);
 
   OdDbDatabase& database_;
   GroupInput& in_;
@@ -157,7 +157,7 @@ class DrawingReader {
   OdString problem_;
   std::string_view type_;  // the object at hand
   std::span<DxfItem> items_;
-  bool hasSeed_ = false, hasCodePage_ = false, namesVersion_ = false;
+  bool hasSeed_ = false, hasCodePage_ = false, hasNames_ = false, namesVersion_ = false;
   bool held_ = false;  // the last object that was read is still to be taken
 
   std::vector<std::pair<OdString, OdResBuf>> header_;
@@ -178,12 +178,10 @@ class DrawingReader {
   std::optional<ReadAhead> ahead_;                                    // while blocks and entities are read
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
   std::vector<DxfItem> itemsWithMore_, itemsWithoutMarkers_;
-  Opened<OdDbBlockTableRecord> block_;          // that entities go to
-  std::set<OdDbObjectId> sheets_;               // blocks whose first viewport was read
-  std::map<OdString, int, LessNoCase> copies_;  // of blocks and layers that the file holds more than once
-  std::unordered_set<OdDbObjectId> defined_;    // records and blocks that the file holds
-  std::set<OdString, LessNoCase> fileNames_;    // of its blocks and layers, once one of them needs another name
-  bool hasModel_ = false;                       // a block of that name
+  Opened<OdDbBlockTableRecord> block_;        // that entities go to
+  std::set<OdDbObjectId> sheets_;             // blocks whose first viewport was read
+  std::unordered_set<OdDbObjectId> defined_;  // records and blocks that the file holds
+  bool hasModel_ = false;                     // a block of that name
   struct Unowned {
     OdDbStub* named;  // as its owner
     size_t size;      // in memory, about
@@ -270,6 +268,7 @@ void DrawingReader::section(std::string_view name) {
     if (isAt("ENDSEC") && itemOf(items_, 9)) header();  // it ended too early
   }
   if (!hasCodePage_) findCodePage({}), filer_.setForm(form_);
+  if (!std::exchange(hasNames_, true) && form_.isDxf) findNames();
   // What gets a new handle on the way must not take one that comes later in the file.
   if (!std::exchange(hasSeed_, true)) database_.setHandseed(in_.handleSeed());
   if (name == "THUMBNAILIMAGE") thumbnail();
@@ -349,6 +348,21 @@ void DrawingReader::findCodePage(OdString named) {
     form_.codePage = L"UTF-8";
   else if (named.empty())
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
+}
+
+// Of layers and blocks: in old files these come behind what inserts them.
+void DrawingReader::findNames() {
+  std::vector<OdString> layers, blocks;
+  bool hasRecords = false;
+  for (const auto all = in_.another(); all && all->next();) {
+    const std::string_view type = all->type(), name = textIn(all->items(), 2);
+    if (type == "SECTION" && ((name == "BLOCKS" && hasRecords) || (name == "ENTITIES" && !layers.empty()))) break;
+    hasRecords |= type == "BLOCK_RECORD";
+    if (type == "LAYER") layers.push_back(filer_.decoded(name));
+    if (type == "BLOCK_RECORD" || (type == "BLOCK" && !hasRecords)) blocks.push_back(filer_.decoded(name));
+  }
+  std::erase_if(blocks, symbol::isLayoutBlockName);
+  filer_.define(NameOf::kLayer, layers), filer_.define(NameOf::kBlock, blocks);
 }
 
 void DrawingReader::classRecord() {
@@ -571,28 +585,22 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   Object object = readObject(false);
   auto record = castOwned<OdDbSymbolTableRecord>(object);
   if (!record) return;
-  const OdString name = record->getName();
+  OdString name = record->getName();
   hasModel_ |= symbol::isModelSpaceName(name);
   const OdDbHandle handle = freeHandle(head.handle);
-  // Some programs tell "a" from "A", or give a block no name at all. Who only names one may spell it as he likes.
   const bool isBlock = table.objectId() == database_.getBlockTableId() && !symbol::isLayoutBlockName(name);
-  const bool isLayer = table.objectId() == database_.getLayerTableId();
-  const OdDbObjectId there = isBlock || isLayer ? table.getAt(name) : OdDbObjectId();
-  const bool isAnother = there && nameOfObject(there) != name &&
-                         std::ranges::find(filer_.names(), there, &FileReader::Name::id) == filer_.names().end();
-  const bool isRenamed = isAnother || (isBlock && name.empty());
-  const NameOf what = isBlock ? NameOf::kBlock : NameOf::kLayer;
-  if (isRenamed) const_cast<OdString&>(record->getName()) = freeName(what, name);
+  if (isBlock || table.objectId() == database_.getLayerTableId())
+    name = filer_.nameOf(isBlock ? NameOf::kBlock : NameOf::kLayer, filer_.decoded(textIn(items_, 2)));
   // Objects in DXF files name their style. Only shape files need no name.
   const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
-  if (name.empty() && !isBlock && !(style && style->isShapeFile())) record->setName(L"Unnamed " + handle.ascii());
+  if (name.empty() && !(style && style->isShapeFile())) name = L"Unnamed " + handle.ascii();
+  record->setName(name);
   auto added = table.add(std::move(record), handle);
-  if (isRenamed) filer_.redirect(what, textIn(items_, 2), added->objectId());
   if (!added && record) {
     // Something named it before: the record is there already. A block that was begun keeps what its beginning tells.
-    added = open<OdDbSymbolTableRecord>(table.getAt(record->getName()), OdDb::kForWrite);
+    added = open<OdDbSymbolTableRecord>(table.getAt(name), OdDb::kForWrite);
     if (added && isBlock)
-      filer_.take(items_), added->dxfInFields(filer_), setXData(*added, filer_.rdXData());
+      filer_.take(items_), added->dxfInFields(filer_), added->setName(name), setXData(*added, filer_.rdXData());
     else if (added)
       added->copyFrom(record.get());
   }
@@ -615,20 +623,6 @@ OdDbObjectId DrawingReader::layoutBlock(const wchar_t* name) {
   return namedObject(database_, NameOf::kBlock, name, true);
 }
 
-// What comes later in the file keeps its name, too.
-OdString DrawingReader::freeName(NameOf what, const OdString& name) {
-  if (fileNames_.empty()) {
-    for (const auto all = in_.another(); all && all->next();)
-      if (all->type().starts_with("BLOCK") || all->type() == "LAYER")
-        fileNames_.insert(filer_.decoded(textIn(all->items(), 2)));
-  }
-  OdString free;
-  const auto isTaken = [&] { return fileNames_.contains(free) || namedObject(database_, what, free, false); };
-  for (int& i = copies_[name]; free.empty() || isTaken(); ++i)
-    free = formatText(L"%s%d", name.empty() ? OdString(L"*U") : OdString(name + L"_"), i + 2);
-  return free;
-}
-
 void DrawingReader::beginBlock() {
   const Head head = this->head();
   OdString name, path, comments;
@@ -638,7 +632,7 @@ void DrawingReader::beginBlock() {
   completePoints(own);
   filer_.take(own);
   while (int group = filer_.nextItemOfAnyClass()) {
-    if (group == 2) name = storedName(filer_.rdString());
+    if (group == 2) name = filer_.nameOf(NameOf::kBlock, filer_.rdString());
     if (group == 1) path = filer_.rdString();
     if (group == 4) comments = filer_.rdString();
     if (group == 10) origin = filer_.rdPoint3d();
@@ -652,7 +646,7 @@ void DrawingReader::beginBlock() {
   const bool isFilled = block_ && !block_->newIterator().done();
   if (!block_ || (isFilled && !name.empty() && !symbol::isLayoutBlockName(name))) {
     const bool isSame = block_ && name == block_->getName();  // some programs write a block each time they insert it
-    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, freeName(NameOf::kBlock, name), true);
+    const OdDbObjectId another = namedObject(database_, NameOf::kBlock, filer_.freeName(NameOf::kBlock, name), true);
     if (!isSame) filer_.redirect(NameOf::kBlock, textIn(own, 2), another);
     block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
   }
@@ -1151,6 +1145,7 @@ void DrawingReader::applyHeader() {
     if (name == L"DIMSTYLE") database_.setHeaderVar(name, value);
   if (const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle())) database_.setDimstyleData(*style);
   for (auto& [name, value] : header_) {
+    if (name == L"CLAYER") value.value = filer_.nameOf(NameOf::kLayer, value.text());
     for (auto [timeName, time] : times) {
       if (name == timeName && std::isfinite(value.real())) time->days = std::clamp(value.real(), 0.0, 1e7);
     }

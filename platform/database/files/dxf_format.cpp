@@ -415,7 +415,7 @@ bool DxfInput::next() {
   items_.clear(), startsWithX_ = 0;
   if (isAtEnd_ || (!hasGroup_ && !readGroup())) return false;
   if (group_.group != 0) return fail();
-  type_ = {group_.text, group_.length};
+  type_ = withoutBlanks({group_.text, group_.length});
   hasGroup_ = false;
   if (type_ == "EOF") return isAtEnd_ = true;  // whatever stands behind it
   while (readPlainGroups() || readGroup()) {
@@ -512,9 +512,7 @@ bool DxfInput::findObject() {
   return false;
 }
 
-std::unique_ptr<GroupInput> DxfInput::another() const {
-  return codeBytes_ ? nullptr : std::make_unique<DxfInput>(data_);
-}
+std::unique_ptr<GroupInput> DxfInput::another() const { return std::make_unique<DxfInput>(data_); }
 
 void DxfInput::goTo(InputPlace place) {
   at_ = place == endOfInput ? data_.size() : place.at;

@@ -37,9 +37,8 @@ class DxfInput final : public GroupInput {
   uint64_t handleSeed() const override;
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
-  // A text file can be read from any object on.
   std::unique_ptr<GroupInput> another() const override;
-  size_t bytesLeft() const override { return data_.size() - at_; }
+  size_t bytesLeft() const override { return codeBytes_ ? 0 : data_.size() - at_; }  // only text can be cut anywhere
   std::string_view nextType() const override { return hasGroup_ ? std::string_view(group_.text, group_.length) : ""; }
   InputPlace nextPlace() const override { return isAtEnd_ ? endOfInput : InputPlace{0, hasGroup_ ? groupStart_ : at_}; }
   void goTo(InputPlace place) override;

@@ -315,13 +315,42 @@ OdDbObjectId FileReader::findHandle(OdDbHandle handle) const {
   return id;
 }
 
+// Old programs fill names up with blanks.
+static OdString usualName(const OdString& name) { return storedName(name.substr(0, name.find_last_not_of(L' ') + 1)); }
+
+void FileReader::define(NameOf what, const std::vector<OdString>& names) {
+  Defined& all = defined_[int(what)];
+  for (const OdString& name : names) {
+    const auto [at, isNew] = all.names.try_emplace(name);
+    if (isNew && all.taken.insert(usualName(name)).second) at->second = usualName(name);
+  }
+  for (auto& [name, here] : all.names)
+    if (here.empty()) here = freeName(what, storedName(name));
+}
+
+OdString FileReader::nameOf(NameOf what, const OdString& name) const {
+  const auto& [names, taken, copies] = defined_[int(what)];
+  if (const auto at = names.find(name); at != names.end()) return at->second;
+  const auto at = taken.find(usualName(name));
+  return at != taken.end() ? *at : storedName(name);
+}
+
+OdString FileReader::freeName(NameOf what, const OdString& name) {
+  Defined& all = defined_[int(what)];
+  const OdString start = !name.empty() ? name + L"_" : OdString(what == NameOf::kBlock ? L"*U" : L"Unnamed ");
+  while (true) {
+    const OdString free = formatText(L"%s%d", start, 2 + all.copies[name]++);
+    if (all.taken.insert(free).second && !namedObject(database_, what, free, false)) return free;
+  }
+}
+
 OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {
   Found& last = last_[int(what)];
   if (last.id && last.name == name) return last.id;
   auto [at, isNew] = names_[int(what)].try_emplace(std::string(name));
   // Old files name layers that stand in no table, and blocks before they define them.
   if (isNew) {
-    at->second = namedObject(database_, what, storedName(decodeText(name)), true);
+    at->second = namedObject(database_, what, nameOf(what, decodeText(name)), true);
     known_.push_back({what, at->first, at->second});
   }
   last = {at->first, at->second};

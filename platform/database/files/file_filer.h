@@ -150,6 +150,12 @@ class FileReader final : public OdDbDxfFiler {
   }
   OdDbHandle freeHandle(OdDbHandle wanted) const;  // the same, or null when another object has it
 
+  // Some programs tell "a" from "A", or give a layer or block no name at all: each that the file defines gets one of
+  // its own here. Who only names one may spell it as he likes.
+  void define(NameOf what, const std::vector<OdString>& names);
+  OdString nameOf(NameOf what, const OdString& name) const;
+  OdString freeName(NameOf what, const OdString& name);
+
   // What each name of the file was found to mean, in the order of coming.
   struct Name {
     NameOf what;
@@ -183,5 +189,11 @@ class FileReader final : public OdDbDxfFiler {
   mutable Found last_[int(NameOf::kMlineStyle) + 1];  // names repeat from object to object
   mutable std::unordered_map<std::string, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
   mutable std::vector<Name> known_;
+  struct Defined {
+    std::map<OdString, OdString> names;  // those of the file, with the ones here
+    std::set<OdString, LessNoCase> taken;
+    std::map<OdString, int> copies;  // so many are called alike
+  };
+  Defined defined_[int(NameOf::kMlineStyle) + 1];
   mutable SharedInFile shared_;
 };
