@@ -34,7 +34,7 @@ OdResult put(OdDbObject& object, T& field, std::type_identity_t<T> value) {
 OdString joinedLines(const OdDbMText& mtext) {
   OdString text = mtext.text();
   text.replace(L"\r\n", L"\\P");
-  return text;
+  return text.substr(0, mostLettersShown);
 }
 
 // The single line takes place and format over from the lines.
@@ -50,11 +50,6 @@ void placeLike(const OdDbMText& lines, OdDbText& text) {
 void followLines(OdDbText& text, const OdDbMText& lines) {
   text.setTextString(joinedLines(lines));
   placeLike(lines, text);
-}
-
-// A file may say something else in the single line, which lists and fields repeat, than in the lines that show.
-void sayAsLines(OdDbText& text, const AttributeData& data) {
-  if (data.mtext) text.setTextString(joinedLines(*data.mtext).substr(0, mostLettersShown));
 }
 
 std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
@@ -238,7 +233,7 @@ OdResult OdDbAttributeDefinition::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbText::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbAttributeDefinition")) return eBadDxfSequence;
   if (int mode = readFields(filer, data_, &prompt_); mode >= 0) takeVerticalMode(mode);
-  sayAsLines(*this, data_);
+  if (data_.mtext) setTextString(joinedLines(*data_.mtext));  // a file may say something else there
   return eOk;
 }
 
@@ -325,7 +320,6 @@ OdResult OdDbAttribute::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbText::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbAttribute")) return eBadDxfSequence;
   if (int mode = readFields(filer, data_, nullptr); mode >= 0) takeVerticalMode(mode);
-  sayAsLines(*this, data_);
   return eOk;
 }
 

@@ -2,8 +2,10 @@
 // unless that line was changed.
 #include "blocks/attribute.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
 #include "database/files/file_filer.h"
 #include "database/objects_of_class.h"
+#include "graphics/text_layout.h"
 
 namespace {
 
@@ -57,10 +59,27 @@ void join(OdDbObjectId id) {
   }
 }
 
+// Later versions have both. A program that knows only the single line changes that alone: the lines show, and what it
+// says is told.
+void compare(OdDbObjectId id, std::set<OdString>& unshown) {
+  if (!open<OdDbAttribute>(id)->isMTextAttribute()) return;
+  const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  const OdString line = attribute->textString();
+  attribute->updateMTextAttribute();
+  const auto letters = [](std::wstring_view text) {  // others break or cut the line elsewhere
+    OdString all = plainText(text);
+    std::erase_if(all, [](wchar_t letter) { return std::iswspace(letter); });
+    return all;
+  };
+  if (!letters(attribute->textString()).starts_with(letters(line)))
+    unshown.insert(attribute->tag() + L" \"" + line + L"\"");
+}
+
 void joinAll(OdDbDatabase* drawing) {
   for (const OdRxClass* type : {OdDbAttribute::desc(), OdDbAttributeDefinition::desc()}) {
     for (OdDbObjectId id : objectsOfClass(*drawing, type)) join(id);
   }
+  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAttribute::desc())) compare(id, drawing->state().unshown);
 }
 
 [[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), linesApart = apart, true);
