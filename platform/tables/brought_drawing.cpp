@@ -22,6 +22,7 @@
 #include "core/value_format.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/file_definition.h"
 #include "database/filer.h"
@@ -143,6 +144,8 @@ void keepLook(DimensionSettings& settings, const OdDbDimStyleTableRecord* here, 
 
 // ---- Fields ----
 
+bool saysItsUnit(const ValueFormat& format) { return format.factor != 1 || hasWordsBehind(format.suffix); }
+
 // What the fields of texts and tables come to. Numbers that say their unit read the same after what they measure has
 // changed its size; those that measure nothing haven't changed.
 class KeptNumbers {
@@ -167,21 +170,6 @@ class KeptNumbers {
       });
     }
   }
-
- private:
-  void take(OdDbObjectId id) {
-    const auto entity = open<OdDbEntity>(id);
-    if (castTo<OdDbTable>(entity.get()) || !textField(*entity).objects.empty()) fields_.append(id);
-  }
-  static double numberOf(const FieldPart& part) {
-    return part.value.dataType() == OdValue::kDouble ? part.value.real() : 0;
-  }
-  static OdString withFactor(const FieldPart& part, double factor) {
-    ValueFormat format(part.value.getFormat());
-    if (format.factor == 1 && !hasWordsBehind(format.suffix)) return part.code;
-    format.factor *= factor;
-    return withFormat(part.code, format.format());
-  }
   void forEachCode(const std::function<OdString(const FieldPart&)>& change) const {
     for (OdDbObjectId id : fields_) {
       const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -197,9 +185,48 @@ class KeptNumbers {
     }
   }
 
+ private:
+  void take(OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    if (castTo<OdDbTable>(entity.get()) || (entity && !textField(*entity).objects.empty())) fields_.append(id);
+  }
+  static double numberOf(const FieldPart& part) {
+    return part.value.dataType() == OdValue::kDouble ? part.value.real() : 0;
+  }
+  static OdString withFactor(const FieldPart& part, double factor) {
+    ValueFormat format(part.value.getFormat());
+    if (!saysItsUnit(format)) return part.code;
+    format.factor *= factor;
+    return withFormat(part.code, format.format());
+  }
+
   OdDbObjectIdArray fields_;
   std::vector<double> before_;
 };
+
+// Numbers that had as many decimals as lengths in their drawing go on so.
+void keepDecimals(const OdDbDatabase& drawing, const OdDbDatabase& source, const OdDbObjectIdArray& ids, double size) {
+  const auto settingsOf = [](const OdDbDatabase& one) {
+    OdResBuf unit, decimals;
+    one.headerVar(L"LUNITS", unit), one.headerVar(L"LUPREC", decimals);
+    return std::pair(int(unit.integer()), int(decimals.integer()));
+  };
+  const auto [unit, decimals] = settingsOf(source);
+  if (settingsOf(drawing) == std::pair(unit, decimals)) return;
+  KeptNumbers(ids).forEachCode([&](const FieldPart& part) {
+    ValueFormat format(part.value.getFormat());
+    if (!format.linearUnits || format.precision >= 0 || (size != 1 && !saysItsUnit(format))) return part.code;
+    if (format.linearUnits == 6) format.linearUnits = unit;  // that of the drawing
+    format.precision = decimals;
+    return withFormat(part.code, format.format());
+  });
+}
+
+OdDbObjectIdArray withFields(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray ids = objectsWithDictionary(drawing);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) ids.append(id);
+  return ids;
+}
 
 // ---- Objects ----
 
@@ -654,6 +681,7 @@ std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId content
   const BroughtBy brought(contents);
   if (source.getFilename() != drawing.getFilename()) leaveSnap(source);
   keepLooks(drawing, source, size);
+  keepDecimals(drawing, source, withFields(source), size);
   tellOtherFonts(drawing, source, &brought);
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
     for (OdDbObjectId id : source.getBlockTable()->newIterator()) {
@@ -755,9 +783,15 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) 
   tellOtherFonts(drawing, reference, nullptr);
 }
 
-void bringReference(const OdDbBlockTableRecord& reference) {
+void bringReference(const OdDbBlockTableRecord& reference, bool underPlainNames) {
   const OdDbDatabase &drawing = *reference.database(), &file = *reference.xrefDatabase();
   const double size = sizeIn(drawing, file);
+  if (!underPlainNames) {
+    OdDbObjectIdArray ids = withFields(drawing);
+    const auto& originals = drawing.state().references.at(reference.objectId()).originals;
+    std::erase_if(ids, [&](OdDbObjectId id) { return !originals.contains(id); });
+    return keepDecimals(drawing, file, ids, size);
+  }
   const std::set<OdDbObjectId> styles = prepare(drawing, file.getModelSpaceId(), size, reference.getName());
   if (size != 1) keepTables(file, styles);
 }

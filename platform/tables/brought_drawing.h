@@ -21,7 +21,7 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& reference);
 void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file);  // there, by its ATTDISP
 // It is about to be bound. Taken back, it shows again: so the styles that it brings are converted afterwards.
-void bringReference(const OdDbBlockTableRecord& reference);
+void bringReference(const OdDbBlockTableRecord& reference, bool underPlainNames);
 void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, OdDb::UnitsValue from);
 std::set<OdDbObjectId> ownStyles(const OdDbDatabase& drawing);  // of all kinds, without those of references
 
