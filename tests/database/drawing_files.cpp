@@ -928,12 +928,16 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
 
 // Some programs count bytes where they cut a long text.
 TEST_F(DrawingFiles, TextsAreCutWithinALetter) {
-  write("cut.dxf", groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1021|0 ENDSEC|0 SECTION|2 ENTITIES|"
-                          "0 MTEXT|8 0|10 0|20 0|40 2|3 W\xC3|3 \xA4nde, T\xC3|1 \xBCren|0 ENDSEC|0 EOF|"));
-  OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.dxfIn(path("cut.dxf")), eOk);
-  const auto text = open<OdDbMText>(open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator().objectId());
-  EXPECT_EQ(text->contents(), L"Wände, Türen");
+  for (const std::string version : {"AC1015", "AC1021"}) {
+    write("cut.dxf",
+          groups("0 SECTION|2 HEADER|9 $ACADVER|1 " + version + "|9 $DWGCODEPAGE|3 ANSI_1252|0 ENDSEC|" +
+                 "0 SECTION|2 ENTITIES|0 MTEXT|8 0|10 0|20 0|40 2|3 Höhe, W\xC3|3 \xA4nde, T\xC3|1 \xBCren, H\xC3|" +
+                 "0 ENDSEC|0 EOF|"));
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.dxfIn(path("cut.dxf")), eOk);
+    const auto text = open<OdDbMText>(open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator().objectId());
+    EXPECT_EQ(text->contents(), L"Höhe, Wände, Türen, H\xFFFD");
+  }
 }
 
 // In lists, behind a second marker of the class or a strange one, and at places where the class doesn't look.

@@ -165,15 +165,18 @@ static inline int64_t heldBy(DxfValue kind, int64_t value) {
 }
 
 DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage)
-    : page_(codePage), isUtf8_(version >= OdDb::k2007) {}
+    : page_(codePage), isUtf8_(version >= OdDb::k2007 || codePage == L"UTF-8") {}
 
 OdString DxfText::decode(std::string_view text) const {
   const bool plain = std::none_of(text.begin(), text.end(), [](char c) { return c < 0 || c == '^' || c == '\\'; });
   if (plain) return OdString(std::wstring(text.begin(), text.end()));
   OdString wide = isUtf8_ ? fromUtf8(text) : page_.decode(text);
-  // Some programs go on writing in their code page, others name a wrong one.
+  // Some programs go on writing in their code page, others name a wrong one, or cut a text within its last letter.
   constexpr wchar_t broken = 0xFFFD;
-  if (isUtf8_ && wide.find(broken) != wide.npos && text.find("\xEF\xBF\xBD") == text.npos) wide = page_.decode(text);
+  const auto isLetter = [](wchar_t c) { return c > 127 && c != broken; };
+  const bool isCut = wide.find(broken) + 1 == wide.size() && std::ranges::any_of(wide, isLetter);
+  if (isUtf8_ && !isCut && wide.find(broken) != wide.npos && text.find("\xEF\xBF\xBD") == text.npos)
+    wide = page_.decode(text);
   if (!isUtf8_ && wide.find(broken) != wide.npos) wide = CodePage(L"ANSI_1252").decode(text);
   OdString result;
   result.reserve(wide.size());
@@ -235,16 +238,17 @@ static size_t nextLetter(std::string_view text, size_t at) {
   return at;
 }
 
+// A text may end within a letter, and the next one begin with the rest of it.
 bool DxfInput::isUtf8(int bytes) const {
-  bool hasLetters = false;
-  for (size_t i = 0; !codeBytes_ && (i = nextLetter(data_, i)) < data_.size(); ++i) {
+  bool hasLetters = false, isCut = false;
+  for (size_t i = 0, end; !codeBytes_ && (i = nextLetter(data_, i)) < data_.size(); i = end) {
     const auto first = uint8_t(data_[i]);
-    const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC2 ? 1 : 0;
-    for (int k = 1; k <= more; ++k) {
-      if (i + k >= data_.size() || (uint8_t(data_[i + k]) & 0xC0) != 0x80) return false;
-    }
-    if (!more) return false;
-    i += more, hasLetters |= more + 1 >= bytes;
+    const size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC2 ? 2 : 0;
+    for (end = i + 1; end < data_.size() && (uint8_t(data_[end]) & 0xC0) == 0x80;) ++end;
+    const bool isRest = isCut && !size && data_[i - 1] == '\n', isWhole = end - i == size;
+    isCut = end - i < size && end < data_.size() && (data_[end] == '\r' || data_[end] == '\n');
+    if (!isWhole && !isCut && !isRest) return false;
+    hasLetters |= isWhole && int(size) >= bytes;
   }
   return hasLetters;
 }
