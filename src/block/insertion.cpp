@@ -20,6 +20,7 @@
 #include "entities/facts.h"
 #include "geometry/enlargement.h"
 #include "prompts/block_names.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -153,7 +154,7 @@ void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
   if (getObjectIdAnnotative(id)) {
     kvedPromptF(unitsOnly, units);
   } else {
-    kvedPromptF(unitsAndFactor, units, formatText(L"%.7g", unitScale_.sx));
+    kvedPromptF(unitsAndFactor, units, formatDistanceDimzin1(unitScale_.sx, kDecimal));
   }
 }
 
