@@ -141,6 +141,7 @@ bool tellReadFiles() {
     files.insert(file);
   }
   tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
+  if (drawing && !passesAway(placeOf(drawing->getFilename()))) tellPassing(files);
   justNamed.clear();
   return !files.empty();
 }

@@ -485,11 +485,13 @@ void CXrefPanelDlg::applyPathType(int command) {
   const bool waits = form == kFromDrawing && !isDrawingNamed();
   palette_.change([&] {
     for (const XrefTreeNode* node : palette_.selected()) {
-      if (node->isNested || node->foundPath.empty()) continue;
+      // Who has attached it by its mere name may go back to where it was read.
+      const OdString file = node->foundPath.empty() ? oddbGetXrefActivePath(node->objectId) : node->foundPath;
+      if (node->isNested || file.empty()) continue;
       palette_.waitingForRelativePaths.erase(node->objectId);
       if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
-      const OdString path = pathInForm(node->foundPath, waits ? kWholePath : form);
-      if (!path.empty()) storePath(node->objectId, path), tellIfLost(path, node->foundPath);
+      const OdString path = pathInForm(file, waits ? kWholePath : form);
+      if (!path.empty()) storePath(node->objectId, path), tellIfLost(path, file);
     }
   });
 }
