@@ -491,7 +491,7 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
     auto dimension = openForWrite<OdDbDimension>(id);
     if (isOwn) dimension->block_.id = block;
     const bool isThere = isOwn && !open<OdDbBlockTableRecord>(block)->newIterator().done() && !dimension->isStale_;
-    dimension->isBeingRead_ = false, dimension->isAsRead_ = isThere;
+    dimension->isBeingRead_ = dimension->styleChanged_ = false, dimension->isAsRead_ = isThere;
     if (OdDbObjectId& style = dimension->overrides_.style; !style) {
       style = database->dimstyle();
       linkToDimensionStyle(style, id, true);

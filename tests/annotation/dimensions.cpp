@@ -10,8 +10,10 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
+#include "database/objects_of_class.h"
 #include "entities/mtext.h"
 #include "entities/solid.h"
+#include "entities/text.h"
 #include "geometry/plane.h"
 #include "tests/entities/drawing_test.h"
 
@@ -319,6 +321,25 @@ TEST_F(Dimensions, AChangedStyleShowsWhenTheDrawingIsRegenerated) {
   EXPECT_EQ(height(), 2.5);
   open<OdDbEntity>(id)->regenerate();
   EXPECT_EQ(height(), 5);
+}
+
+// Their style gets the units of the drawing while it is read.
+TEST_F(Dimensions, OfTheOldestFilesStayAsTheyWereDrawn) {
+  const OdString path = makeTemporaryFile(L"dxf");
+  writeFile(
+      path,
+      "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$LUNITS\n70\n2\n9\n$LUPREC\n70\n0\n0\nENDSEC\n"
+      "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nDIMSTYLE\n0\nDIMSTYLE\n2\nSTANDARD\n0\nENDTAB\n0\nENDSEC\n"
+      "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*D0\n70\n1\n0\nTEXT\n10\n0\n20\n0\n40\n250\n1\n3500\n0\nENDBLK\n0\nENDSEC\n"
+      "0\nSECTION\n2\nENTITIES\n0\nDIMENSION\n2\n*D0\n3\nSTANDARD\n11\n1700\n21\n90\n14\n3500\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(path), eOk);
+  removeFile(path);
+  const OdDbObjectId id = objectsOfClass(back, OdDbDimension::desc()).at(0);
+  open<OdDbEntity>(id)->regenerate();
+  EXPECT_EQ(open<OdDbDimension>(id)->dimdec(), 0);
+  const auto text = open<OdDbText>(partsOf(id).at(0));
+  EXPECT_TRUE(text && text->height() == 250);
 }
 
 TEST_F(Dimensions, StayReadableWhenMirroredOrTurned) {

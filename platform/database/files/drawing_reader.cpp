@@ -207,10 +207,6 @@ OdResult DrawingReader::read() {
   database_.addMissingContainers();
   findOwners();
   findSheets();
-  database_.addMissingContents();
-  findOwnContents(database_);
-  breakRings();
-  findUndefined();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
     if (arrow.group == 5) style->setDimblk(arrow.name);
@@ -218,10 +214,14 @@ OdResult DrawingReader::read() {
     if (arrow.group == 7) style->setDimblk2(arrow.name);
   }
   findNamesInHandles();
+  findDimensionUnits();
+  database_.addMissingContents();  // from now on dimensions follow their styles
+  findOwnContents(database_);
+  breakRings();
+  findUndefined();
   database_.getLayerStateManager()->findNamedLayers();
   for (const OdString& name : applications_) registerApplication(&database_, name);
   applyHeader();
-  findDimensionUnits();
   applySettings();
   findPlotStyle();
   makeNamedPartsOwn(database_);
@@ -1198,28 +1198,25 @@ void DrawingReader::findNamesInHandles() {
 
 // In the oldest version dimensions show numbers as the drawing does.
 void DrawingReader::findDimensionUnits() {
-  if (!form_.isOldest() || !std::ranges::count(header_, L"LUNITS", [](const auto& row) { return row.first; })) return;
-  const auto number = [this](const wchar_t* name) {
-    OdResBuf value;
+  const auto find = [this](const wchar_t* name) {
+    return std::ranges::find(header_, name, [](const auto& row) { return row.first; });
+  };
+  if (!form_.isOldest() || find(L"LUNITS") == header_.end()) return;
+  const auto number = [&](const wchar_t* name) {
+    OdResBuf value;  // where the header has none
     database_.headerVar(name, value);
-    return int(value.integer());
+    const auto row = find(name);
+    return int((row == header_.end() ? value : row->second).integer());
   };
   const DimensionUnit unit = unitOfDimunit(number(L"LUNITS") > 3 ? number(L"LUNITS") + 2 : number(L"LUNITS"));
-  const auto take = [&](OdDbDimStyleTableRecord& style) {
-    style.setDimlunit(unit.format), style.setDimfrac(unit.fraction);
-    style.setDimdec(number(L"LUPREC")), style.setDimtdec(number(L"LUPREC"));
-    style.setDimaunit(number(L"AUNITS")), style.setDimadec(number(L"AUPREC"));
-    style.setDimtzin(style.dimzin()), style.setDimalttd(style.dimaltd());  // tolerances look like their values
-  };
   for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
-    if (auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite); style && !wholeStyles_.contains(id))
-      take(*style);
+    const auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite);
+    if (!style || wholeStyles_.contains(id)) continue;
+    style->setDimlunit(unit.format), style->setDimfrac(unit.fraction);
+    style->setDimdec(number(L"LUPREC")), style->setDimtdec(number(L"LUPREC"));
+    style->setDimaunit(number(L"AUNITS")), style->setDimadec(number(L"AUPREC"));
+    style->setDimtzin(style->dimzin()), style->setDimalttd(style->dimaltd());  // tolerances look like their values
   }
-  if (wholeStyles_.contains(database_.dimstyle())) return;
-  OdDbDimStyleTableRecord current;
-  database_.getDimstyleData(current);
-  take(current);
-  database_.setDimstyleData(current);
 }
 
 // The header holds the nearest index of colours that the current dimension style knows exactly.
