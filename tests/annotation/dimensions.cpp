@@ -342,6 +342,22 @@ TEST_F(Dimensions, OfTheOldestFilesStayAsTheyWereDrawn) {
   EXPECT_TRUE(text && text->height() == 250);
 }
 
+TEST_F(Dimensions, WithoutAStyleInTheirFileLookAsItsHeaderSays) {
+  for (const std::string style : {"", "3\nPLAN\n"}) {
+    const OdString path = makeTemporaryFile(L"dxf");
+    writeFile(path,
+              "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$DIMSCALE\n40\n100\n0\nENDSEC\n"
+              "0\nSECTION\n2\nENTITIES\n0\nDIMENSION\n" +
+                  style + "14\n3500\n0\nENDSEC\n0\nEOF\n");
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    removeFile(path);
+    const auto dimension = open<OdDbDimension>(objectsOfClass(back, OdDbDimension::desc()).at(0));
+    EXPECT_EQ(open<OdDbDimStyleTableRecord>(dimension->dimensionStyle())->dimscale(), 100) << style;
+    EXPECT_EQ(dimension->dimscale(), 100) << style;
+  }
+}
+
 TEST_F(Dimensions, StayReadableWhenMirroredOrTurned) {
   const OdGeMatrix3d half = OdGeMatrix3d::rotation(OdaPI, OdGeVector3d::kZAxis);
   const OdGeMatrix3d mirror = OdGeMatrix3d::mirroring(OdGePlane(Point(), OdGeVector3d::kXAxis));

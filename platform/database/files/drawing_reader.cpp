@@ -124,6 +124,7 @@ class DrawingReader {
   void thumbnail();
   void applyHeader();
   void findNamesInHandles();
+  void findHeaderStyles();
   void findDimensionUnits();
   void findDimensionColors();
   bool applySetting(const OdString& name, const OdString& text);
@@ -214,6 +215,7 @@ OdResult DrawingReader::read() {
     if (arrow.group == 7) style->setDimblk2(arrow.name);
   }
   findNamesInHandles();
+  findHeaderStyles();
   findDimensionUnits();
   database_.addMissingContents();  // from now on dimensions follow their styles
   findOwnContents(database_);
@@ -1194,6 +1196,16 @@ void DrawingReader::findNamesInHandles() {
       if (named->objectClass() != all->recordClass()) style->setValue(Dim(i), all->getAt(named->handle().ascii()));
     }
   }
+}
+
+// Dimension styles that the file merely names, or leaves out, look as its header says.
+void DrawingReader::findHeaderStyles() {
+  for (const auto& [name, value] : header_)
+    if (findDimensionVariable(name)) database_.setHeaderVar(name, value);
+  const auto styles = database_.getSymbolTable(database_.getDimStyleTableId());
+  if (styles->newIterator().done()) namedObject(database_, NameOf::kDimStyle, L"Standard", true);
+  for (OdDbObjectId id : styles->newIterator())
+    if (!defined_.contains(id)) database_.getDimstyleData(*open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite));
 }
 
 // In the oldest version dimensions show numbers as the drawing does.
