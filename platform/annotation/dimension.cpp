@@ -213,6 +213,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
   lookChanges();
   settle();
   textPosition_ = picture().textPosition;
+  if (isAsRead_ && !styleChanged_) tellOtherHeight();
   if (database()) storeParts(picture().parts);
   if (!misread_.empty()) tellReadBefore(objectId(), std::exchange(misread_, {}));
   if (!text_.empty() && database()) tellWhenMisread();
@@ -472,6 +473,20 @@ OdString OdDbDimension::misread() const {
   for (const auto& part : picture().parts) addText(drawn, *part);
   picture_.reset();  // what crosses it may have yet to come
   return comparedText(shown) == comparedText(drawn) ? OdString() : OdString(withoutControlCodes(shown));
+}
+
+// They may also have drawn it larger than the settings say, which the command has left alone.
+void OdDbDimension::tellOtherHeight() const {
+  const auto* before = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
+  if (before && before->dimtxt() * before->dimscale() != dimtxt() * dimscale()) return;
+  double then = 0, now = 0;
+  const auto find = [](double& height, const OdDbEntity& part) {
+    if (const auto* lines = castTo<OdDbMText>(&part)) height = lines->textHeight();
+    if (const auto* line = castTo<OdDbText>(&part)) height = line->height();
+  };
+  forEachInBlock(block_.id, [&](const OdDbEntity& part) { find(then, part); });
+  for (const auto& part : picture().parts) find(now, *part);
+  if (then && now) tellTextHeight(then, now);
 }
 
 // Files may lack the blocks, or what is in them, or name one that isn't the dimension's alone.

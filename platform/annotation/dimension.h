@@ -22,7 +22,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   ODRX_DECLARE(OdDbDimension)
  public:
   virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians
-  double lengthFactor() const;  // DIMLFAC as it counts here
+  double lengthFactor() const;             // DIMLFAC as it counts here
   // The contents of the text that stands for the value; `own` is what a user wrote in its place.
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
   OdString misreadText() const override { return misread_; }
@@ -179,6 +179,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
   OdString misread() const;
+  void tellOtherHeight() const;
   static void completeBlocks(OdDbDatabase* database);
   static const bool registered_;
 

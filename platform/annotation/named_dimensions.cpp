@@ -72,11 +72,12 @@ struct Readings {
   bool areAllTold = false;
   std::map<OdDbObjectId, OdString> pictures;
   std::vector<OdString> cells, freed;
+  std::set<OdString> heights;
 };
 Readings& readings = *new Readings;
 
 void tellReadings() {
-  const auto [areAllTold, pictures, cells, freed] = std::exchange(readings, {});
+  const auto [areAllTold, pictures, cells, freed, heights] = std::exchange(readings, {});
   OdDbObjectIdArray changed;
   std::vector<OdString> before;
   const OdDbDatabase* drawing = workingDatabase();
@@ -90,6 +91,10 @@ void tellReadings() {
   if (!changed.isEmpty()) kvutPrintf(Text{0, L"\nDimensions that read otherwise now: %s."}, namesOf(changed, before));
   tellNames(Text{0, L"\nTable cells that were drawn otherwise: %s."}, cells);
   tellNames(Text{0, L"\nDimensions taken as they read, not as they measure: %s."}, freed);
+  tellNames(Text{0,
+                 L"\nTexts of dimensions are as high as their style says now: %s. DIMSTYLE changes that: Modify, Fit, "
+                 L"overall scale."},
+            heights);
 }
 
 }  // namespace
@@ -122,6 +127,10 @@ void tellWhenMisread() { whenFollowed(tellWrittenNumbers); }
 
 void tellChangedReadings() { readings.areAllTold = true, whenFollowed(tellReadings); }
 void tellReadBefore(OdDbObjectId id, const OdString& text) { readings.pictures[id] = text, whenFollowed(tellReadings); }
+void tellTextHeight(double before, double now) {
+  const OdString then = formatText(L"%.4g", before), height = formatText(L"%.4g", now);
+  if (then != height) readings.heights.insert(then + L" → " + height), whenFollowed(tellReadings);
+}
 void tellReadsOtherwise(const OdString& cell) { readings.cells.push_back(cell), whenFollowed(tellReadings); }
 void tellFreed(const OdString& dimension) { readings.freed.push_back(dimension), whenFollowed(tellReadings); }
 

@@ -14,6 +14,7 @@ void tellLost(const OdDbObjectIdArray& dimensions);
 void tellChangedReadings();  // of all that it changes
 // The picture of a file, which is made anew, read otherwise than what the dimension measures, or the cell holds.
 void tellReadBefore(OdDbObjectId dimension, const OdString& text);
+void tellTextHeight(double before, double now);  // as the settings say, not as the file has drawn it
 void tellReadsOtherwise(const OdString& cell);
 void tellFreed(const OdString& dimension);  // "3000 ≠ 5000": it came with a number that isn't what it measures
 // A number that was written as a text, and was what the dimension measured, and no longer is.
