@@ -11,7 +11,6 @@
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "datalink/linked_table.h"
-#include "datalink/list_sources.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -22,6 +21,7 @@
 #include "windows/read_files.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
+void (*compareListSources)(OdDbObjectId link, OldTables& old) = nullptr;
 
 namespace {
 
@@ -133,27 +133,18 @@ static Source sourceOf(DataLinkRecord& link) {
   return Source::kSame;
 }
 
-struct OldTables {
-  std::set<OdString> workbooks, gone, plans, unknown;
-  std::set<OdString> withoutPart;  // workbooks that are there: others may never have come along
-};
 static OldTables oldTablesIn(const OdDbDatabase& drawing) {
   OldTables old;
   auto links = loadDataLinkRecords(true, &drawing);
   std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
   for (DataLinkRecord& link : links) {
-    if (!link.isOfExtraction()) {
-      const Source source = sourceOf(link);
-      if (source != Source::kSame)
-        (source == Source::kNews ? old.workbooks : old.gone).insert(fileName(link.sourcePath));
-      if (source == Source::kGone && fileExists(workbookOf(link).file))
-        old.withoutPart.insert(fileName(link.sourcePath));
+    if (link.isOfExtraction()) {
+      compareListSources(link.objectId, old);
       continue;
     }
-    for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
-      auto changed = changedListSources(*open<OdDbTable>(table), fileBehind(link.objectId));
-      changed ? old.plans.merge(*changed) : void(old.unknown.insert(fileName(link.sourcePath)));
-    }
+    const Source source = sourceOf(link);
+    if (source != Source::kSame) (source == Source::kNews ? old.workbooks : old.gone).insert(fileName(link.sourcePath));
+    if (source == Source::kGone && fileExists(workbookOf(link).file)) old.withoutPart.insert(fileName(link.sourcePath));
   }
   return old;
 }
@@ -170,7 +161,7 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
     }
     tellNames(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
               old.workbooks);
-    tellNames(Text{0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, old.gone);
+    tellNames(Text{0, L"\nFiles that linked tables no longer find, or not the part that they show: %s"}, old.gone);
     tellNames(Text{0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
               old.plans);
     tellNames(
