@@ -316,7 +316,7 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
     NamedFile here = one;
     here.work = work;
-    if (mayUse(one)) let(here, mayWrite(one));
+    if (mayUse(one)) let(here, false);  // to change it is asked about
   }
   saveProfile();
 }

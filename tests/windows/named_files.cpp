@@ -180,6 +180,9 @@ TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   const OdString copy = make(L"house\\copy.dxf", "a copy"), own = make(L"house\\own.dxf", "his own");
   letUseToo(copy, {{sent, prices}});
   EXPECT_TRUE(mayUse({copy, prices}) && !askToWrite({copy, prices}));
+  const OdString next = make(L"villa\\plan.dxf"), notes = make(L"house\\plans\\notes.txt");
+  letUseToo(next, {{plan, notes}});  // the next project begins with a copy of the last one's plan
+  EXPECT_TRUE(askToWrite({plan, notes}) && mayUse({next, notes}) && !askToWrite({next, notes}));
   letUse({{own, prices}});
   {
     const RewrittenWork written(own), alsoWritten(copy);

@@ -192,7 +192,7 @@ class FileReader final : public OdDbDxfFiler {
   struct Defined {
     std::map<OdString, OdString> names;  // those of the file, with the ones here
     std::set<OdString, LessNoCase> taken;
-    std::map<OdString, int> copies;  // so many are called alike
+    std::map<OdString, int, LessNoCase> copies;  // so many are called alike
   };
   Defined defined_[int(NameOf::kMlineStyle) + 1];
   mutable SharedInFile shared_;
