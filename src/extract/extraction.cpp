@@ -39,6 +39,7 @@ constexpr Text jobTitle{27299, L"Data Extraction Wizard"}, progress{27321, L"Pro
 
 // One step for each drawing, in the main thread, which owns the drawings.
 bool forEachDrawing(const std::vector<OdString>& drawings, const std::function<void(int)>& step) {
+  if (drawings.size() == 1) return step(0), true;  // nobody can stop it within one
   return runJob(jobTitle, [&](Job& job) {
     const int all = int(drawings.size());
     for (int i = 0; i < all; ++i) {
@@ -257,7 +258,8 @@ class Extraction::Scan {
     for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
       const auto layer = open<OdDbLayerTableRecord>(id);
       const OdString& name = layer->getName();
-      const OdDbObjectId reference = layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
+      const OdDbObjectId reference =
+          layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
       const OdString file = reference ? findReferenceFile(reference) : OdString();
       if (!file.empty()) data_.hiddenOfFiles_[realPath(file)].emplace(name.substr(name.find(L'|') + 1), name);
     }

@@ -10,6 +10,7 @@
 #include "database/followed_files.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/update_links.h"
+#include "editor/document.h"
 #include "extract/folder_options.h"
 #include "extract/property_texts.h"
 #include "extract/wizard.h"
@@ -35,6 +36,27 @@ static std::map<std::string, OdString> shownByReferences(const OdDbDatabase& dra
   return shown;
 }
 
+// What its own objects say for the list, of which the note keeps the kinds (4) and the columns (5, 6).
+static OdString saidByOwn(const OdResBufList& note) {
+  std::set<OdString> kinds;
+  std::vector<PropertyName> columns;
+  for (const OdResBuf& item : note) {
+    if (item.type == 4) kinds.insert(item.text());
+    if (item.type == 5) columns.push_back({item.text(), {}});
+    if (item.type == 6) columns.back().name = item.text();
+  }
+  Extraction own;
+  own.scan({curDatabase()->getFilename()}, {.references = false});
+  for (ObjectTypeRecord& type : own.types) type.checked = kinds.contains(type.name);
+  own.readValues(columns);
+  OdString said;
+  for (const Extraction::Row& row : own.rows) {
+    said += formatText(L"\n%d %s", row.count, own.types[size_t(row.type)].name);
+    for (const auto& [column, text] : row.cells) said += formatText(L"|%d %s", column, own.texts[size_t(text)]);
+  }
+  return fromUtf8(sumOf(utf8(said)));
+}
+
 // Drawings with rows are noted by their paths, all by what they held: whoever gets the table needn't know which others
 // were looked through, maybe all in a folder. What the drawing of the table holds isn't known before it is saved with
 // that: copies of the table in others take it for changed. They don't know its references.
@@ -54,6 +76,11 @@ void noteListSources(OdDbTable& table, const EattextSheetData& data) {
     note = {idGroup(withReferences ? 330 : 331, drawing.getModelSpaceId()), {3, pathOf(own)}};
     for (const OdString& file : withReferences ? filesOfReferences(drawing) : std::set<OdString>())
       sources.try_emplace(file, file), listed.insert(file);
+    for (const ObjectTypeRecord& type : data.extraction.types)
+      if (type.isWanted() && !data.sourceIsCurrentSelection) note.emplace_back(4, type.name);
+    for (const PropertyName& column : data.extraction.columns)
+      if (!isOfFile(column)) note.insert(note.end(), {{5, column.category}, {6, column.name}});
+    note.emplace_back(7, saidByOwn(note));
   }
   // The table may tell when files were saved, by whom and the like: then it doesn't matter that they look the same.
   const bool tellsFiles = std::ranges::any_of(data.extraction.columns, isOfFile);
@@ -99,6 +126,9 @@ static std::set<OdString> changedSources(const OdDbDatabase& drawing, const OdRe
     if ((item.type == 1 || (item.type == 3 && !isOwn)) && mayUse({list, file})) files.insert(file);
   }
   if (isOwn) files.erase(absolutePath(drawing.getFilename()));
+  const auto said = std::ranges::find(note, 7, &OdResBuf::type);
+  if (isOwn && &drawing == curDatabase() && said != note.end() && said->text() != saidByOwn(note))
+    changed.insert(fileName(drawing.getFilename()));
   const auto shown = shownByReferences(drawing);
   for (const OdString& file : files) {
     const std::string contents = SeenFile(file).contents;
