@@ -12,11 +12,9 @@ namespace {
 
 enum Dimzin { kBothShown = 1, kZeroFeetShown = 2, kZeroInchesShown = 3, kNoLeadingZero = 4, kNoTrailingZeros = 8 };
 
-// Rounds half away from zero: what is a tie in decimals is seldom one in binary, hence the nudge.
-double nudged(double value, int precision) {
-  const double whole = std::abs(value) * std::pow(10, precision);
-  return whole < 1e14 ? value * (1 + 1e-15) : value;
-}
+// Rounds half away from zero: what is a tie in decimals is seldom one in binary, and lengths are as inexact as the
+// coordinates that they lie between. Hence the nudge, of little beside the last digit that shows.
+double nudged(double value, int precision) { return value + 1e-5 * std::pow(10, -precision); }
 
 bool isAllZero(std::wstring_view digits) { return digits.find_first_of(L"123456789") == digits.npos; }
 
@@ -61,7 +59,7 @@ struct Mixed {
 };
 Mixed mixedNumber(double value, int precision) {
   int denominator = 1 << precision;
-  const double parts = std::floor(nudged(value, 0) * denominator + 0.5);
+  const double parts = std::floor(nudged(value * denominator, 0) + 0.5);
   const double whole = std::floor(parts / denominator);
   int numerator = int(parts - whole * denominator);
   while (numerator && numerator % 2 == 0) numerator /= 2, denominator /= 2;
@@ -111,7 +109,7 @@ int secondDecimals(int precision) { return precision > 4 ? precision - 4 : 0; }
 DegMinSec split(double degrees, int precision) {
   const int shown = precision <= 0 ? 0 : precision <= 2 ? 1 : 2;
   const double perDegree = shown == 0 ? 1 : shown == 1 ? 60 : 3600 * std::pow(10, secondDecimals(precision));
-  const double total = std::floor(nudged(degrees, 0) * perDegree + 0.5);
+  const double total = std::floor(nudged(degrees * perDegree, 0) + 0.5);
   DegMinSec parts{std::floor(total / perDegree), 0, 0};
   const double rest = total - parts.degrees * perDegree;
   if (shown == 1) parts.minutes = int(rest);

@@ -44,6 +44,8 @@ TEST(Distances, AreShownInEveryUnit) {
       {1234567, kScientific, 3, 0, false, "1.235E+06"},
       {0.00125, kScientific, 1, 0, false, "1.3E-03"},
       {2.675, kDecimal, 2, 0, false, "2.68"},
+      {200.115 - 200, kDecimal, 2, 0, false, "0.12"},  // equal walls read alike wherever they stand
+      {3512345.115 - 3512345, kDecimal, 2, 0, false, "0.12"},
       {-0.125, kDecimal, 2, 0, false, "-0.13"},
       {-0.0001, kDecimal, 2, 0, false, "0.00"},
       {-0.001, kFractional, 3, 0, false, "0"},
