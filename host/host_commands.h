@@ -16,8 +16,7 @@ void addVariableCommands();
 void addAuditCommand();
 void addClipboardCommands();
 bool refusesOtherThings();  // says why a picture or a web page that was copied last isn't pasted
-void leaveCut();            // for the windows that come after this one,
-void tellOfCut();           // and say so
+void tellOfCut();           // in an earlier window
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();

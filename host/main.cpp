@@ -231,12 +231,10 @@ static OdString workInWindow(const OdString& unsavedWork, const OdString& warnin
   whenScreenIsLost = [] {
     waitsForDisk = waitBriefly;
     if (UnsavedWork* work = UnsavedWork::current()) tellLost(work->keep());
-    leaveCut();
     saveProfile();
   };
   const WindowSession session;
   const OdString problem = work(unsavedWork, warning);
-  leaveCut();
   screen()->leaveCopied();
   return problem;
 }

@@ -40,6 +40,9 @@ type "(list 0 0)"; xdotool key Return; type "0,30 "; xdotool key Return; settle
 # Blanks around pasted coordinates are no answers.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type " 0,0"; xdotool key Tab Return; type "0,30 "
 xdotool key ctrl+a ctrl+x ctrl+Return; settle; type "LINE "; settle; xdotool key ctrl+v Return Return
+# What was cut can still be pasted when a word was copied since.
+settle; click 901 596; settle; xdotool key ctrl+x; settle; type "word"; xdotool key ctrl+a ctrl+x; type "PASTECLIP "
+settle; click 900 600
 # Copied lines don't run as commands when they are pasted over the drawing.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
 xdotool key Return Return ctrl+a ctrl+x ctrl+Return; settle; xdotool key ctrl+v
