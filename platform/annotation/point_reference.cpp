@@ -170,10 +170,30 @@ std::unique_ptr<OdDbEntity> inWorld(const Target& target, bool wasBefore) {
   return copy;
 }
 
+// The line or circle that a segment is a part of.
+bool isOnCarrier(const OdGeCurve3d& segment, const OdGePoint3d& point) {
+  const OdGeTol same(1e-6 * std::max(1.0, segment.extents().minPoint.distanceTo(segment.extents().maxPoint)));
+  if (segment.isLinear()) return segment.evalPoint(segment.paramOf(point)).isEqualTo(point, same);
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&segment);
+  return arc && std::abs(arc->center().distanceTo(point) - arc->radius()) < same.equalPoint();
+}
+
+// Of a polyline the segment that was meant, where the point lay on its line or circle before the command.
+std::unique_ptr<OdDbEntity> partInWorld(const Target& target, bool wasBefore, const OdGePoint3d& before) {
+  std::unique_ptr<OdDbEntity> whole = inWorld(target, wasBefore);
+  const OdGeCurve3dPtr old = segmentOf(inWorld(target, true).get(), target.segmentNumber);
+  const OdGeCurve3dPtr segment = segmentOf(whole.get(), target.segmentNumber);
+  if (!old || !segment || !isOnCarrier(*old, before)) return whole;
+  return OdDbCurve::fromGeCurve(*segment, whole->normal());
+}
+
 // Where two objects meet, or one meets itself, as they are or as they were before the command.
 OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type,
                              const OdGePoint3d& near) {
-  const auto first = inWorld(one, wasBefore), second = inWorld(other, wasBefore);
+  const auto place = [&](const Target& target) {
+    return type == Ref::kInt ? inWorld(target, wasBefore) : partInWorld(target, wasBefore, near);
+  };
+  const auto first = place(one), second = place(other);
   OdGePoint3dArray points;
   if (first && second) {
     first->intersectWith(second.get(), type == Ref::kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
@@ -213,26 +233,12 @@ bool followCrossing(const OdGePoint3dArray& old, const OdGePoint3dArray& now, co
   return false;
 }
 
-// The line or circle that a segment is a part of.
-bool isOnCarrier(const OdGeCurve3d& segment, const OdGePoint3d& point) {
-  const OdGeTol same(1e-6 * std::max(1.0, segment.extents().minPoint.distanceTo(segment.extents().maxPoint)));
-  if (segment.isLinear()) return segment.evalPoint(segment.paramOf(point)).isEqualTo(point, same);
-  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&segment);
-  return arc && std::abs(arc->center().distanceTo(point) - arc->radius()) < same.equalPoint();
-}
-
 // Perpendiculars and tangents from a point touch an object at several places. A polyline is touched at the segment that
 // was meant, and a round one on the same side, seen from that point.
 bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& before, const OdGePoint3d& fromBefore,
                 const OdGePoint3d& from, bool isOnSheet, OdGePoint3d& found) {
-  auto then = inWorld(target, true), now = inWorld(target, false);
+  const auto then = partInWorld(target, true, before), now = partInWorld(target, false, before);
   if (!then || !now) return false;
-  const OdGeCurve3dPtr old = segmentOf(then.get(), target.segmentNumber);
-  const OdGeCurve3dPtr segment = segmentOf(now.get(), target.segmentNumber);
-  if (old && segment && isOnCarrier(*old, before)) {
-    then = OdDbCurve::fromGeCurve(*old, then->normal()), now = OdDbCurve::fromGeCurve(*segment, now->normal());
-    if (!then || !now) return false;
-  }
   OdGeMatrix3d worldToEye = OdGeMatrix3d::worldToPlane(OdGeVector3d::kXAxis);  // not from above
   const auto feetOf = [&](const OdDbEntity& entity, const OdGePoint3d& start, const OdGePoint3d& near) {
     OdGePoint3dArray feet;
