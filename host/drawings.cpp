@@ -422,6 +422,8 @@ void tellOfReferences(bool isPersonThere) {
   if (!curDatabase()) return;
   tellNames(Text{0, L"\nLinetypes and blocks that the file names but does not hold: %s."},
             std::exchange(curDatabase()->state().undefined, {}));
+  tellNames(Text{0, L"\nNames that differed in capitals or odd letters alone got a number: %s"},
+            std::exchange(curDatabase()->state().renamed, {}));
   tellNames(Text{0, L"\nAttributes of several lines that another program has changed where it doesn't show: %s"},
             std::exchange(curDatabase()->state().unshown, {}));
   tellMissingShapes(*curDatabase());

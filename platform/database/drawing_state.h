@@ -102,6 +102,7 @@ class DrawingState {
   IdSet toldViewports;           // on pages
   std::set<OdString> readFiles;  // while it was worked on: the user knows of them
   std::set<OdString> undefined;  // linetypes and blocks that the file names but doesn't hold
+  std::set<OdString> renamed;    // what the file calls like another, but for capitals or odd letters
   std::set<OdString> unshown;    // what attributes say where only other programs read it
   bool lacksScales = false;      // there was no list of them
   std::vector<uint8_t> thumbnail;

@@ -61,7 +61,18 @@ enum FilerType { kFileFiler = 0, kCopyFiler = 1, kUndoFiler = 2, kDxfFileFiler =
 }  // namespace OdDb
 
 // What a name in a group names.
-enum class NameOf : uint8_t { kBlock, kLayer, kLinetype, kTextStyle, kDimStyle, kUcs, kView, kRegApp, kMlineStyle };
+enum class NameOf : uint8_t {
+  kBlock,
+  kLayer,
+  kLinetype,
+  kTextStyle,
+  kDimStyle,
+  kUcs,
+  kView,
+  kViewport,
+  kRegApp,
+  kMlineStyle
+};
 
 // How an object is tied to the one that a group refers to.
 enum class Reference : uint8_t { kNone, kSoftPointer, kHardPointer, kSoftOwner, kHardOwner };

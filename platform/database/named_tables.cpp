@@ -7,15 +7,15 @@
 
 std::span<const NamedTable> namedTables() {
   static constexpr NamedTable all[] = {
-      {"VPORT", OdDbViewportTable::desc, &OdDbDatabase::getViewportTableId},
-      {"LTYPE", OdDbLinetypeTable::desc, &OdDbDatabase::getLinetypeTableId},
-      {"LAYER", OdDbLayerTable::desc, &OdDbDatabase::getLayerTableId},
-      {"STYLE", OdDbTextStyleTable::desc, &OdDbDatabase::getTextStyleTableId},
-      {"VIEW", OdDbViewTable::desc, &OdDbDatabase::getViewTableId},
-      {"UCS", OdDbUCSTable::desc, &OdDbDatabase::getUCSTableId},
-      {"APPID", OdDbRegAppTable::desc, &OdDbDatabase::getRegAppTableId},
-      {"DIMSTYLE", OdDbDimStyleTable::desc, &OdDbDatabase::getDimStyleTableId},
-      {"BLOCK_RECORD", OdDbBlockTable::desc, &OdDbDatabase::getBlockTableId},
+      {NameOf::kViewport, "VPORT", OdDbViewportTable::desc, &OdDbDatabase::getViewportTableId},
+      {NameOf::kLinetype, "LTYPE", OdDbLinetypeTable::desc, &OdDbDatabase::getLinetypeTableId},
+      {NameOf::kLayer, "LAYER", OdDbLayerTable::desc, &OdDbDatabase::getLayerTableId},
+      {NameOf::kTextStyle, "STYLE", OdDbTextStyleTable::desc, &OdDbDatabase::getTextStyleTableId},
+      {NameOf::kView, "VIEW", OdDbViewTable::desc, &OdDbDatabase::getViewTableId},
+      {NameOf::kUcs, "UCS", OdDbUCSTable::desc, &OdDbDatabase::getUCSTableId},
+      {NameOf::kRegApp, "APPID", OdDbRegAppTable::desc, &OdDbDatabase::getRegAppTableId},
+      {NameOf::kDimStyle, "DIMSTYLE", OdDbDimStyleTable::desc, &OdDbDatabase::getDimStyleTableId},
+      {NameOf::kBlock, "BLOCK_RECORD", OdDbBlockTable::desc, &OdDbDatabase::getBlockTableId},
   };
   return all;
 }
@@ -29,27 +29,8 @@ void addMissingTables(OdDbDatabase& database) {
 }
 
 static OdDbObjectId tableOf(NameOf what, const OdDbDatabase& database) {
-  switch (what) {
-    case NameOf::kBlock:
-      return database.getBlockTableId();
-    case NameOf::kLayer:
-      return database.getLayerTableId();
-    case NameOf::kLinetype:
-      return database.getLinetypeTableId();
-    case NameOf::kTextStyle:
-      return database.getTextStyleTableId();
-    case NameOf::kDimStyle:
-      return database.getDimStyleTableId();
-    case NameOf::kUcs:
-      return database.getUCSTableId();
-    case NameOf::kView:
-      return database.getViewTableId();
-    case NameOf::kRegApp:
-      return database.getRegAppTableId();
-    case NameOf::kMlineStyle:
-      return {};
-  }
-  return {};
+  const auto table = std::ranges::find(namedTables(), what, &NamedTable::what);
+  return table != namedTables().end() ? (database.*table->id)() : OdDbObjectId();
 }
 
 OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& name, bool createIfMissing) {

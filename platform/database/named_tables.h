@@ -7,6 +7,7 @@
 class OdDbDictionary;
 
 struct NamedTable {
+  NameOf what;
   const char* name;
   OdRxClass* (*type)();
   OdDbObjectId (OdDbDatabase::*id)() const;

@@ -25,7 +25,10 @@
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
 #include "database/passing.h"
+#include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/text_style.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
@@ -527,6 +530,23 @@ TEST_F(DrawingFiles, NoTwoNamesOfAFileBecomeOne) {
   EXPECT_EQ(shown.size(), std::size(names));
   EXPECT_EQ(nameOfObject(drawing.clayer()), L"WALL_3");
   EXPECT_TRUE(drawing.getLayerTable()->has(L"Wall_2"));
+}
+
+TEST_F(DrawingFiles, StylesThatDifferInCapitalsStayTwo) {
+  write("a.dxf", groups("0 SECTION|2 HEADER|9 $CELTYPE|6 DASH|9 $TEXTSTYLE|7 NOTES|9 $DIMSTYLE|2 DETAIL|0 ENDSEC|"
+                        "0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 Dash|3 short|0 LTYPE|2 DASH|3 long|"
+                        "0 LTYPE|2 Continuous|0 LTYPE|2 CONTINUOUS|0 ENDTAB|"
+                        "0 TABLE|2 STYLE|0 STYLE|2 Notes|41 1|0 STYLE|2 NOTES|41 3|0 ENDTAB|"
+                        "0 TABLE|2 DIMSTYLE|0 DIMSTYLE|2 Detail|144 1|0 DIMSTYLE|2 DETAIL|144 0.1|0 ENDTAB|"
+                        "0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  EXPECT_EQ(drawing.state().renamed, (std::set<OdString>{L"DASH_2", L"DETAIL_2", L"NOTES_2"}));
+  const auto factorOf = [](OdDbObjectId id) { return open<OdDbDimStyleTableRecord>(id)->dimlfac(); };
+  EXPECT_EQ(open<OdDbLinetypeTableRecord>(drawing.celtype())->comments(), L"long");
+  EXPECT_EQ(open<OdDbTextStyleTableRecord>(drawing.textstyle())->xScale(), 3);
+  EXPECT_EQ(factorOf(drawing.dimstyle()), 0.1);
+  EXPECT_EQ(factorOf(drawing.getSymbolTable(drawing.getDimStyleTableId())->getAt(L"Detail")), 1);
 }
 
 TEST_F(DrawingFiles, WhatIsNamedButNotThereIsKnown) {

@@ -61,6 +61,12 @@ int64_t integerOf(std::span<const DxfItem> items, int group) {
   return item && item->kind == DxfItem::kInteger ? item->integer : 0;
 }
 
+// These mean the same in any capitals.
+bool isNameOfSystem(const OdString& name) {
+  return symbol::isLayoutBlockName(name) || symbol::isByLayerName(name) || symbol::isByBlockName(name) ||
+         symbol::isContinuousName(name);
+}
+
 // Between two objects: who asked for the drawing throws away what there is of it.
 void letEscEnd() {
   if (isGivenUp()) throw std::runtime_error(utf8(Text{0, L"Esc was pressed"}));
@@ -110,7 +116,7 @@ class DrawingReader {
   void findNames();
   void classRecord();
   void table();
-  void record(OdDbSymbolTable& table);
+  void record(NameOf what, OdDbSymbolTable& table);
   void beginBlock();
   void keepEdgeData(OdDbObjectId block, OdResBufList ForeignGroups::*edge);
   void entities();
@@ -255,7 +261,7 @@ void DrawingReader::stray() {
   if (isAt("BLOCK")) return beginBlock();
   for (const NamedTable& table : namedTables()) {
     if (!isAt(table.name)) continue;  // one of its records is called as it is itself
-    if (auto opened = open<OdDbSymbolTable>((database_.*table.id)(), OdDb::kForWrite)) record(*opened);
+    if (auto opened = open<OdDbSymbolTable>((database_.*table.id)(), OdDb::kForWrite)) record(table.what, *opened);
     return;
   }
   const DxfItem* marker = itemOf(items_, 100);
@@ -352,19 +358,26 @@ void DrawingReader::findCodePage(OdString named) {
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
 }
 
-// Of layers and blocks: in old files these come behind what inserts them.
+// In old files blocks come behind what inserts them.
 void DrawingReader::findNames() {
-  std::vector<OdString> layers, blocks;
-  bool hasRecords = false;
+  std::map<NameOf, std::vector<OdString>> names;
   for (const auto all = in_.another(); all && all->next();) {
     const std::string_view type = all->type(), name = textIn(all->items(), 2);
-    if (type == "SECTION" && ((name == "BLOCKS" && hasRecords) || (name == "ENTITIES" && !layers.empty()))) break;
-    hasRecords |= type == "BLOCK_RECORD";
-    if (type == "LAYER") layers.push_back(filer_.decoded(name));
-    if (type == "BLOCK_RECORD" || (type == "BLOCK" && !hasRecords)) blocks.push_back(filer_.decoded(name));
+    if (type == "SECTION" && ((name == "BLOCKS" && names.contains(NameOf::kBlock)) ||
+                              (name == "ENTITIES" && names.contains(NameOf::kLayer))))
+      break;
+    for (const NamedTable& table : namedTables())
+      if (type == table.name || (type == "BLOCK" && table.what == NameOf::kBlock))
+        names[table.what].push_back(filer_.decoded(name));
   }
-  std::erase_if(blocks, symbol::isLayoutBlockName);
-  filer_.define(NameOf::kLayer, layers), filer_.define(NameOf::kBlock, blocks);
+  for (auto& [what, all] : names) std::erase_if(all, isNameOfSystem), filer_.define(what, all);
+  for (auto& [variable, value] : header_)
+    for (const auto& [name, what] : {std::pair(L"CLAYER", NameOf::kLayer),
+                                     {L"CELTYPE", NameOf::kLinetype},
+                                     {L"TEXTSTYLE", NameOf::kTextStyle},
+                                     {L"DIMTXSTY", NameOf::kTextStyle},
+                                     {L"DIMSTYLE", NameOf::kDimStyle}})
+      if (variable == name) value.value = filer_.nameOf(what, value.text());
 }
 
 void DrawingReader::classRecord() {
@@ -576,13 +589,13 @@ void DrawingReader::table() {
     auto opened = open<OdDbSymbolTable>(id, OdDb::kForWrite);
     while (advance() && !isAt("ENDTAB")) {
       if (isAt("ENDSEC") || isAt("TABLE") || isAt("SECTION") || isAt("EOF")) return hold();
-      if (opened) record(*opened);
+      if (opened) record(table.what, *opened);
     }
     return;
   }
 }
 
-void DrawingReader::record(OdDbSymbolTable& table) {
+void DrawingReader::record(NameOf what, OdDbSymbolTable& table) {
   const Head head = this->head();
   Object object = readObject(false);
   auto record = castOwned<OdDbSymbolTableRecord>(object);
@@ -590,9 +603,8 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   OdString name = record->getName();
   hasModel_ |= symbol::isModelSpaceName(name);
   const OdDbHandle handle = freeHandle(head.handle);
-  const bool isBlock = table.objectId() == database_.getBlockTableId() && !symbol::isLayoutBlockName(name);
-  if (isBlock || table.objectId() == database_.getLayerTableId())
-    name = filer_.nameOf(isBlock ? NameOf::kBlock : NameOf::kLayer, filer_.decoded(textIn(items_, 2)));
+  const bool isBlock = what == NameOf::kBlock && !symbol::isLayoutBlockName(name);
+  name = filer_.nameOf(what, filer_.decoded(textIn(items_, 2)));
   // Objects in DXF files name their style. Only shape files need no name.
   const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
   if (name.empty() && !(style && style->isShapeFile())) name = L"Unnamed " + handle.ascii();
@@ -1077,8 +1089,8 @@ void DrawingReader::findUndefined() {
     if (defined_.contains(id)) continue;
     const OdString name = nameOfObject(id);
     const auto block = open<OdDbBlockTableRecord>(id);
-    const bool isKnown = symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
-    const bool isShown = what == NameOf::kLinetype ? !isKnown : block && !block->getBlockReferenceIds().isEmpty();
+    const bool isShown =
+        what == NameOf::kLinetype ? !isNameOfSystem(name) : block && !block->getBlockReferenceIds().isEmpty();
     if (isShown && !name.empty()) database_.state().undefined.insert(name);
   }
 }
@@ -1147,7 +1159,6 @@ void DrawingReader::applyHeader() {
     if (name == L"DIMSTYLE") database_.setHeaderVar(name, value);
   if (const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle())) database_.setDimstyleData(*style);
   for (auto& [name, value] : header_) {
-    if (name == L"CLAYER") value.value = filer_.nameOf(NameOf::kLayer, value.text());
     for (auto [timeName, time] : times) {
       if (name == timeName && std::isfinite(value.real())) time->days = std::clamp(value.real(), 0.0, 1e7);
     }
