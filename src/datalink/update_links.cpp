@@ -143,10 +143,19 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
       continue;
     }
     const Source source = sourceOf(link);
-    if (source != Source::kSame) (source == Source::kNews ? old.workbooks : old.gone).insert(fileName(link.sourcePath));
-    if (source == Source::kGone && fileExists(workbookOf(link).file)) old.withoutPart.insert(fileName(link.sourcePath));
+    const OdString file = workbookOf(link).file;
+    if (source != Source::kSame) (source == Source::kNews ? old.workbooks : old.gone).insert(file);
+    if (source == Source::kGone && fileExists(file)) old.withoutPart.insert(file);
   }
   return old;
+}
+
+// Many folders may hold a "plan.dwg".
+static void tellOld(std::wstring_view text, const std::set<OdString>& files) {
+  std::set<OdString> places;
+  for (const OdString& file : files)
+    places.insert(inOneLine(fileExists(file) ? shownSourceFrom(currentDrawingFileName(), file) : shownSavedPath(file)));
+  tellNames(text, places);
 }
 
 [[maybe_unused]] static const bool tellsChanges = [] {
@@ -156,22 +165,22 @@ static OldTables oldTablesIn(const OdDbDatabase& drawing) {
     for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
       const OdDbDatabase* const file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
       OldTables there = file ? oldTablesIn(*file) : OldTables();
-      if (!there.workbooks.empty() || !there.plans.empty()) references.insert(fileName(file->getFilename()));
+      if (!there.workbooks.empty() || !there.plans.empty()) references.insert(file->getFilename());
       old.gone.merge(there.withoutPart);
     }
-    tellNames(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
-              old.workbooks);
-    tellNames(Text{0, L"\nFiles that linked tables no longer find, or not the part that they show: %s"}, old.gone);
-    tellNames(Text{0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
-              old.plans);
-    tellNames(
+    tellOld(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
+            old.workbooks);
+    tellOld(Text{0, L"\nFiles that linked tables no longer find, or not the part that they show: %s"}, old.gone);
+    tellOld(Text{0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
+            old.plans);
+    tellOld(
         Text{0,
              L"\nExtracted tables that may be older than their drawings: %s. DATALINKUPDATE brings them up to date."},
         old.unknown);
-    tellNames(Text{0,
-                   L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
-                   L"them up to date."},
-              references);
+    tellOld(Text{0,
+                 L"\nReferences whose tables are older than what they are made from: %s. DATALINKUPDATE there brings "
+                 L"them up to date."},
+            references);
   };
   return true;
 }();

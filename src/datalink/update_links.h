@@ -37,7 +37,6 @@ class DataLinkUpdate {
 // For all tables that show the link. Set by those who extract.
 extern bool (*extractAgain)(OdDbObjectId link);
 
-// Files by their names, as lines tell them.
 struct OldTables {
   std::set<OdString> workbooks, plans;  // that say something else by now
   std::set<OdString> gone, unknown;     // unknown: lists that may be old

@@ -128,29 +128,27 @@ static std::set<OdString> changedSources(const OdDbDatabase& drawing, const OdRe
   if (isOwn) files.erase(absolutePath(drawing.getFilename()));
   const auto said = std::ranges::find(note, 7, &OdResBuf::type);
   if (isOwn && &drawing == curDatabase() && said != note.end() && said->text() != saidByOwn(note))
-    changed.insert(fileName(drawing.getFilename()));
+    changed.insert(drawing.getFilename());
   const auto shown = shownByReferences(drawing);
   for (const OdString& file : files) {
     const std::string contents = SeenFile(file).contents;
     const auto look = shown.find(contents);
-    if (!known.contains(contents) && (look == shown.end() || !known.contains(utf8(look->second))))
-      changed.insert(fileName(file));
+    if (!known.contains(contents) && (look == shown.end() || !known.contains(utf8(look->second)))) changed.insert(file);
   }
   return changed;
 }
 
 [[maybe_unused]] static const bool comparesSources = [] {
   compareListSources = [](OdDbObjectId link, OldTables& old) {
-    const OdString name = fileName(storedPath(link));
     const NamedFile list{.work = workNaming(*open<OdDbDataLink>(link)), .file = fileBehind(link), .isText = true};
     for (OdDbObjectId id : collectTablesUsingDataLink(link)) {
       const auto table = open<OdDbTable>(id);
       const auto hung = open<OdDbDictionary>(table->extensionDictionary());
       const auto note = hung ? hung->getAt<OdDbXrecord>(noteOfSources, OdDb::kForRead) : Opened<OdDbXrecord>();
       if (list.file.empty())
-        old.gone.insert(name);
+        old.gone.insert(joinPath(folderOf(link.database()->getFilename()), storedPath(link)));
       else if (!note)  // it was extracted by an earlier build
-        old.unknown.insert(name);
+        old.unknown.insert(list.file);
       else
         old.plans.merge(changedSources(*table->database(), note->rbChain(), list));
     }
