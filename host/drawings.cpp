@@ -540,8 +540,9 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& t
     return formatText(Text{0, L"%s is another drawing than the one that was opened."}, place);
   if (isReplaced && !isOwn) return formatText(Text{0, L"%s has been saved since this copy of it was made."}, place);
   if (isReplaced) return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, place);
-  const bool isElsewhere = isOwn ? known->second.file->isOpenElsewhere()
-                                 : fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
+  const bool isElsewhere = isOwn || (isKnown && known->second.file->isAt(path))
+                               ? known->second.file->isOpenElsewhere()
+                               : fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
   return isElsewhere ? formatText(Text{7120119, L"%s is open in another session."}, place) : OdString();
 }
 

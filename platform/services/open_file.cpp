@@ -27,6 +27,13 @@ bool OpenFile::isOpenElsewhere() {
   return !isOurs_ && file_ >= 0;
 }
 
+bool OpenFile::isAt(const OdString& path) const {
+  struct stat own, there;
+  const std::string file = nativePath(path);
+  return file_ >= 0 && diskAnswers(path_) && diskAnswers(file) && fstat(file_, &own) == 0 &&
+         stat(file.c_str(), &there) == 0 && own.st_dev == there.st_dev && own.st_ino == there.st_ino;
+}
+
 // A network folder that is no longer mounted leaves an empty one behind: what is saved there is hidden when it returns.
 bool OpenFile::isDiskGone() const {
   struct stat now;

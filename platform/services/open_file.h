@@ -11,8 +11,9 @@ class OpenFile {
   OpenFile(const OpenFile&) = delete;
   ~OpenFile();
   bool isOpenElsewhere();
-  bool isGone() const;      // moved or deleted
-  bool isDiskGone() const;  // what has its place now is another one
+  bool isAt(const OdString& path) const;  // also after its folder was renamed
+  bool isGone() const;                    // moved or deleted
+  bool isDiskGone() const;                // what has its place now is another one
 
  private:
   const std::string path_;

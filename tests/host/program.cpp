@@ -612,6 +612,19 @@ TEST(Program, AsksBeforeItSavesOverAFileThatDiffersBySpelling) {
   EXPECT_TRUE(terminal.hear("plan.dxf is another drawing")) << terminal.said;
 }
 
+TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
+  const Folder folder;
+  fs::create_directory(folder.path + "/eg");
+  ASSERT_EQ(run(folder, "--save eg/plan.dxf").errors, "");
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "OPEN " + folder.path + "/eg/plan.dxf\r"}, {"Command:", "CIRCLE 0,0\r"}});
+  ASSERT_TRUE(terminal.hear("radius")) << terminal.said;
+  fs::rename(folder.path + "/eg", folder.path + "/ground");
+  terminal.type("1\r");
+  talk(terminal, {{"Command:", "SAVEAS " + folder.path + "/ground/plan.dxf\r"}});
+  EXPECT_TRUE(terminal.hear("plan.dxf exists")) << terminal.said;
+}
+
 // The file may have gone to a server, with a link left in its place. A link to another drawing is nothing like it.
 TEST(Program, SavesThroughLinksToTheDrawingThatWasOpened) {
   const Folder folder;
