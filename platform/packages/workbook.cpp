@@ -340,6 +340,7 @@ struct Sheet::Parts {
   std::map<std::string, std::pair<int, int>> masters;  // of shared formulas, by their numbers
   std::vector<CellArea> merged;                        // by their first rows
   std::vector<CellArea> headings;                      // of tables
+  std::vector<CellArea> filled;                        // by one formula each, which stands in their first cell
   std::map<int, Column> columns;                       // by the first of those that are alike
   double usualWidth = 0, usualHeight = 15;
   bool changed = false;
@@ -393,6 +394,9 @@ struct Sheet::Parts {
         const xml_node formula = one.child("f");
         if (!formula) continue;
         formulas.emplace_back(row, column);
+        const std::string_view kind = formula.attribute("t").value();
+        if ((kind == "array" || kind == "dataTable") && areaFromText(fromUtf8(formula.attribute("ref").value()), place))
+          filled.push_back(place);
         constexpr size_t longest = 8192;  // that spreadsheet programs take
         const size_t length = std::strlen(formula.text().get());
         if (formula.attribute("si") && length > 0 && length <= longest)
@@ -472,7 +476,10 @@ struct Sheet::Parts {
 Sheet::Sheet(Workbook& book) : book_(book), parts_(std::make_unique<Parts>()) {}
 Sheet::~Sheet() = default;
 
-bool Sheet::hasFormula(int row, int column) const { return bool(parts_->cell(row, column).child("f")); }
+bool Sheet::hasFormula(int row, int column) const {
+  return parts_->cell(row, column).child("f") ||
+         std::ranges::any_of(parts_->filled, [&](const CellArea& area) { return area.holds(row, column); });
+}
 
 bool Sheet::isNumber(int row, int column) const {
   const xml_node cell = parts_->cell(row, column);

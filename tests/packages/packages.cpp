@@ -120,7 +120,7 @@ TEST_F(Packages, WorkbooksOfStrangersTakeLittle) {
   EXPECT_EQ(book.sheet(0).text(1, 1), L"Bolt");
 }
 
-TEST_F(Packages, MergedCellsAndHeadingsAreFound) {
+TEST_F(Packages, MergedCellsHeadingsAndFormulasAreFound) {
   ArchiveWriter writer(path(L"merged.xlsx"));
   writer.add(L"xl/workbook.xml", "<workbook><sheets><sheet r:id='a'/></sheets></workbook>");
   writer.add(L"xl/_rels/workbook.xml.rels",
@@ -128,7 +128,8 @@ TEST_F(Packages, MergedCellsAndHeadingsAreFound) {
   writer.add(L"xl/_rels/a.xml.rels", "<Relationships><Relationship Target='tables/t.xml'/></Relationships>");
   writer.add(L"xl/tables/t.xml", "<table ref='F2:G9'/>");
   writer.add(L"xl/a.xml",
-             "<worksheet><sheetData/><mergeCells><mergeCell ref='B5:C5'/><mergeCell ref='A3:D4'/>"
+             "<worksheet><sheetData><row><c><f t='array' ref='A1:A3'>D1:D3</f></c></row></sheetData>"
+             "<mergeCells><mergeCell ref='B5:C5'/><mergeCell ref='A3:D4'/>"
              "<mergeCell ref='D5:D9'/><mergeCell ref='B1:B2'/></mergeCells></worksheet>");
   ASSERT_TRUE(writer.close());
   Workbook book;
@@ -142,6 +143,7 @@ TEST_F(Packages, MergedCellsAndHeadingsAreFound) {
   EXPECT_EQ(areaAt(3, 1), L"A3:D4");
   EXPECT_TRUE(book.sheet(0).namesColumn(2, 7));
   EXPECT_FALSE(book.sheet(0).namesColumn(3, 7));
+  EXPECT_TRUE(book.sheet(0).hasFormula(3, 1) && !book.sheet(0).hasFormula(4, 1));  // one fills several cells
 }
 
 TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
