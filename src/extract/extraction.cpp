@@ -62,8 +62,10 @@ SourceDrawing::SourceDrawing(const OdString& path) {
 }
 SourceDrawing::~SourceDrawing() = default;
 
-static void tellLeftOut(const OdString& path, const SourceDrawing& drawing) {
-  if (!drawing.leftOut().empty()) reportFailure(leftOutOfDrawing(shownPath(path), drawing.leftOut()));
+// A drawing may be looked through for itself and as what another one shows.
+void Extraction::tellLeftOut(const OdString& path, const SourceDrawing& drawing) {
+  if (!drawing.leftOut().empty() && damaged_.insert(realPath(path)).second)
+    reportFailure(leftOutOfDrawing(shownPath(path), drawing.leftOut()));
 }
 
 // ---- What there is ----
@@ -76,7 +78,7 @@ void Extraction::begin(const ExtractionSettings& settings) {
   for (const OdString& kind : entityKindNames()) type(kind, false);
   drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), unread.clear(), files.clear(),
       countedOnce.clear(), clipped.clear();
-  elsewhere_.clear(), shownBySeveral_.clear();
+  elsewhere_.clear(), shownBySeveral_.clear(), damaged_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false, withReferences = settings.references;
 }
@@ -282,7 +284,7 @@ class Extraction::Scan {
     at->second->shownBy_.push_back({this, reference, open<OdDbBlockTableRecord>(reference)->getName().upper(), key});
     const auto drawing = isFirst ? std::make_unique<SourceDrawing>(file) : nullptr;
     if (drawing && !drawing->get()) data_.unread.insert(fileName(file));
-    if (drawing) tellLeftOut(file, *drawing);
+    if (drawing) data_.tellLeftOut(file, *drawing);
     if (drawing && drawing->get()) at->second->block(drawing->get()->getModelSpaceId());
   }
 
@@ -433,9 +435,11 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);
     const bool isInUnit = oddbGetUnitsConversion(drawing.get()->insunits(), unit) == 1;
     std::map<std::pair<std::vector<OdDbObjectId>, std::vector<double>>, OdDbHandle> places;  // of blocks
+    std::set<OdDbObjectId> owners;
     for (const auto& [handle, type, times, placing] : objects[size_t(number)]) {
       const auto object = open<OdDbEntity>(drawing.get()->getOdDbObjectId(handle));
       if (!object || !times) continue;
+      owners.insert(object->ownerId());
       if (const auto layer = open<OdDbLayerTableRecord>(object->layerId()); layer->isOff() || layer->isFrozen())
         hiddenLayers.insert(layer->getName());
       if (const auto* reference = castTo<OdDbBlockReference>(object.get())) {
@@ -461,6 +465,13 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
         if (found[i] >= 0) row.cells.push_back({int(i), found[i]});
       }
       rows.push_back(std::move(row));
+    }
+    // References that were bound have become blocks.
+    for (size_t i = 0; i < drawings_.size(); ++i) {
+      const OdString file = fileName(drawings_[i]);
+      if (int(i) != number && !objects[i].empty() &&
+          owners.contains(drawing.get()->getBlockTable()->getAt(withoutExtension(file))))
+        countedForEach.insert(file);
     }
   });
   if (!whole) rows.clear();

@@ -20,6 +20,7 @@
 
 class OdDbDatabase;
 class OdDbTable;
+class SourceDrawing;
 
 struct ExtractionSettings {
   bool nested = true;            // also objects inside blocks
@@ -106,9 +107,11 @@ class Extraction {
   void finish();
   bool askAboutOthers();
   int drawingNumber(const OdString& path);
+  void tellLeftOut(const OdString& path, const SourceDrawing& drawing);
   ObjectTypeRecord& type(const OdString& name, bool isBlock);
 
   std::vector<OdString> drawings_;
+  std::set<OdString> damaged_;    // that were told
   std::set<int> shownBySeveral_;  // of those that were to be looked through
   std::unordered_map<std::wstring, int> typeNumbers_, textNumbers_;
   std::vector<int> readTypes_;
@@ -116,7 +119,7 @@ class Extraction {
   std::map<OdString, Scan*> references_;      // by file
   // Layers of files that are off or frozen where these are shown, by their names there, with those that they have here.
   std::map<OdString, std::map<OdString, OdString, LessNoCase>> hiddenOfFiles_;
-  std::vector<NamedFile> elsewhere_;          // references that the user wasn't asked about yet
+  std::vector<NamedFile> elsewhere_;  // references that the user wasn't asked about yet
   struct Chosen {
     OdString displayName;
     std::optional<bool> checked;
