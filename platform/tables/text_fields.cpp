@@ -232,7 +232,7 @@ static bool isMeasure(const OdString& code, const OdValue& value) {
   return code.starts_with(L"%<\\AcObjProp") && value.isNumber();
 }
 
-std::vector<OdString> shownOfOthers(const OdDbDatabase& part) {
+std::vector<OdString> shownOfOthers(const OdDbDatabase& part, bool isMeasured) {
   std::set<OdString> shown;
   const auto leavesOthers = [](const FieldText& field) {
     return std::ranges::find(field.objects, OdDbObjectId()) != field.objects.end();
@@ -242,7 +242,7 @@ std::vector<OdString> shownOfOthers(const OdDbDatabase& part) {
     const FieldText field = text ? keptField(*text) : FieldText();
     if (!leavesOthers(field)) continue;
     for (const FieldPart& one : evaluateField(field, nullptr, &part).parts)
-      if (!one.isKnown && one.code.find(placeMark) != one.code.npos && !isMeasure(one.code, one.value))
+      if (!one.isKnown && one.code.find(placeMark) != one.code.npos && isMeasure(one.code, one.value) == isMeasured)
         shown.insert(plainText(one.text));
   }
   for (OdDbObjectId id : objectsOfClass(part, OdDbTable::desc())) {
@@ -250,7 +250,7 @@ std::vector<OdString> shownOfOthers(const OdDbDatabase& part) {
     for (int row = 0; row < table->numRows(); ++row)
       for (int column = 0; column < table->numColumns(); ++column)
         for (const TableContent& content : table->contents(row, column))
-          if (leavesOthers(content.field) && !isMeasure(content.field.code, content.value))
+          if (leavesOthers(content.field) && isMeasure(content.field.code, content.value) == isMeasured)
             shown.insert(plainText(content.shown));
   }
   return {shown.begin(), shown.end()};
