@@ -392,7 +392,7 @@ void CKvUiNavDialog::OnOK() {
   // A name may hold what parts names: while the field shows what was selected, that is meant.
   std::vector<OdString> names = selectedNames(), paths;
   if (opensEntry || names.empty() || inOneLine(names) != GetDlgItemText(kName))
-    names = several_ && !opensEntry ? split(typed) : std::vector{typed};
+    names = several_ && !opensEntry && !fileExists(completed(typed)) ? split(typed) : std::vector{typed};
   for (const OdString& name : names) paths.push_back(completed(name));
   if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // it is opened here
     showFolder(paths[0]);

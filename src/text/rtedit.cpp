@@ -138,7 +138,7 @@ HostStatus editSource(RText& text) {
   OdString file = realPath(named.file), lines;  // whatever has its name when the editor closes
   TextEncoding encoding = TextEncoding::kUtf8;
   while (!readTextFile(file, lines, &encoding)) {
-    kvedAlert(OdString(fileMissing) + file);
+    kvedAlert(OdString(fileMissing) + shownPath(file));
     if (!chooseRemoteTextFile(file, file)) return RTCAN;
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = pathFrom(*text.database(), file), file = realPath(file);

@@ -48,6 +48,7 @@ TEST(FileDialog, GivesWholeNames) {
   EXPECT_EQ(choose({L"enter 15 sub", L"ok", L"click 11 1", L"ok"}, 0), L".\\sub\\far9.dxf ") << "9 before 10";
   ASSERT_TRUE(writeFile(folder + L"\\far; old.dxf", "x"));
   EXPECT_EQ(choose({L"click 11 \"far; old.dxf\"", L"ok"}, kSeveralFiles), L".\\far; old.dxf ") << "one file";
+  EXPECT_EQ(choose({L"enter 12 \"far; old\"", L"ok"}, kSeveralFiles), L".\\far; old.dxf ");
 }
 
 struct Step : CPropertyPage {
