@@ -8,6 +8,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/writing_failed.h"
+#include "database/database.h"
 #include "database/followed_files.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -153,17 +154,25 @@ HostStatus editSource(RText& text) {
       return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(file)), tellPassing({file}), true;
     return kvedAlert(writingFailed(file)), !isPersonAsked();  // who has typed it keeps his text
   };
-  bool isAgreed = false;
-  do {
+  // Where another project's notes stay as they are, these become the drawing's own.
+  const auto isTakenElsewhere = [&] {
+    OdResBuf own;
+    const OdString usual = joinPath(folderOf(text.database()->getFilename()), fileName(file));
+    if (kvedGetFileD(L"Save As", usual, L"txt;*", kNewFile, own) != RTNORM || own.text().empty()) return false;
+    file = own.text(), letUseHere(file), setNamer(text, Namer::kUser);
+    return text.setStringContents(contents = pathFrom(*text.database(), file)), true;
+  };
+  for (bool isAgreed = false;;) {
     if (!editLinesInDialog(lines, file)) return RTNORM;
     text.setStringContents(contents);
     lines.replace(L"\r\n", L"\n");
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
     if (lines == shown) return RTNORM;
     isAgreed = isAgreed || askToWrite({workWriting(text), file});
-    if (!isAgreed) return RTNORM;
-  } while (!mayReplace(file, shown) || !isWritten());  // others may have written while he was asked
-  return RTNORM;
+    if (!isAgreed && !isPersonAsked()) return RTNORM;
+    isAgreed = isAgreed || isTakenElsewhere();
+    if (isAgreed && mayReplace(file, shown) && isWritten()) return RTNORM;  // others may have written meanwhile
+  }
 }
 
 // Rotations count from the X axis that belongs to the normal.
