@@ -395,7 +395,8 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
   if (!found.unreadable.empty()) {
     OdString names;
     for (const OdString& path : found.unreadable) names += shownPath(path) + L"\n";
-    KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);
+    const OdString text = formatText(cantRead, names);
+    data_.isAlone ? kvutPrintf(L"\n%s", text) : void(KvUiMessageBox(nullptr, text.c_str(), MB_ICONEXCLAMATION));
     if (found.unreadable.size() == files.size()) return -1;
   }
   if (!found.unitsDiffer || data_.isAlone) return 0;  // a line names them after an update

@@ -25,6 +25,8 @@
 #include "services/shown_files.h"
 #include "tables/data_link.h"
 #include "windows/dialog_template.h"
+#include "windows/driver.h"
+#include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/read_files.h"
 
@@ -220,8 +222,12 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   if (const auto link = open<OdDbDataLink>(id))
     data.dxeFilePath = fileBehind(id), data.writer = workWriting(*link), reader = workNaming(*link);
   if (!wouldReplace(data.dxeFilePath)) {
-    KvUiMessageBox(nullptr, formatText(noFile, shownSavedPath(storedPath(id))).c_str(), MB_ICONEXCLAMATION);
-    return false;
+    const OdString missing = formatText(noFile, shownSavedPath(storedPath(id)));
+    OdResBuf file;
+    if (!isPersonAsked()) return kvedRefuse(L"\n%s", missing), false;  // the script goes on
+    if (kvedGetFileD(missing, {}, L"dxe", 0, file) != RTNORM || !data.saved.read(file.text())) return false;
+    letUseHere(file.text()), storePath(id, pathFrom(*curDatabase(), file.text())), setNamer(id, Namer::kUser);
+    return extractFor(id, parent, isAlone);
   }
   if (!askToUse({{.work = reader, .file = data.dxeFilePath, .isText = true}})) return false;
   const bool isRead = data.saved.read(data.dxeFilePath);

@@ -7,8 +7,10 @@
 #include "database/database.h"
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
+#include "datalink/update_links.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
+#include "windows/driver.h"
 
 TEST(Extraction, FindsItsListAndSourcesWhereTheProjectLiesNow) {
   const PassingFolder folder(L"moved");
@@ -35,4 +37,21 @@ TEST(Extraction, FindsItsListAndSourcesWhereTheProjectLiesNow) {
   EXPECT_EQ(read.pages[kSourcePage][1][1], joinPath(now, part));
   EXPECT_EQ(read.pages[kSourcePage][2][2], joinPath(now, L"plan.dxf"));
   EXPECT_EQ(read.pages[kOutputPage][0][2], joinPath(now, L"new.csv"));
+}
+
+TEST(Extraction, AsksForItsListWhereThatIsMissing) {
+  const PassingFolder folder(L"lists");
+  const OdString before = joinPath(folder.path(), L"all.dxe"), now = joinPath(folder.path(), L"lists\\all.dxe");
+  ASSERT_TRUE(SavedChoices().write(before) && createFolder(folderOf(now)));
+  OdDbDatabase& drawing = *kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"plan")->database();
+  drawing.setFilename(joinPath(folder.path(), L"plan.dxf"));
+  const OdDbObjectId link = createDataExtractionLink(before);
+  std::filesystem::rename(nativePath(before), nativePath(now));
+  EXPECT_FALSE(extractAgain(link));  // scripts go on
+  EXPECT_EQ(fileBehind(link), L"");
+  askInWindows(true);
+  answerWindows({L"enter \"File name\" " + fromUtf8(nativePath(now)), L"ok"});
+  extractAgain(link);
+  askInWindows(false);
+  EXPECT_TRUE(isSamePath(fileBehind(link), now));
 }
