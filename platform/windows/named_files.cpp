@@ -316,7 +316,9 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
     NamedFile here = one;
     here.work = work;
-    if (mayUse(one)) let(here, false);  // to change it is asked about
+    const fs::path before = placeOf(one.work);  // in another folder it is another project's, which stays as it is
+    const bool isMoved = before.has_parent_path() && before.parent_path() != placeOf(work).parent_path();
+    if (mayUse(one)) let(here, !isMoved && mayWrite(one));
   }
   saveProfile();
 }

@@ -184,6 +184,9 @@ TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   letUseToo(next, {{plan, notes}});  // the next project begins with a copy of the last one's plan
   EXPECT_TRUE(askToWrite({plan, notes}) && mayUse({next, notes}) && !askToWrite({next, notes}));
   letUse({{own, prices}});
+  const OdString version = make(L"house\\own_2.dxf", "the next version");
+  letUseToo(version, {{own, prices}}), letUseToo(next, {{own, prices}});
+  EXPECT_TRUE(askToWrite({version, prices}) && !askToWrite({next, prices}));
   {
     const RewrittenWork written(own), alsoWritten(copy);
     make(L"house\\own.dxf", "his own again"), make(L"house\\copy.dxf", "a copy again");
