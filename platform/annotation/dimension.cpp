@@ -308,7 +308,8 @@ void OdDbDimension::modified(const OdDbObject* notifier) {
 
 // ---- Following geometry ----
 
-void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool isTurnedOver) {
+void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool wasTurned,
+                                 bool isTurnedOver) {
   if (moved.empty()) return;
   const OdGeVector3d offset = moved[0].point - *associationPoint(moved[0].index);
   int count = 0;
@@ -321,6 +322,7 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
     transformBy(OdGeMatrix3d::translation(offset));
     return;
   }
+  if (!wasTurned) stayOn(holdBeforeCommand());  // a part of it may have moved already
   Hold before = hold();
   if (isTurnedOver) before.side ^= 1;
   for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);

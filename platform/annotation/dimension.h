@@ -80,7 +80,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
     int index;
     OdGePoint3d point;
   };
-  void followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool isTurnedOver);
+  void followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool wasTurned, bool isTurnedOver);
   // After a hand has moved the whole: what it measures is led back, the rest stays where it was put.
   void leadBack(const std::function<void()>& follow);
 

@@ -497,7 +497,8 @@ bool OdDbDimAssoc::followWith(OdDbDimension& dimension) {
   const bool geometryMoved = std::exchange(geometryMoved_, false);
   // A dimension that was turned by itself is free as a whole, even where one of its points has stayed. So is one of an
   // arc, whose ends mean nothing without the centre.
-  const bool isFreedWhole = std::exchange(dimensionTurned_, false) || !axisOfArc(false).isZeroLength();
+  const bool wasTurned = std::exchange(dimensionTurned_, false);
+  const bool isFreedWhole = wasTurned || !axisOfArc(false).isZeroLength();
   const bool goesBack = !geometryMoved && wasMovedWhole(dimension);
   const auto bring = [&](OdDbDimension& look, const std::function<void()>& follow) {
     goesBack ? look.leadBack(follow) : follow();
@@ -552,7 +553,7 @@ bool OdDbDimAssoc::followWith(OdDbDimension& dimension) {
   if (moved.empty()) return true;
   const bool isTurnedOver = old.dotProduct(axis) < 0;
   followAtAllScales(dimension, [&](OdDbDimension& look) {
-    bring(look, [&] { look.followPoints(moved, geometryMoved, isTurnedOver); });
+    bring(look, [&] { look.followPoints(moved, geometryMoved, wasTurned, isTurnedOver); });
     return true;
   });
   return true;

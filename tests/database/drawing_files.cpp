@@ -919,6 +919,8 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
       {"POLYLINE|8 A|0 VERTEX|8 A|20 4|30 5|0 VERTEX|8 A|10 3|20 9|30 5|0 SEQEND",
        "100 AcDb2dPolyline|10 0.0|20 0.0|30 5.0|"},
       {"LWPOLYLINE|8 A|90 3|10 4|20 3|20 6|10 5|20 7", "10 4.0|20 3.0|10 0.0|20 6.0|10 5.0|20 7.0|"},
+      {"SPLINE|100 AcDbEntity|8 A|100 AcDbSpline|71 2|72 6|73 3|40 0|40 0|40 0|40 1|40 1|40 1|10 4|30 3|10 5|20 6|20 7",
+       "10 4.0|20 0.0|30 3.0|10 5.0|20 6.0|30 0.0|10 0.0|20 7.0|30 0.0|"},
       {"TEXT|8 A|10 0|20 0|1 414.35", "40 2.5|1 414.35|"},
       {"MTEXT|8 A|10 0|20 0|1 414.35", "40 2.5|"},
       {"POLYLINE|100 AcDbEntity|8 A|40 2|41 2|100 AcDb2dPolyline|66 1|0 VERTEX|8 A|10 3|20 4|0 SEQEND",

@@ -510,12 +510,12 @@ void DrawingReader::addNewerGroups() {
 // An object that its class can't read stays as a proxy, so that nothing is lost.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
-  if (isEntity) completePoints(items_);
   if (!isEntity) addNewerGroups();
   const std::span<DxfItem> all = items_;
   std::vector<ForeignList> lists;
   items_ = foreign_.withoutLists(all, isAt("XRECORD"), filer_, lists);
   Object object = make(isEntity);
+  if (isEntity && object) completePoints(items_);
   filer_.take(items_);
   OdResult result = object ? object->dxfInFields(filer_) : eNotThatKindOfClass;
   const bool isOfItsClass = object && utf8(object->isA()->dxfName()) == type_;  // not a kind that nobody knows here

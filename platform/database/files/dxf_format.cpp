@@ -304,18 +304,18 @@ inline void DxfInput::addItem(const DxfItem& item) {
   if (item.kind == DxfItem::kReal && !items_.empty()) {
     if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) {
       const size_t place = items_.size() - 1;
-      if (items_[place].length == 2) startsWithX_ = items_[place].group;
       const bool isZBefore =
           place > 0 && items_[place - 1].kind == DxfItem::kReal && items_[place - 1].group == items_[place].group + 20;
-      if (isZBefore && items_[place].length == 2 && type_ != "XRECORD") takeEarlierAxes(place);
+      if (isZBefore && items_[place].length == 2 && items_[place].group != startsWithX_ && type_ != "XRECORD")
+        takeEarlierAxes(place);
       return;
     }
     if (item.group >= 20 && item.group < 38 && joinEarlierPoint(item)) return;
     const DxfItem& last = items_.back();
     const bool isYOrZ = last.kind == DxfItem::kReal && (last.group == item.group + 10 || last.group == item.group + 20);
-    if (isYOrZ && item.group >= 10 && item.group < 18 && item.group != startsWithX_ && type_ != "XRECORD") {
-      items_.push_back(item);
-      return takeEarlierAxes(items_.size() - 1);
+    if (item.group >= 10 && item.group < 18 && item.group != startsWithX_ && type_ != "XRECORD") {
+      if (isYOrZ) return items_.push_back(item), takeEarlierAxes(items_.size() - 1);
+      startsWithX_ = item.group;
     }
   }
   items_.push_back(item);

@@ -67,7 +67,7 @@ class DxfInput final : public GroupInput {
   size_t at_ = 0, groupStart_ = 0;
   size_t plainEnd_ = 0;  // groups that begin before it end well before the data does
   int codeBytes_ = 0;    // of a group number in a binary file; 0 for text
-  int startsWithX_ = 0;  // the group of a point whose Y came behind its X: so it is in the whole object
+  int startsWithX_ = 0;  // the group of a point whose X came first: so it is in the whole object
   bool isDxf_ = false, hasGroup_ = false, isAtEnd_ = false;
   DxfItem group_;  // the last that was read
 };

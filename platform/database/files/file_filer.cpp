@@ -263,7 +263,6 @@ ObjectHead headOf(std::string_view type, std::span<const DxfItem> items) {
 
 void completePoints(std::span<DxfItem> items) {
   constexpr int heightGroup = 38, lastPoint = 18;
-  if (std::ranges::find(items, 100, &DxfItem::group) != items.end()) return;  // no old file
   DxfItem* point = nullptr;
   for (DxfItem& item : items) {
     const int axis = item.group % 200 / 10 - 1, first = item.group - 10 * axis;
@@ -277,6 +276,7 @@ void completePoints(std::span<DxfItem> items) {
   }
   const auto height = std::ranges::find(items, heightGroup, &DxfItem::group);
   if (height == items.end() || height->kind != DxfItem::kReal) return;
+  if (std::ranges::find(items, 100, &DxfItem::group) != items.end()) return;  // no old file
   for (DxfItem& item : items) {
     if (item.kind != DxfItem::kPoint || item.length != 2 || item.group > lastPoint) continue;
     item.real[2] = height->real[0], item.length = 3;
