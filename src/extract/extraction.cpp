@@ -70,7 +70,7 @@ void Extraction::tellLeftOut(const OdString& path, const SourceDrawing& drawing)
 
 // ---- What there is ----
 
-void Extraction::begin(const ExtractionSettings& settings) {
+void Extraction::begin(const ExtractionSettings& wanted) {
   for (const ObjectTypeRecord& type : types) {
     chosen_[type.name] = {type.displayName, type.userSet ? std::optional(type.checked) : std::nullopt};
   }
@@ -80,7 +80,7 @@ void Extraction::begin(const ExtractionSettings& settings) {
       countedOnce.clear(), clipped.clear();
   elsewhere_.clear(), shownBySeveral_.clear(), damaged_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
-  unitsDiffer = false, withReferences = settings.references;
+  unitsDiffer = false, settings = wanted;
 }
 
 int Extraction::drawingNumber(const OdString& path) {

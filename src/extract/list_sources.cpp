@@ -10,6 +10,7 @@
 #include "database/followed_files.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/update_links.h"
+#include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "extract/folder_options.h"
 #include "extract/property_texts.h"
@@ -36,24 +37,31 @@ static std::map<std::string, OdString> shownByReferences(const OdDbDatabase& dra
   return shown;
 }
 
-// What its own objects say for the list, of which the note keeps the kinds (4) and the columns (5, 6).
+// What its own objects say for the list, of which the note keeps the kinds (4), the columns (5, 6) and where they
+// are looked for (70). Whoever compares it may be in another UCS.
 static OdString saidByOwn(const OdResBufList& note) {
   std::set<OdString> kinds;
   std::vector<PropertyName> columns;
+  ExtractionSettings settings{.references = false};
   for (const OdResBuf& item : note) {
+    if (item.type == 70) settings.nested = item.integer() & 1, settings.modelSpaceOnly = item.integer() & 2;
     if (item.type == 4) kinds.insert(item.text());
     if (item.type == 5) columns.push_back({item.text(), {}});
     if (item.type == 6) columns.back().name = item.text();
   }
+  const TemporaryUcs world{OdGeMatrix3d()};
   Extraction own;
-  own.scan({curDatabase()->getFilename()}, {.references = false});
+  own.scan({curDatabase()->getFilename()}, settings);
   for (ObjectTypeRecord& type : own.types) type.checked = kinds.contains(type.name);
   own.readValues(columns);
-  OdString said;
+  std::multiset<OdString> rows;
   for (const Extraction::Row& row : own.rows) {
-    said += formatText(L"\n%d %s", row.count, own.types[size_t(row.type)].name);
-    for (const auto& [column, text] : row.cells) said += formatText(L"|%d %s", column, own.texts[size_t(text)]);
+    OdString cells = formatText(L"\n%d %s", row.count, own.types[size_t(row.type)].name);
+    for (const auto& [column, text] : row.cells) cells += formatText(L"|%d %s", column, own.texts[size_t(text)]);
+    rows.insert(cells);
   }
+  OdString said;
+  for (const OdString& cells : rows) said += cells;
   return fromUtf8(sumOf(utf8(said)));
 }
 
@@ -72,9 +80,11 @@ void noteListSources(OdDbTable& table, const EattextSheetData& data) {
   for (const OdString& file : data.extraction.sources) listed.insert(absolutePath(file));
   OdResBufList note;
   if (sources.erase(own)) {
-    const bool withReferences = data.extraction.withReferences;
-    note = {idGroup(withReferences ? 330 : 331, drawing.getModelSpaceId()), {3, pathOf(own)}};
-    for (const OdString& file : withReferences ? filesOfReferences(drawing) : std::set<OdString>())
+    const ExtractionSettings& settings = data.extraction.settings;
+    note = {idGroup(settings.references ? 330 : 331, drawing.getModelSpaceId()),
+            {3, pathOf(own)},
+            {70, settings.nested + 2 * settings.modelSpaceOnly}};
+    for (const OdString& file : settings.references ? filesOfReferences(drawing) : std::set<OdString>())
       sources.try_emplace(file, file), listed.insert(file);
     for (const ObjectTypeRecord& type : data.extraction.types)
       if (type.isWanted() && !data.sourceIsCurrentSelection) note.emplace_back(4, type.name);
