@@ -480,11 +480,11 @@ OdString OdDbDimension::misread() const {
 // They may also have drawn it larger than the settings say, which the command has left alone.
 void OdDbDimension::tellOtherHeight() const {
   const auto* before = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
-  if (before && before->dimtxt() * before->dimscale() != dimtxt() * dimscale()) return;
+  if (!before || before->dimtxt() * before->dimscale() != dimtxt() * dimscale()) return;
   double then = 0, now = 0;
-  const auto find = [](double& height, const OdDbEntity& part) {
-    if (const auto* lines = castTo<OdDbMText>(&part)) height = lines->textHeight();
-    if (const auto* line = castTo<OdDbText>(&part)) height = line->height();
+  const auto find = [](double& height, const OdDbEntity& part) {  // tolerances may be smaller
+    if (const auto* lines = castTo<OdDbMText>(&part)) height = std::max(height, lines->textHeight());
+    if (const auto* line = castTo<OdDbText>(&part)) height = std::max(height, line->height());
   };
   forEachInBlock(block_.id, [&](const OdDbEntity& part) { find(then, part); });
   for (const auto& part : picture().parts) find(now, *part);

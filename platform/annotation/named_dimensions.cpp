@@ -136,7 +136,7 @@ void tellFreed(const OdString& dimension) { readings.freed.push_back(dimension),
 
 OdString comparedText(const OdString& text) {
   OdString letters = withoutControlCodes(text);
-  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)); });
+  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)) || c == L'^' || c == L'/' || c == L'#'; });
   std::ranges::replace(letters, L'\u2205', L'\u00D8');  // either stands for a diameter
   return letters;
 }

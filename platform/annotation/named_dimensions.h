@@ -20,4 +20,5 @@ void tellFreed(const OdString& dimension);  // "3000 ≠ 5000": it came with a n
 // A number that was written as a text, and was what the dimension measured, and no longer is.
 void tellWhenMisread();
 
-OdString comparedText(const OdString& text);  // blanks, line ends and codes of signs are up to each program
+// Blanks, line ends, codes of signs and how a fraction is stacked are up to each program.
+OdString comparedText(const OdString& text);
