@@ -89,9 +89,14 @@ bool mayUse(const NamedFile& named) {
          recall(named, named.isText ? isOwnText : isOwnOrForAll);
 }
 
+// New drawings have none, though they read beside their template.
+static fs::path folderOfOwn(const fs::path& work) {
+  return work.filename().native().starts_with('*') ? fs::path() : work.parent_path();
+}
+
 bool mayWrite(const NamedFile& named) {
   const fs::path work = placeOf(named.work), file = placeOf(named.file);
-  const bool isOfProject = liesIn(projectOf(work), file) || liesIn(projectOf(file), work);
+  const bool isOfProject = !folderOfOwn(work).empty() && liesIn(projectOf(work), file);
   return mayUse(named) && ((isOfProject && !isByOthers(named.work)) || chosenFor(knownWork(named.work))[file]);
 }
 
@@ -316,8 +321,8 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
     NamedFile here = one;
     here.work = work;
-    const fs::path before = placeOf(one.work);  // in another folder it is another project's, which stays as it is
-    const bool isMoved = before.has_parent_path() && before.parent_path() != placeOf(work).parent_path();
+    const fs::path before = folderOfOwn(placeOf(one.work));  // another project's, which stays as it is
+    const bool isMoved = !before.empty() && before != folderOfOwn(placeOf(work));
     if (mayUse(one)) let(here, !isMoved && mayWrite(one));
   }
   saveProfile();

@@ -156,10 +156,15 @@ bool CKvDwgConvertDlg::saveList() {
     return false;
   }
   listFile_ = path, isChanged_ = false;
-  std::vector<NamedFile> chosen;
-  for (const auto& file : files_.roots)
-    if (file->isChecked) chosen.push_back({file->namedBy, file->path});
-  letUseToo(path, chosen);
+  std::vector<NamedFile> chosen, fromLists;
+  for (const auto& file : files_.roots) {
+    if (!file->isChecked) continue;
+    if (file->namedBy.path == file->path)
+      chosen.push_back({path, file->path});
+    else
+      fromLists.push_back({file->namedBy, file->path});
+  }
+  letUse(chosen), letUseToo(path, fromLists);
   return true;
 }
 

@@ -187,6 +187,12 @@ TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   const OdString version = make(L"house\\own_2.dxf", "the next version");
   letUseToo(version, {{own, prices}}), letUseToo(next, {{own, prices}});
   EXPECT_TRUE(askToWrite({version, prices}) && !askToWrite({next, prices}));
+  const OdString start = make(L"office\\start.dxf"), begun = joinPath(folderOf(start), L"*Drawing1"),
+                 job = make(L"office\\jobs\\attic\\plan.dxf", "a job"), terms = make(L"office\\terms.txt");
+  letUseToo(begun, {{start, prices}});  // as does what is begun with a template, also below its folder
+  EXPECT_TRUE(askToWrite({start, prices}) && mayUse({begun, prices}) && !askToWrite({begun, prices}));
+  letUse({{begun, terms}}), letUseToo(job, {{begun, prices}, {begun, terms}});
+  EXPECT_TRUE(mayUse({job, prices}) && !askToWrite({job, prices}) && askToWrite({job, terms}));
   {
     const RewrittenWork written(own), alsoWritten(copy);
     make(L"house\\own.dxf", "his own again"), make(L"house\\copy.dxf", "a copy again");
