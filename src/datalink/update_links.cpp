@@ -11,6 +11,7 @@
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "datalink/linked_table.h"
+#include "datalink/list_sources.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -21,7 +22,6 @@
 #include "windows/read_files.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
-void (*compareListSources)(OdDbObjectId link, OldTables& old) = nullptr;
 
 namespace {
 
@@ -133,19 +133,27 @@ static Source sourceOf(DataLinkRecord& link) {
   return Source::kSame;
 }
 
+struct OldTables {
+  std::set<OdString> workbooks, gone, plans, unknown;
+  std::set<OdString> withoutPart;  // workbooks that are there: others may never have come along
+};
 static OldTables oldTablesIn(const OdDbDatabase& drawing) {
   OldTables old;
   auto links = loadDataLinkRecords(true, &drawing);
   std::ranges::stable_sort(links, {}, &DataLinkRecord::sourcePath);  // each workbook is read once
   for (DataLinkRecord& link : links) {
-    if (link.isOfExtraction()) {
-      compareListSources(link.objectId, old);
+    if (!link.isOfExtraction()) {
+      const Source source = sourceOf(link);
+      const OdString file = workbookOf(link).file;
+      if (source != Source::kSame) (source == Source::kNews ? old.workbooks : old.gone).insert(file);
+      if (source == Source::kGone && fileExists(file)) old.withoutPart.insert(file);
       continue;
     }
-    const Source source = sourceOf(link);
-    const OdString file = workbookOf(link).file;
-    if (source != Source::kSame) (source == Source::kNews ? old.workbooks : old.gone).insert(file);
-    if (source == Source::kGone && fileExists(file)) old.withoutPart.insert(file);
+    const OdString list = fileBehind(link.objectId);
+    for (OdDbObjectId table : collectTablesUsingDataLink(link.objectId)) {
+      auto changed = changedListSources(*open<OdDbTable>(table), list);
+      changed ? old.plans.merge(*changed) : void(old.unknown.insert(link.sourcePath));
+    }
   }
   return old;
 }
@@ -170,7 +178,7 @@ static void tellOld(std::wstring_view text, const std::set<OdString>& files) {
     }
     tellOld(Text{0, L"\nLinked tables don't show what these workbooks say now: %s. DATALINKUPDATE takes it over."},
             old.workbooks);
-    tellOld(Text{0, L"\nFiles that linked tables no longer find, or not the part that they show: %s"}, old.gone);
+    tellOld(Text{0, L"\nWorkbooks that linked tables no longer find, or not the part that they show: %s"}, old.gone);
     tellOld(Text{0, L"\nExtracted tables are older than these drawings: %s. DATALINKUPDATE brings them up to date."},
             old.plans);
     tellOld(

@@ -37,13 +37,6 @@ class DataLinkUpdate {
 // For all tables that show the link. Set by those who extract.
 extern bool (*extractAgain)(OdDbObjectId link);
 
-struct OldTables {
-  std::set<OdString> workbooks, plans;  // that say something else by now
-  std::set<OdString> gone, unknown;     // unknown: lists that may be old
-  std::set<OdString> withoutPart;       // workbooks that are there: others may never have come along
-};
-extern void (*compareListSources)(OdDbObjectId link, OldTables& old);  // of an extraction, set as above
-
 // The files that tables were filled from, other than the drawing itself: they may go on to somebody else with it.
 constexpr Text updatedFrom{0, L"\nUpdated from: %s"};
 

@@ -39,7 +39,6 @@ constexpr Text jobTitle{27299, L"Data Extraction Wizard"}, progress{27321, L"Pro
 
 // One step for each drawing, in the main thread, which owns the drawings.
 bool forEachDrawing(const std::vector<OdString>& drawings, const std::function<void(int)>& step) {
-  if (drawings.size() == 1) return step(0), true;  // nobody can stop it within one
   return runJob(jobTitle, [&](Job& job) {
     const int all = int(drawings.size());
     for (int i = 0; i < all; ++i) {
@@ -70,7 +69,7 @@ void Extraction::tellLeftOut(const OdString& path, const SourceDrawing& drawing)
 
 // ---- What there is ----
 
-void Extraction::begin(const ExtractionSettings& wanted) {
+void Extraction::begin(const ExtractionSettings& settings) {
   for (const ObjectTypeRecord& type : types) {
     chosen_[type.name] = {type.displayName, type.userSet ? std::optional(type.checked) : std::nullopt};
   }
@@ -80,7 +79,7 @@ void Extraction::begin(const ExtractionSettings& wanted) {
       countedOnce.clear(), clipped.clear();
   elsewhere_.clear(), shownBySeveral_.clear(), damaged_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
-  unitsDiffer = false, settings = wanted;
+  unitsDiffer = false, withReferences = settings.references;
 }
 
 int Extraction::drawingNumber(const OdString& path) {
@@ -260,8 +259,7 @@ class Extraction::Scan {
     for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
       const auto layer = open<OdDbLayerTableRecord>(id);
       const OdString& name = layer->getName();
-      const OdDbObjectId reference =
-          layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
+      const OdDbObjectId reference = layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
       const OdString file = reference ? findReferenceFile(reference) : OdString();
       if (!file.empty()) data_.hiddenOfFiles_[realPath(file)].emplace(name.substr(name.find(L'|') + 1), name);
     }

@@ -72,7 +72,7 @@ class Extraction {
   std::set<OdString> countedOnce;       // blocks in rows and columns: without these and what they hold
   std::set<OdString> clipped;           // blocks and references
   std::map<OdString, SeenFile> files;   // drawings that were looked through, as they were before
-  ExtractionSettings settings;          // of the last scan
+  bool withReferences = false;          // looked through as well
 
   // Both forget what was found before, except the display names. False: the user has stopped it.
   bool scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings);

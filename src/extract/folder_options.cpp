@@ -118,15 +118,10 @@ OdString FolderOptions::remark() const {
   return OdString(wildcardRemark) + (name.empty() ? OdString(L"*") : name) + fileExtension(wildcard).upper() + L")";
 }
 
-std::vector<OdString> FolderOptions::files(const OdString& work, bool asks) const {
+std::vector<OdString> FolderOptions::files(const OdString& work) const {
   Walk walk{*this, work};
   walk.enter({});
-  return !asks || walk.elsewhere.empty() || !askToUse(walk.elsewhere) ? walk.files : files(work);
-}
-
-FolderOptions savedFolder(const std::vector<OdString>& line) {
-  const auto isOn = [&](size_t i) { return i < line.back().size() && line.back()[i] == L'1'; };
-  return {line[1], line[2], isOn(0), isOn(1), isOn(2)};
+  return walk.elsewhere.empty() || !askToUse(walk.elsewhere) ? walk.files : files(work);
 }
 
 bool chooseFolder(FolderOptions& options, CWnd* parent) {

@@ -360,7 +360,7 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
     if (kind == L"settings") settings_ = {isOn(0), isOn(1), isOn(2), isOn(3), isOn(4)};
     if (kind == L"folder" && line.size() == 4) {
       addNewFiles();
-      folder = addFolderItem(savedFolder(line));
+      folder = addFolderItem({value, line[2], isOn(0), isOn(1), isOn(2)});
       known.clear();
     }
     if (kind == L"file" && folder) {

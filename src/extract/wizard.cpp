@@ -16,12 +16,13 @@
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
+#include "datalink/list_sources.h"
 #include "datalink/place_table.h"
 #include "datalink/update_links.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
-#include "extract/list_sources.h"
+#include "extract/property_texts.h"
 #include "services/shown_files.h"
 #include "tables/data_link.h"
 #include "windows/dialog_template.h"
@@ -84,6 +85,16 @@ OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
   return dragTableOnce(std::move(table));
 }
 
+// Others were looked through as well, maybe all in a folder: whoever gets the table needn't know their names.
+void noteSources(OdDbTable& table, const EattextSheetData& data) {
+  std::set<OdString> listed{absolutePath(currentDrawingFileName())};
+  for (const OdString& file : data.extraction.sources) listed.insert(absolutePath(file));
+  ListSources sources = data.extraction.files;
+  std::erase_if(sources, [&](const auto& one) { return !listed.contains(one.first); });
+  noteListSources(table, data.dxeFilePath, std::move(sources), data.extraction.withReferences,
+                  std::ranges::any_of(data.extraction.columns, isOfFile));
+}
+
 // The title stays as it is when the data change.
 void linkToExtraction(OdDbObjectId id, const EattextSheetData& data) {
   const OdDbObjectId link = createDataExtractionLink(data.dxeFilePath);
@@ -94,7 +105,7 @@ void linkToExtraction(OdDbObjectId id, const EattextSheetData& data) {
   for (int row = 1; row < table->numRows(); ++row)
     for (int column = 0; column < table->numColumns(); ++column)  // none of them is typed over yet
       table->setLinkedText(row, column, exactText(table->contents(row, column)));
-  noteListSources(*table, data);
+  noteSources(*table, data);
 }
 
 int CKvEattextCmd::execute() {
@@ -237,7 +248,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   if (data.outputTable) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
     for (OdDbObjectId table : collectTablesUsingDataLink(id))
-      if (auto filled = open<OdDbTable>(table, OdDb::kForWrite)) noteListSources(*filled, data);
+      if (auto filled = open<OdDbTable>(table, OdDb::kForWrite)) noteSources(*filled, data);
   }
   return data.outputTable != nullptr;
 }
