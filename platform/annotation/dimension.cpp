@@ -9,6 +9,7 @@
 #include "annotation/dimension_text.h"
 #include "annotation/named_dimensions.h"
 #include "blocks/block_contents.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -479,8 +480,8 @@ OdString OdDbDimension::misread() const {
 
 // They may also have drawn it larger than the settings say, which the command has left alone.
 void OdDbDimension::tellOtherHeight() const {
-  const auto* before = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
-  if (!before || before->dimtxt() * before->dimscale() != dimtxt() * dimscale()) return;
+  const auto* old = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
+  if (!old || old->dimtxt() * old->dimscale() != dimtxt() * dimscale()) return;
   double then = 0, now = 0;
   const auto find = [](double& height, const OdDbEntity& part) {  // tolerances may be smaller
     if (const auto* lines = castTo<OdDbMText>(&part)) height = std::max(height, lines->textHeight());
@@ -488,7 +489,12 @@ void OdDbDimension::tellOtherHeight() const {
   };
   forEachInBlock(block_.id, [&](const OdDbEntity& part) { find(then, part); });
   for (const auto& part : picture().parts) find(now, *part);
-  if (then && now) tellTextHeight(then, now);
+  const OdString before = formatText(L"%.4g", then), after = formatText(L"%.4g", now);
+  if (then && now && before != after)
+    tellWhenFollowed(Text{0,
+                          L"\nTexts of dimensions are as high as their style says now: %s. DIMSTYLE changes that: "
+                          L"Modify, Fit, overall scale."},
+                     before + L" → " + after);
 }
 
 // Files may lack the blocks, or what is in them, or name one that isn't the dimension's alone.

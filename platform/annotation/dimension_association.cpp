@@ -12,6 +12,7 @@
 #include "annotation/radial_dimension.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/extended_data.h"
@@ -32,8 +33,6 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/same_place.h"
-#include "graphics/text_layout.h"
-#include "graphics/text_shape.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
 
@@ -183,12 +182,6 @@ void OdDbDimAssoc::freeIfMisread() {
   const auto dimension = open<OdDbDimension>(dimension_);
   if (!dimension) return;
   const auto followed = cloneOf(*dimension);
-  const auto reading = [&] {
-    OdString contents;
-    followed->formatMeasurement(contents, followed->measurement());
-    return plainText(contents);
-  };
-  const OdString now = reading();
   for (int i = 0; i < 4; ++i) {
     followTurn(i, *dimension);
     const OdGePoint3d *own = dimension->associationPoint(i), *other = i < 2 ? dimension->associationPoint(1 - i) : own;
@@ -197,7 +190,10 @@ void OdDbDimAssoc::freeIfMisread() {
     if (place.radius <= 0 || !followed->followCircle(place.point, place.radius))
       followed->setAssociationPoint(i, place.point);
   }
-  if (const OdString measured = reading(); measured != now) tellFreed(now + L" ≠ " + measured), removeAssociativity();
+  const OdString read = measuredOf(*dimension), measured = measuredOf(*followed);
+  if (read == measured) return;
+  tellWhenFollowed(Text{0, L"\nDimensions taken as they read, not as they measure: %s."}, read + L" ≠ " + measured);
+  removeAssociativity();
 }
 
 void OdDbDimAssoc::modified(const OdDbObject* notifier) {

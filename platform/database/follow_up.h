@@ -24,6 +24,7 @@ void followUpLater(OdDbObjectId follower);
 void followUpNow(const OdDbDatabase* database);
 IdSet exchangeFollowers(const OdDbDatabase& database, IdSet followers);  // returns those that wait now
 void whenFollowed(void (*action)());                                     // once, when all are up to date
+void tellWhenFollowed(std::wstring_view text, const OdString& name);     // all names in one line
 // For followers: the object as it was before the command. Null when it hasn't changed, or nothing is kept for undo.
 const OdDbObject* objectBeforeCommand(OdDbObjectId id);
 bool isNewInCommand(OdDbObjectId id);

@@ -6,6 +6,7 @@
 #include "annotation/named_dimensions.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -567,7 +568,7 @@ void OdDbTable::tellMisread(const OdDbBlockTableRecord& block) const {
       if (const auto found = read.find(compared); found != read.end())
         read.erase(found);
       else if (now.contains(compared))
-        tellReadsOtherwise(text);
+        tellWhenFollowed(Text{0, L"\nTable cells that were drawn otherwise: %s."}, text);
     }
   }
 }
