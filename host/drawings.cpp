@@ -299,6 +299,8 @@ void newDrawing(bool isAskedFor) {
   standIn = isAskedFor ? before : kvDocManagerPtr()->curDocument();
 }
 
+bool isTemplate(const OdString& file) { return equalNoCase(fileExtension(file), L".dwt"); }
+
 OdString newDrawingFrom(const OdString& name, OdString& warning) {
   const OdString path = absolutePath(fileExtension(name).empty() ? withExtension(name, L".dwt") : name);
   auto drawing = std::make_unique<OdDbDatabase>(false);
@@ -312,6 +314,7 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   MovedDrawing(*drawing, {}).keep();
   drawing->setTimes(OdDbDate::now(), OdDbDate::now(), {}, {});  // references tell drawings by them
   openNew(std::move(drawing));
+  kvutPrintf(Text{0, L"\nBegun with %s."}, shownPath(name));
   return {};
 }
 

@@ -6,6 +6,7 @@ class KvApDocument;
 
 // One that nobody asked for gives way to the first that is opened, while nothing in it has changed.
 void newDrawing(bool isAskedFor = false);
+bool isTemplate(const OdString& file);  // what is clicked on the desktop or dropped begins another drawing with it
 OdString newDrawingFrom(const OdString& templateFile, OdString& warning);  // as openDrawing
 // One that is open already comes to the front. An empty text, or why it can't be opened; then nothing changes. The
 // warning tells what a damaged file lacks.

@@ -324,7 +324,9 @@ static void run(const Options& options) {
     newDrawing();
   } else {
     OdString damage, problem;
-    const auto open = [&] { problem = openDrawing(visiblePath(options.drawing), damage); };
+    const OdString file = visiblePath(options.drawing);
+    const bool isBegun = hasWindow && isTemplate(file);
+    const auto open = [&] { problem = isBegun ? newDrawingFrom(file, damage) : openDrawing(file, damage); };
     sayLater(open);
     if (!wantsWindow(options)) check(problem);
     if (!problem.empty()) newDrawing();

@@ -7,6 +7,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "drawing_aids.h"
+#include "drawings.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -118,7 +119,7 @@ std::vector<OdString> droppedDrawings(const DroppedFiles& files) {
   std::vector<OdString> drawings;
   for (const OdString& path : files.paths) {
     const OdString extension = fileExtension(path);
-    if (equalNoCase(extension, L".dwg") || equalNoCase(extension, L".dxf") || equalNoCase(extension, L".dwt"))
+    if (equalNoCase(extension, L".dwg") || equalNoCase(extension, L".dxf") || isTemplate(path))
       drawings.push_back(shownPath(path));
     else
       CommandArea::current()->remark(
@@ -130,7 +131,8 @@ std::vector<OdString> droppedDrawings(const DroppedFiles& files) {
 void openDropped(const DroppedFiles& files) {
   startCommand({});
   for (const OdString& drawing : droppedDrawings(files)) {
-    session().input.paste(L"OPEN\n", false);  // goes on in the drawing that was opened before
+    const OdString command = isTemplate(drawing) ? L"NEW\n" : L"OPEN\n";
+    session().input.paste(command, false);  // goes on in the drawing that was opened before
     session().input.answer(drawing);
   }
 }

@@ -34,9 +34,9 @@ drag() { xdotool mousemove "$1" "$2" mousedown 1 mousemove "$3" "$4" mouseup 1; 
 # Whether the upper part of the screen looks as it did when it was kept.
 keep() { settle; cp Xvfb_screen0 kept; }
 looksAsKept() { settle; cmp -n $((1300 * 4 * 650)) kept Xvfb_screen0; }
-# Starts the program and waits for its window.
+# Starts the program, perhaps with a template, and waits for its window.
 start() {
-  timeout 280 "$tarn" --profile settings </dev/null &
+  timeout 280 "$tarn" --profile settings "$@" </dev/null &
   started=$!
   until program=$(pgrep -P $started); do sleep 0.1; done
   screen=$(pgrep -P $PPID Xvfb)

@@ -65,7 +65,7 @@ type "DONUT 1 2 "; click 500 400; xdotool key Return
 settle; type "SAVEAS "; window "Save As"; type "drawn.dxf"; xdotool key Return
 settle; type "QUIT "
 wait
-# The end of the session keeps the text that is being written.
-start
+# The end of the session keeps the text that is being written. A template that is clicked begins another drawing.
+printf '0\nEOF\n' >empty.dwt; start empty.dwt
 type "MTEXT "; click 700 300; click 900 400; settle; type "An hour"; settle; kill "$program"
 wait
