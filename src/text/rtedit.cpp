@@ -10,6 +10,7 @@
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/followed_files.h"
+#include "database/objects_of_class.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -19,6 +20,7 @@
 #include "editor/selection.h"
 #include "entities/plane_image.h"
 #include "prompts/prompts.h"
+#include "services/folders.h"
 #include "services/shown_files.h"
 #include "text/remote_text_editing.h"
 #include "text/text_style_list.h"
@@ -48,7 +50,8 @@ constexpr Text notText{0, L"\n%s can't be edited as text: not all of it would co
 
 class CRTextEditDlg final : public CKvUiDialog {
  public:
-  CRTextEditDlg(const OdString& text, const OdString& file) : CKvUiDialog(59491), text(text), file_(file) {
+  CRTextEditDlg(const OdString& text, const OdString& file, const OdString& saved)
+      : CKvUiDialog(59491), text(text), file_(file), saved_(saved) {
     field(59492, this->text);
   }
   OdString text;
@@ -58,19 +61,21 @@ class CRTextEditDlg final : public CKvUiDialog {
     if (!file_.empty()) SetWindowText(shownPath(file_));
     return CKvUiDialog::OnInitDialog();
   }
-  void OnClose() override {  // by Esc or the desktop
-    const bool isChanged = GetDlgItemText(59492) != text;
+  void OnCancel() override {
+    OdString now = GetDlgItemText(59492);
+    now.replace(L"\r\n", L"\n");
+    const bool isChanged = now != saved_;
     const int answer = isChanged ? KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL, {L"Keep", L"Discard"}) : int(IDNO);
     if (answer == IDYES) OnOK();
-    if (answer == IDNO) OnCancel();
+    if (answer == IDNO) CKvUiDialog::OnCancel();
   }
-  const OdString file_;
+  const OdString file_, saved_;
 };
 
 }  // namespace
 
-bool editLinesInDialog(OdString& text, const OdString& file) {
-  CRTextEditDlg dialog(text, file);
+bool editLinesInDialog(OdString& text, const OdString& saved, const OdString& file) {
+  CRTextEditDlg dialog(text, file, saved);
   if (dialog.DoModal() != IDOK) return false;
   text = dialog.text;
   return true;
@@ -125,11 +130,30 @@ bool mayReplace(const OdString& file, const OdString& shown) {
          IDYES;
 }
 
+// Notes of another project stay as they are: the drawing gets its own, at each place that shows them.
+bool takeCopy(RText& text, OdString& file) {
+  OdResBuf own;
+  std::string bytes;
+  const OdString usual = joinPath(folderForNewFiles(), fileName(file));
+  if (kvedGetFileD(L"Save As", usual, L"txt;*", kNewFile, own) != RTNORM || own.text().empty()) return false;
+  if (!readFile(file, bytes) || !writeFile(own.text(), bytes)) return kvedAlert(writingFailed(own.text())), false;
+  letUseHere(own.text());
+  const OdString before = std::exchange(file, own.text());
+  const auto follow = [&](RText& one) {
+    if (one.isStringExpression() || !isSamePath(realPath(one.file().file), before)) return;
+    one.setStringContents(pathFrom(*one.database(), file)), setNamer(one, Namer::kUser);
+  };
+  follow(text);
+  for (OdDbObjectId id : objectsOfClass(*text.database(), RText::desc()))
+    if (id != text.objectId()) follow(*open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
+  return true;
+}
+
 // In a file only the text changes, and its encoding stays. It is read, never run.
 HostStatus editSource(RText& text) {
   OdString contents = text.getStringContents();
   if (text.isStringExpression()) {
-    if (editLinesInDialog(contents)) text.setStringContents(contents);
+    if (editLinesInDialog(contents, contents)) text.setStringContents(contents);
     return RTNORM;
   }
   NamedFile named = text.file();
@@ -145,6 +169,10 @@ HostStatus editSource(RText& text) {
     contents = pathFrom(*text.database(), file), file = realPath(file);
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
+  if (!askToWrite({workWriting(text), file})) {
+    if (!isPersonAsked() || !takeCopy(text, file)) return RTNORM;
+    contents = text.getStringContents();
+  }
   const OdString shown = lines;
   const auto isWritten = [&] {
     std::string before;
@@ -154,25 +182,14 @@ HostStatus editSource(RText& text) {
       return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(file)), tellPassing({file}), true;
     return kvedAlert(writingFailed(file)), !isPersonAsked();  // who has typed it keeps his text
   };
-  // Where another project's notes stay as they are, these become the drawing's own.
-  const auto isTakenElsewhere = [&] {
-    OdResBuf own;
-    const OdString usual = joinPath(folderOf(text.database()->getFilename()), fileName(file));
-    if (kvedGetFileD(L"Save As", usual, L"txt;*", kNewFile, own) != RTNORM || own.text().empty()) return false;
-    file = own.text(), letUseHere(file), setNamer(text, Namer::kUser);
-    return text.setStringContents(contents = pathFrom(*text.database(), file)), true;
-  };
-  for (bool isAgreed = false;;) {
-    if (!editLinesInDialog(lines, file)) return RTNORM;
+  do {
+    if (!editLinesInDialog(lines, shown, file)) return RTNORM;
     text.setStringContents(contents);
     lines.replace(L"\r\n", L"\n");
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
     if (lines == shown) return RTNORM;
-    isAgreed = isAgreed || askToWrite({workWriting(text), file});
-    if (!isAgreed && !isPersonAsked()) return RTNORM;
-    isAgreed = isAgreed || isTakenElsewhere();
-    if (isAgreed && mayReplace(file, shown) && isWritten()) return RTNORM;  // others may have written meanwhile
-  }
+  } while (!mayReplace(file, shown) || !isWritten());  // others may have written meanwhile
+  return RTNORM;
 }
 
 // Rotations count from the X axis that belongs to the normal.

@@ -89,7 +89,7 @@ HostStatus KvRtext::askSource() {
       case kExpression:
         isExpression_ = true;
         settingsKey().setText(lastType, L"Diesel");
-        return editLinesInDialog(contents_) ? RTNORM : RTCAN;
+        return editLinesInDialog(contents_, contents_) ? RTNORM : RTCAN;
     }
     if (status != RTNORM && status != RTNONE) return status;
   }
