@@ -539,7 +539,10 @@ static OdString conflictOfSaving(const KvApDocument* document, const OdString& t
   const bool isReplaced = isItsPlace && known->second.seen.isReplaced(path);
   // Once PLAN.DXF is gone its name leads to plan.dxf, and a link in the path may lead elsewhere by now.
   const bool isOther = isReplaced && realPath(path) != document->database()->state().originalFile;
-  if (isOwn && fileExists(path) && (isOther || known->second.file->isGone()))
+  const bool isGone = isKnown && known->second.file->isGone();  // perhaps its folder was renamed
+  const bool isChangedThere =
+      isGone && equalNoCase(fileName(path), fileName(document->fileName())) && known->second.seen.isReplaced(path);
+  if (isChangedThere || (isOwn && fileExists(path) && (isOther || isGone)))
     return formatText(Text{0, L"%s is another drawing than the one that was opened."}, place);
   if (isReplaced && !isOwn) return formatText(Text{0, L"%s has been saved since this copy of it was made."}, place);
   if (isReplaced) return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, place);

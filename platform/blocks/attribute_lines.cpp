@@ -6,6 +6,7 @@
 #include "database/files/file_filer.h"
 #include "database/objects_of_class.h"
 #include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ void compare(OdDbObjectId id, std::set<OdString>& unshown) {
   const OdString line = attribute->textString();
   attribute->updateMTextAttribute();
   const auto letters = [](std::wstring_view text) {  // others break or cut the line elsewhere
-    OdString all = plainText(text);
+    OdString all = withoutControlCodes(plainText(text));
     std::erase_if(all, [](wchar_t letter) { return std::iswspace(letter); });
     return all;
   };

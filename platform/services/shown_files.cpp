@@ -93,7 +93,9 @@ std::vector<ShownFile> referencesIn(OdDbDatabase& drawing, const FileTest& passe
   const auto named = [&](const OdDbXrefGraphNode& outer, const OdDbXrefGraphNode& inner) {
     const OdDbObjectId there = nestedBehind(inner.btrId, outer.btrId);
     const OdString& read = inner.database->state().originalFile;  // its name may lead elsewhere by now
-    return asNamedBy(workOf(drawing), {workNaming(*open<OdDbObject>(there ? there : inner.btrId)), read});
+    return asNamedBy(
+        workOf(drawing),
+        {.work = workNaming(*open<OdDbObject>(there ? there : inner.btrId)), .file = read, .isLoaded = true});
   };
   std::vector<const OdDbXrefGraphNode*> usable{graph.rootNode()};
   const auto isLeft = [&](const auto& node) { return std::ranges::find(usable, &*node) == usable.end(); };

@@ -133,7 +133,7 @@ constexpr size_t mostShown = 20;
 
 // Drawings may call a folder or a device their file.
 bool isThere(const NamedFile& named) {
-  return named.isFolder ? folderExists(named.file) : fileExists(named.file) && !isNoText(named);
+  return named.isLoaded || (named.isFolder ? folderExists(named.file) : fileExists(named.file) && !isNoText(named));
 }
 
 std::vector<NamedFile> unusable(const std::vector<NamedFile>& named) {

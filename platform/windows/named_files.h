@@ -19,6 +19,7 @@ struct NamedFile {
   OdString file;
   bool isFolder = false;  // with all that lies in it: only lists of an extraction name folders
   bool isText = false;    // or a table
+  bool isLoaded = false;  // so that it shows, even if it is gone by now
 };
 
 bool mayUse(const NamedFile& named);  // asks nobody: texts are read while they are drawn

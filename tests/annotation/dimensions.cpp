@@ -323,12 +323,12 @@ TEST_F(Dimensions, AChangedStyleShowsWhenTheDrawingIsRegenerated) {
   EXPECT_EQ(height(), 5);
 }
 
-// Their style gets the units of the drawing while it is read.
+// Their style gets the units of the drawing while it is read, where there are such units.
 TEST_F(Dimensions, OfTheOldestFilesStayAsTheyWereDrawn) {
   const OdString path = makeTemporaryFile(L"dxf");
   writeFile(
       path,
-      "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$LUNITS\n70\n2\n9\n$LUPREC\n70\n0\n0\nENDSEC\n"
+      "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n9\n$LUNITS\n70\n0\n9\n$LUPREC\n70\n0\n0\nENDSEC\n"
       "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nDIMSTYLE\n0\nDIMSTYLE\n2\nSTANDARD\n0\nENDTAB\n0\nENDSEC\n"
       "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*D0\n70\n1\n0\nTEXT\n10\n0\n20\n0\n40\n250\n1\n3500\n0\nENDBLK\n0\nENDSEC\n"
       "0\nSECTION\n2\nENTITIES\n0\nDIMENSION\n2\n*D0\n3\nSTANDARD\n11\n1700\n21\n90\n14\n3500\n0\nENDSEC\n0\nEOF\n");
@@ -337,7 +337,7 @@ TEST_F(Dimensions, OfTheOldestFilesStayAsTheyWereDrawn) {
   removeFile(path);
   const OdDbObjectId id = objectsOfClass(back, OdDbDimension::desc()).at(0);
   open<OdDbEntity>(id)->regenerate();
-  EXPECT_EQ(open<OdDbDimension>(id)->dimdec(), 0);
+  EXPECT_TRUE(open<OdDbDimension>(id)->dimdec() == 0 && open<OdDbDimension>(id)->dimlunit() == 2);
   const auto text = open<OdDbText>(partsOf(id).at(0));
   EXPECT_TRUE(text && text->height() == 250);
 }

@@ -282,8 +282,8 @@ TEST(Program, ConversionInPlaceStopsWhereADrawingMayNotChange) {
   for (const char* name : {"/houses", "/plans"}) fs::create_directory(folder.path + name);
   for (const auto& [file, shown] : {std::pair{"plans/plan", "../houses/house"}, {"houses/house", "door"}})
     std::ofstream(folder.path + "/" + file + ".dxf")
-        << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nshown\n70\n4\n1\n" << shown
-        << ".dxf\n0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nshown\n0\nENDSEC\n0\nEOF\n";
+        << "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nshown\n70\n4\n1\n"
+        << shown << ".dxf\n0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nINSERT\n2\nshown\n0\nENDSEC\n0\nEOF\n";
   ASSERT_EQ(run(folder, "--save houses/door.dxf").status, 0);
   std::ofstream(folder.path + "/convert")
       << "DWGCONVERT\npress \"Add Files\"\nenter \"File name\" plans/plan.dxf\nok\nchoose 52983 4\npress Convert\n"
@@ -622,7 +622,10 @@ TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
   fs::rename(folder.path + "/eg", folder.path + "/ground");
   terminal.type("1\r");
   talk(terminal, {{"Command:", "SAVEAS " + folder.path + "/ground/plan.dxf\r"}});
-  EXPECT_TRUE(terminal.hear("plan.dxf exists")) << terminal.said;
+  ASSERT_TRUE(terminal.hear("plan.dxf exists")) << terminal.said;
+  std::ofstream(folder.path + "/ground/plan.dxf") << "what somebody else has made of it";
+  talk(terminal, {{"", "No\r"}, {"Command:", "SAVEAS " + folder.path + "/ground/plan.dxf\r"}});
+  EXPECT_TRUE(terminal.hear("plan.dxf is another drawing than the one that was opened")) << terminal.said;
 }
 
 // The file may have gone to a server, with a link left in its place. A link to another drawing is nothing like it.

@@ -347,6 +347,22 @@ TEST_F(NamesFromElsewhere, AreReadButNotWrittenWhereTheUserAgreedToReading) {
   EXPECT_TRUE(mayWrite({workWriting(*open<RText>(addText(drawing, L"pay.txt"))), pay}));
 }
 
+TEST_F(NamesFromElsewhere, AreAskedAboutAsLongAsTheyShowEvenIfTheirFileIsGone) {
+  OdDbDatabase from(true, true), drawing;
+  drawing.setFilename(plan);
+  const OdString house = joinPath(home.path(), L"share\\house.dxf");
+  ASSERT_TRUE(createFolder(folderOf(house)) && from.dxfOut(house, 16, OdDb::k2018) == eOk);
+  OdDbObjectId block;
+  ASSERT_EQ(attachReference(drawing, house, L"House", false, block), eOk);
+  OdDbObjectIdArray shown{open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                              ->appendOdDbEntity(std::make_unique<OdDbBlockReference>(OdGePoint3d(), block))
+                              ->objectId()};
+  removeFile(house);
+  answerWindows({L"Read"});
+  askToTrace(shown);
+  EXPECT_EQ(shown.size(), 1u);
+}
+
 TEST_F(NamesFromElsewhere, StaySoInFilesAndOtherDrawingsUntilTheUserChoosesTheFile) {
   removeFile(pay);
   OdDbDatabase from, drawing, site;

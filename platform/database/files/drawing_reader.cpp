@@ -1226,10 +1226,11 @@ void DrawingReader::findDimensionUnits() {
   };
   if (!form_.isOldest() || find(L"LUNITS") == header_.end()) return;
   const auto number = [&](const wchar_t* name) {
-    OdResBuf value;  // where the header has none
-    database_.headerVar(name, value);
     const auto row = find(name);
-    return int((row == header_.end() ? value : row->second).integer());
+    if (row != header_.end()) database_.setHeaderVar(name, row->second);  // which takes only what can be
+    OdResBuf value;
+    database_.headerVar(name, value);
+    return int(value.integer());
   };
   const DimensionUnit unit = unitOfDimunit(number(L"LUNITS") > 3 ? number(L"LUNITS") + 2 : number(L"LUNITS"));
   for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
