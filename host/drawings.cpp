@@ -61,9 +61,8 @@ namespace {
 // What drawings were read from or saved to.
 struct KnownFile {
   std::unique_ptr<OpenFile> file;
-  SeenFile seen;           // this one; in work that a crash left: what the drawing that it is of held then
-  bool isDamaged = false;  // more may lie in it than could be read
-  bool isPart = false;     // of work that no other file may hold
+  SeenFile seen;        // this one; in work that a crash left: what the drawing that it is of held then
+  bool isPart = false;  // of work that no other file may hold
   bool isFromOthers = false;
   OdString simpler = {};  // what of it becomes so for them, as it was told last
   Origin left = {};       // of work that a crash left: another window may save it, and its note is gone then
@@ -352,8 +351,8 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     addScalesWhereNoneWere(*drawing);
     drawing->clearUndo();
     if (!problem.empty()) warning = leftOutOfDrawing(shownPath(name), problem);
-    files()[drawing.get()] = {std::move(file), seen, !problem.empty()};
-    files()[drawing.get()].left = left;
+    drawing->state().isReadInPart = !problem.empty();
+    files()[drawing.get()] = {.file = std::move(file), .seen = seen, .left = left};
     if (isLeftUnsaved(path) && problem.empty()) files()[drawing.get()].copy = OpenedFile(path);
     open(std::move(drawing), fileName(path));
     updateTextFields(*curDatabase(), kWhenOpened);
@@ -514,22 +513,18 @@ OdString lostOnClosing(const KvApDocument* document) {
   return known != files().end() && known->second.isPart ? lostInFile(document, document->fileName(), {}) : OdString();
 }
 
-bool isReadInPart(const KvApDocument* document) {
-  const auto known = files().find(document->database());
-  return known != files().end() && known->second.isDamaged;
-}
-
 static OdString conflictOfSaving(const KvApDocument* document, const OdString& typed) {
   const OdString path = absolutePath(withUsualExtension(document, typed)), name = inOneLine(typed);
   const auto known = files().find(document->database());
   const bool isKnown = known != files().end(), isOwn = isKnown && isSamePath(path, document->fileName());
   const bool isItsPlace = isKnown && isSamePath(path, originOf(document).path);
+  const bool isReadInPart = document->database()->state().isReadInPart;
   const OdString place = shownPlace(name);
   OdString lacking = UnsavedWork::textOf(originOf(document).lacking);
-  if (lacking.empty() && !isOwn && isReadInPart(document)) lacking = Text{0, L"what could not be read"};
+  if (lacking.empty() && !isOwn && isReadInPart) lacking = Text{0, L"what could not be read"};
   if (isItsPlace && !lacking.empty())
     return formatText(Text{0, L"%s may hold what this copy lacks: %s."}, place, lacking);
-  if (isOwn && isReadInPart(document)) {
+  if (isOwn && isReadInPart) {
     return formatText(isForeignDrawingFile(path) ? Text{7120120, L"Not all of %s could be read."}
                                                  : Text{7120121, L"%s was damaged, and not all of it could be read."},
                       place);
@@ -616,7 +611,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (saveDrawingFile(*drawing, path, version, leftOut, form.keepsBackup) != eOk) return writingFailed(name);
   moved.keep();
   KnownFile& known = files()[drawing];
-  known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path), known.isDamaged = false;
+  known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path);
+  drawing->state().isReadInPart = false;
   bool& isVersionChosen = drawing->state().isVersionChosen;
   isVersionChosen = !form.version.empty() || (isSameFile && isVersionChosen);
   // Scripts know what they give up, but for what is missing as a whole.

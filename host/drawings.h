@@ -42,9 +42,8 @@ OdString problemWithDrawingName(const OdString& path);  // what can be told befo
 // Tells what becomes simpler for other programs: of a drawing that came from them also later, when it is something
 // else.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
-bool isChanged(KvApDocument* document);           // since it was read or saved
-bool hasUnsavedWork(KvApDocument* document);      // changes, or what its file can't hold
-bool isReadInPart(const KvApDocument* document);  // its file may hold more
+bool isChanged(KvApDocument* document);       // since it was read or saved
+bool hasUnsavedWork(KvApDocument* document);  // changes, or what its file can't hold
 // The drawing that it is: its own file, or the one that an earlier run left a copy of, if that had a place.
 struct Origin {
   OdString path;

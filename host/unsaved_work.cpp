@@ -28,6 +28,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/saved_apart.h"
@@ -102,7 +103,7 @@ bool write(KvApDocument* document, const OdString& path, const SavingAttempt& at
   showWhatCommandHides(drawing);
   const Origin origin = originOf(document);
   std::string lacking = origin.lacking + namesOf(attempt);
-  if (isReadInPart(document)) lacking += '\0' + unread;
+  if (drawing.state().isReadInPart) lacking += '\0' + unread;
   std::optional<MovedDrawing> moved;  // from here on the drawing has the name of that file
   if (attempt.isPrepared) moved.emplace(drawing, origin.path);
   const Held refused(refusedReferences, attempt.isPrepared ? refusedReferences : noReferences);

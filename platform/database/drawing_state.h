@@ -96,7 +96,7 @@ class DrawingState {
   bool isVersionChosen = false;  // by the user
   bool keepsTimes = false;       // a copy of a file, that nobody works on
   SeenFile seen;                 // that of a reference, before it was read
-  bool isReadInPart = false;     // the same: it is damaged, or still being copied, and says nothing of what is gone
+  bool isReadInPart = false;     // its file is damaged, or still being copied, and says nothing of what is gone
   OdString drawn;                // a sum of what that shows: it stays when the file is only looked at and saved
   std::string contents;          // the sum of what its own file held
   IdSet toldViewports;           // on pages
