@@ -322,7 +322,7 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
     NamedFile here = one;
     here.work = work;
     const fs::path before = folderOfOwn(placeOf(one.work));  // another project's, which stays as it is
-    const bool isMoved = !before.empty() && before != folderOfOwn(placeOf(work));
+    const bool isMoved = !before.empty() && before != folderOfOwn(placeOf(work)) && !isLeftUnsaved(work.path);
     if (mayUse(one)) let(here, !isMoved && mayWrite(one));
   }
   saveProfile();
