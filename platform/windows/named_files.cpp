@@ -121,7 +121,8 @@ constexpr Question writing{{0, L"Change a file outside the project of the drawin
                            L"Don't change"};
 constexpr Text whichProject{0,
                             L"Which folder is the project?\n%s names files outside its own folder. Drawings may read "
-                            L"all that lies in their project, also into packages. Choose a folder that holds no "
+                            L"all that lies in their project, also into packages, and change its notes and lists. "
+                            L"Choose a folder that holds no "
                             L"other projects."},
     larger{0, L"The project is a larger folder..."}, forAll{0, L"\n\nThis holds for all drawings in %s."},
     allBeside{0, L"\nThey may read the other files in these folders, too."},

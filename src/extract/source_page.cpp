@@ -7,6 +7,7 @@
 #include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "extract/folder_options.h"
 #include "extract/wizard.h"
@@ -377,6 +378,10 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
   }
   addNewFiles();
   showSource();
+  const auto object = std::ranges::find(lines, L"object", [](const auto& line) { return line[0]; });
+  if (data_.isAlone && selects() && selected_.isEmpty() && object != lines.end())
+    kvedRefuse(Text{0, L"\n%s lists objects that were selected in %s."}, shownPath(data_.dxeFilePath),
+               shownPath(object->back()));
 }
 
 int CKvEattextCmdDefdatasrcPage::OnWizardNext() {

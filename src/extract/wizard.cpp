@@ -202,6 +202,11 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     else if (!kept.empty())
       kvutPrintf(Text{0, L"\nThe choices were saved in %s. As it was it lies in %s."}, shownPath(data.dxeFilePath),
                  shownPath(kept));
+    if (data.keepsChoices && !keepsChoices)
+      kvutPrintf(
+          Text{0,
+               L"\nThe next update brings back the choices of %s. DATAEXTRACTION makes a list of this drawing's own."},
+          shownPath(data.dxeFilePath));
     data.written.reset();
     writeOutputFile(data);
     const Extraction& found = data.extraction;

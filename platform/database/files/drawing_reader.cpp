@@ -367,7 +367,7 @@ void DrawingReader::findNames() {
                               (name == "ENTITIES" && names.contains(NameOf::kLayer))))
       break;
     for (const NamedTable& table : namedTables())
-      if (type == table.name || (type == "BLOCK" && table.what == NameOf::kBlock))
+      if (table.what != NameOf::kRegApp && (type == table.name || (type == "BLOCK" && table.what == NameOf::kBlock)))
         names[table.what].push_back(filer_.decoded(name));
   }
   for (auto& [what, all] : names) std::erase_if(all, isNameOfSystem), filer_.define(what, all);
