@@ -130,15 +130,23 @@ bool mayReplace(const OdString& file, const OdString& shown) {
          IDYES;
 }
 
-// Notes of another project stay as they are: the drawing gets its own, at each place that shows them.
-bool takeCopy(RText& text, OdString& file) {
-  OdResBuf own;
+// Notes of another project stay as they are: the drawing gets its own, at each place that shows them. These may be
+// there already, from its neighbour.
+bool takeOwn(RText& text, OdString& file) {
+  const OdString folder = folderForNewFiles(), name = fileName(file);
+  OdString usual = joinPath(folder, name);
+  for (int i = 2; pathExists(usual); ++i)
+    usual = joinPath(folder, formatText(L"%s %d%s", withoutExtension(name), i, fileExtension(name)));
+  CKvUiNavDialog dialog(CNavFilterArray{{Text{26288, L"Text files"}, L"*.txt;*"}});
+  dialog.SetDialogCaption(Text{0, L"Notes of this drawing: a new file, or one that is there"});
+  dialog.SetCreatingFile(true), dialog.SetInitialFileName(fileName(usual)), dialog.SetForceInitialFolder(folder);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+  const OdString own = dialog.GetData(0);
   std::string bytes;
-  const OdString usual = joinPath(folderForNewFiles(), fileName(file));
-  if (kvedGetFileD(L"Save As", usual, L"txt;*", kNewFile, own) != RTNORM || own.text().empty()) return false;
-  if (!readFile(file, bytes) || !writeFile(own.text(), bytes)) return kvedAlert(writingFailed(own.text())), false;
-  letUseHere(own.text());
-  const OdString before = std::exchange(file, own.text());
+  if (!wouldReplace(own) && (!readFile(file, bytes) || !writeFile(own, bytes)))
+    return kvedAlert(writingFailed(own)), false;
+  letUseHere(own);
+  const OdString before = std::exchange(file, own);
   const auto follow = [&](RText& one) {
     if (one.isStringExpression() || !isSamePath(realPath(one.file().file), before)) return;
     one.setStringContents(pathFrom(*one.database(), file)), setNamer(one, Namer::kUser);
@@ -168,11 +176,11 @@ HostStatus editSource(RText& text) {
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = pathFrom(*text.database(), file), file = realPath(file);
   }
-  if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   if (!askToWrite({workWriting(text), file})) {
-    if (!isPersonAsked() || !takeCopy(text, file)) return RTNORM;
+    if (!isPersonAsked() || !takeOwn(text, file) || !readTextFile(file, lines, &encoding)) return RTNORM;
     contents = text.getStringContents();
   }
+  if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
   const auto isWritten = [&] {
     std::string before;
