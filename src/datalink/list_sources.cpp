@@ -7,6 +7,7 @@
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/external_references.h"
+#include "database/objects_of_class.h"
 #include "tables/table.h"
 #include "windows/named_files.h"
 
@@ -73,4 +74,19 @@ std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, con
     if (!known.contains(contents) && (look == shown.end() || !known.contains(utf8(look->second)))) changed.insert(file);
   }
   return changed;
+}
+
+bool removePathsOfListSources(OdDbDatabase& drawing) {
+  bool isChanged = false;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
+    const auto hung = open<OdDbDictionary>(open<OdDbTable>(id)->extensionDictionary());
+    const auto record = hung ? hung->getAt<OdDbXrecord>(noteOfSources, OdDb::kForWrite) : Opened<OdDbXrecord>();
+    if (!record) continue;
+    OdResBufList note = record->rbChain();
+    for (OdResBuf& item : note)
+      if (const OdString name = fileName(item.text()); item.type == 1 && name != item.text())
+        item.value = name, isChanged = true;
+    record->setFromRbChain(note);
+  }
+  return isChanged;
 }

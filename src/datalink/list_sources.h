@@ -8,6 +8,7 @@
 #include "core/file_version.h"
 #include "database/id.h"
 
+class OdDbDatabase;
 class OdDbTable;
 
 using ListSources = std::map<OdString, SeenFile>;  // by their paths
@@ -17,3 +18,4 @@ using ListSources = std::map<OdString, SeenFile>;  // by their paths
 void noteListSources(OdDbTable& table, const OdString& list, ListSources sources, bool withReferences, bool tellsFiles);
 // Their names. Nothing: the table was extracted by an earlier build, which noted nothing.
 std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, const OdString& list);
+bool removePathsOfListSources(OdDbDatabase& drawing);  // their mere names stay. False: there were none

@@ -27,6 +27,7 @@
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "database/variables_of.h"
+#include "datalink/list_sources.h"
 #include "extract/saved_choices.h"
 #include "objects/older_versions.h"
 #include "packages/archive.h"
@@ -333,6 +334,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
       if (!isNamed || name != fileName(name)) note(name, needed->key, true);  // else it is found by its name
   }
   bool isChanged = redirect(drawing, names);
+  if (request_.removesPaths) isChanged |= removePathsOfListSources(drawing);
   const bool knewOthers = renewNotes(drawing) && !isSavedByOthers(file.path);
   const bool converts = isConverted(file, drawing);
   const bool hasPreview = !drawing.thumbnailBitmap().empty() || !OdDbDatabase::readThumbnail(*copy).empty();

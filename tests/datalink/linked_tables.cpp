@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "datalink/linked_table.h"
+#include "datalink/list_sources.h"
 #include "datalink/update_links.h"
 #include "editor/document.h"
 #include "graphics/text_layout.h"
@@ -66,6 +67,17 @@ TEST_F(LinkedTables, StayAsTheyWereWhenEscEndsTheirUpdate) {
   userBreak = 0;
   EXPECT_FALSE(isDone);
   EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
+}
+
+TEST_F(LinkedTables, ThatWereExtractedTellNoFolderOnceThePathsAreRemoved) {
+  const OdString folder = folderOf(file), saved = joinPath(folder, L"sent.dxf");
+  noteListSources(*open<OdDbTable>(table, OdDb::kForWrite), joinPath(folder, L"list.dxe"),
+                  {{joinPath(folder, L"acme\\tower.dwg"), {}}}, false, false);
+  EXPECT_TRUE(removePathsOfListSources(*curDatabase()));
+  ASSERT_EQ(curDatabase()->dxfOut(saved, 16, OdDb::k2018), eOk);
+  std::string text;
+  ASSERT_TRUE(readFile(saved, text));
+  EXPECT_TRUE(text.find("tower.dwg") != text.npos && text.find("acme") == text.npos);
 }
 
 TEST_F(LinkedTables, TakeNoSheetWhoseNameLeadsToAnotherWorkbook) {
