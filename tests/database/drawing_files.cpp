@@ -532,6 +532,16 @@ TEST_F(DrawingFiles, NoTwoNamesOfAFileBecomeOne) {
   EXPECT_TRUE(drawing.getLayerTable()->has(L"Wall_2"));
 }
 
+TEST_F(DrawingFiles, RecordsKeepTheirNamesBesideWhatOthersPutThere) {
+  const std::string other = "102 {OFFICE|2 List|102 }|100 OfficeData|2 Other|";
+  write("a.dxf", groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|100 AcDbSymbolTableRecord|" + other +
+                        "100 AcDbLayerTableRecord|2 Walls|62 3|0 ENDTAB|0 ENDSEC|0 EOF|"));
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  const auto layer = open<OdDbLayerTableRecord>(drawing.getLayerTable()->getAt(L"Walls"));
+  EXPECT_TRUE(layer && layer->color().colorIndex() == 3);
+}
+
 TEST_F(DrawingFiles, StylesThatDifferInCapitalsStayTwo) {
   write("a.dxf", groups("0 SECTION|2 HEADER|9 $CELTYPE|6 DASH|9 $TEXTSTYLE|7 NOTES|9 $DIMSTYLE|2 DETAIL|0 ENDSEC|"
                         "0 SECTION|2 TABLES|0 TABLE|2 LTYPE|0 LTYPE|2 Dash|3 short|0 LTYPE|2 DASH|3 long|"

@@ -144,7 +144,8 @@ class DrawingReader {
   void tellProblem();
 
   Head head() const;
-  std::vector<DxfItem> ownItems();  // without what other programs keep among and beside them
+  std::vector<DxfItem> ownItems(std::span<DxfItem> items);  // without what other programs keep among and beside them
+  OdString nameIn(std::span<DxfItem> record);
   Object readObject(bool isEntity);
   void addBody();
   void addNewerGroups();
@@ -368,7 +369,7 @@ void DrawingReader::findNames() {
       break;
     for (const NamedTable& table : namedTables())
       if (table.what != NameOf::kRegApp && (type == table.name || (type == "BLOCK" && table.what == NameOf::kBlock)))
-        names[table.what].push_back(filer_.decoded(name));
+        names[table.what].push_back(nameIn(all->items()));
   }
   for (auto& [what, all] : names) std::erase_if(all, isNameOfSystem), filer_.define(what, all);
   for (auto& [variable, value] : header_)
@@ -411,15 +412,20 @@ DrawingReader::Head DrawingReader::head() const {
   return {found.handle, filer_.idOf(found.owner)};
 }
 
-std::vector<DxfItem> DrawingReader::ownItems() {
+std::vector<DxfItem> DrawingReader::ownItems(std::span<DxfItem> items) {
   std::vector<ForeignList> lists;
   std::vector<DxfItem> own;
   bool isOurs = true;  // also in front of all markers
-  for (const DxfItem& item : foreign_.withoutLists(items_, false, filer_, lists)) {
+  for (const DxfItem& item : foreign_.withoutLists(items, false, filer_, lists)) {
     if (item.group == 100) isOurs = equalNoCase(fromUtf8(textOf(item).substr(0, 4)), L"AcDb");
     if (isOurs || item.group >= 1000) own.push_back(item);
   }
   return own;
+}
+
+OdString DrawingReader::nameIn(std::span<DxfItem> record) {
+  const std::vector<DxfItem> own = ownItems(record);
+  return filer_.decoded(textIn(itemOf(own, 2) ? std::span<const DxfItem>(own) : record, 2));  // markers may be misspelt
 }
 
 DrawingReader::Object DrawingReader::make(bool isEntity) {
@@ -604,7 +610,7 @@ void DrawingReader::record(NameOf what, OdDbSymbolTable& table) {
   hasModel_ |= symbol::isModelSpaceName(name);
   const OdDbHandle handle = freeHandle(head.handle);
   const bool isBlock = what == NameOf::kBlock && !symbol::isLayoutBlockName(name);
-  name = filer_.nameOf(what, filer_.decoded(textIn(items_, 2)));
+  name = filer_.nameOf(what, nameIn(items_));
   // Objects in DXF files name their style. Only shape files need no name.
   const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
   if (name.empty() && !(style && style->isShapeFile())) name = L"Unnamed " + handle.ascii();
@@ -642,7 +648,7 @@ void DrawingReader::beginBlock() {
   OdString name, path, comments;
   OdGePoint3d origin;
   int flags = 0;
-  std::vector<DxfItem> own = ownItems();
+  std::vector<DxfItem> own = ownItems(items_);
   completePoints(own);
   filer_.take(own);
   while (int group = filer_.nextItemOfAnyClass()) {
@@ -755,7 +761,7 @@ void DrawingReader::entity(OdDbObjectId block) {
 // sheet shows itself at its own scale.
 void DrawingReader::addMissingSheet() {
   if (!sheets_.insert(block_->objectId()).second) return;
-  const std::vector<DxfItem> own = ownItems();
+  const std::vector<DxfItem> own = ownItems(items_);
   const DxfItem *number = itemOf(own, 69), *height = itemOf(own, 41), *shown = itemOf(own, 45);
   if (number ? number->integer <= 1 : !height || !shown || height->real[0] == shown->real[0]) return;
   OdGePoint3d low, high(420, 297, 0);
@@ -836,7 +842,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   };
   // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
   enum { kOf3dPolyline = 32, kOfMesh = 64 };
-  const std::vector<DxfItem> own = ownItems();
+  const std::vector<DxfItem> own = ownItems(items_);
   findHeights(items);
   std::vector<ForeignList> lists;
   const OdRxClass* found = classFinder_.find(type, foreign_.withoutLists(items, false, filer_, lists));
@@ -864,7 +870,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
       all.insert(std::ranges::find_if(all, [](const DxfItem& one) { return one.group >= 1000; }), item);
       items_ = all;
     };
-    if (vertexFlag && !(integerOf(ownItems(), 70) & vertexFlag)) {
+    if (vertexFlag && !(integerOf(ownItems(items_), 70) & vertexFlag)) {
       DxfItem kind;
       kind.group = 70;
       if (!itemOf(items_, 70)) addItem(kind);
