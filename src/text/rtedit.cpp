@@ -9,6 +9,7 @@
 #include "core/units.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "editor/coordinates.h"
@@ -153,7 +154,8 @@ bool takeOwn(RText& text, OdString& file) {
   };
   follow(text);
   for (OdDbObjectId id : objectsOfClass(*text.database(), RText::desc()))
-    if (id != text.objectId()) follow(*open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
+    if (id != text.objectId() && !isStoredElsewhere(*open<RText>(id)))
+      follow(*open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
   return true;
 }
 

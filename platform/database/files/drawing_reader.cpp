@@ -502,7 +502,7 @@ void DrawingReader::addNewerGroups() {
       const OdCmEntityColor exact(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
       isSameColor = exact.colorIndex() == std::abs(integerOf(items_, 62));
     }
-    if ((group == 420 || group == 430) && !isSameColor) continue;
+    if (group <= 0 || group >= 1000 || ((group == 420 || group == 430) && !isSameColor)) continue;
     itemsWithMore_.push_back(at[1]);
     itemsWithMore_.back().group = group;
   }
