@@ -156,10 +156,10 @@ class Transcript {
   std::optional<Difference> run() {
     while (runNextCommand()) {
       if (failed_) continue;
-      const std::string lost = reopens_ ? utf8(saveAndOpen()) : "", stray = strayName();
+      const std::string replaced = replacedFile, lost = reopens_ ? utf8(saveAndOpen()) : "", stray = strayName();
+      replacedFile.clear();  // by that
       if (!(lost + stray).empty()) failed_ = Difference{at_ - 1, "  " + lost + stray + ".\n"};
-      if (!replacedFile.empty())
-        failed_ = Difference{at_ - 1, "  Replaced or removed unasked: " + replacedFile + ".\n"};
+      if (!replaced.empty()) failed_ = Difference{at_ - 1, "  Replaced or removed unasked: " + replaced + ".\n"};
     }
     if (!failed_ && failedActions()) failed_ = Difference{lines_.size() - 1, "  This can't be done:\n"};
     for (const OdString& fault : missingControls())
