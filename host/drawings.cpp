@@ -313,7 +313,7 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   MovedDrawing(*drawing, {}).keep();
   drawing->setTimes(OdDbDate::now(), OdDbDate::now(), {}, {});  // references tell drawings by them
   openNew(std::move(drawing));
-  kvutPrintf(Text{0, L"\nBegun with %s."}, shownPath(name));
+  tellFiles(Text{0, L"\nBegun with %s."}, {}, {path});
   return {};
 }
 

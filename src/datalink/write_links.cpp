@@ -43,6 +43,10 @@ constexpr Text standIn{0,
                        L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
                        L"one in DATALINK."};
 
+constexpr Text staysAsItIs{0,
+                           L"\n%s stays as it is, and the next update takes back what was typed in its table. DATALINK "
+                           L"can lead that to a copy."};
+
 constexpr Text openThere{
     0,
     L"\nNot written into %s: it is open in another program, as %s says. Close it there first, or delete that file if "
@@ -213,7 +217,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (changes.empty()) return hasSameSize && !unknown && left.empty();
 
   if (isStandIn) return kvedRefuse(standIn, shownPath(file), record.name), false;
-  if (!writing.mayWrite[{work, file}]) return false;
+  if (!writing.mayWrite[{work, file}]) return kvutPrintf(staysAsItIs, shownPath(file)), false;
   if (const OdString sign = signOfOther(file); !sign.empty())
     return kvedRefuse(openThere, shownPath(file), shownPath(sign)), false;
   for (const auto& one : changes) {

@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
+#include "database/stand_ins.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -428,7 +429,9 @@ void CXrefPanelDlg::showFolded(bool folded) const { EnableItems({kShowList, kSho
 void CXrefPanelDlg::open() {
   std::vector<std::pair<ReferenceKind, OdString>> files;  // another drawing brings other entries
   for (const XrefTreeNode* node : palette_.selected()) files.emplace_back(node->kind, node->foundPath);
+  const std::set<OdString> standIns = standInsIn(*curDatabase());
   for (const auto& [kind, path] : files) {
+    if (standIns.contains(path)) tellStandIns({path});  // what is changed there won't show once the other one is back
     if (KvApDocument* known = lmutads::findDwgDoc(path)) {
       kvDocManagerPtr()->activate(known);
     } else if (kind == kDrawing) {
