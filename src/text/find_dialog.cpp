@@ -3,6 +3,7 @@
 #include "app/remembered.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -88,11 +89,12 @@ constexpr struct {
 
 ProfileKey optionsKey() { return dialogSettings() / L"TextFinder\\Options"; }
 
-void tellResult(int found, int changed, int ignored, int withoutField) {
+void tellResult(int found, int changed, int ignored, int withoutField, const std::set<OdString>& files) {
   OdString text = formatText(matchesFound, found);
   if (found) text += L"\n" + formatText(objectsChanged, changed);
   if (found && ignored) text += formatText(objectsIgnored, ignored);
   if (withoutField) text += formatText(fieldsLost, withoutField);
+  if (!files.empty()) text += formatText(Text{0, L"\n\nAlso in remote texts, where it stays: %s."}, wholeList(files));
   KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
 }
 
@@ -412,7 +414,7 @@ void CKvTextFindDlg::updateResultButtons() {
 
 void CKvTextFindDlg::showSummary() {
   tellResult(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()),
-             replacer_.keepFields());
+             replacer_.keepFields(), finder_.inFiles);
 }
 
 // ---- In the drawing ----

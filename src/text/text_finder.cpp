@@ -4,6 +4,7 @@
 
 #include "annotation/dimension.h"
 #include "annotation/hyperlink.h"
+#include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/shown_path.h"
@@ -97,6 +98,10 @@ bool TextFinder::isHidden(const OdDbEntity& entity) const {
 }
 
 void TextFinder::searchTexts(const OdDbEntity& entity, const FoundText& found) {
+  const auto* remote = castTo<RText>(&entity);
+  if (remote && settings_.texts && !remote->isStringExpression() &&
+      SearchedText(remote->shownText(), false).find(settings_.wanted, settings_.options))
+    inFiles.insert(shownPath(remote->file().file));
   const TextHolder* holder = textHolderOf(entity);
   if (!holder) return;
   const bool wanted = holder->kind == TextHolder::kText        ? settings_.texts

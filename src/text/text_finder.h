@@ -1,6 +1,7 @@
 // What FIND goes through: the texts of the drawing, those inside blocks and references, attributes and hyperlinks.
 #pragma once
 #include <memory>
+#include <set>
 #include <unordered_set>
 
 #include "core/array.h"
@@ -52,6 +53,7 @@ class TextFinder {
   void findNext();  // up to the next object that has some
   void findAll();
   std::vector<FindResult> results;
+  std::set<OdString> inFiles;  // of remote texts: what these say isn't the drawing's
 
  private:
   struct Place {
