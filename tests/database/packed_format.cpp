@@ -87,3 +87,13 @@ TEST(PackedFormat, AnEmptyBlockIsNotTheEnd) {
   EXPECT_EQ(count, objects);
   EXPECT_TRUE(input.isBroken());
 }
+
+// A name with blanks around it would end a text file that it goes into.
+TEST(PackedFormat, NamesObjectsAsOtherFormsDo) {
+  PackedOutput out(OdDb::k2018, {});
+  out.word(0, "EOF  ");
+  const std::string file = out.finish(1);
+  PackedInput input(file);
+  ASSERT_TRUE(input.next());
+  EXPECT_EQ(input.type(), "EOF");
+}

@@ -4,6 +4,12 @@
 
 #include "core/translation.h"
 
+std::string_view withoutBlanks(std::string_view text) {
+  while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
+  while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
+  return text;
+}
+
 namespace {
 
 // A binary file starts with a name of seven letters, these words and an end mark.
@@ -11,12 +17,6 @@ constexpr std::string_view binaryMark(" Binary DXF\r\n\x1A\0", 15);
 constexpr std::string_view binaryName = "AutoCAD";  // other programs ask for it
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 constexpr int largestGroup = 9999, remark = 999;
-
-std::string_view withoutBlanks(std::string_view text) {
-  while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
-  while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
-  return text;
-}
 
 // False where anything but one number stands there.
 template <class T, class... Options>

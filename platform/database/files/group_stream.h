@@ -8,6 +8,8 @@
 
 #include "database/filer.h"
 
+std::string_view withoutBlanks(std::string_view text);  // types mean the same in each, whatever stands around them
+
 class GroupOutput {
  public:
   virtual ~GroupOutput() = default;

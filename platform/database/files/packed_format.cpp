@@ -376,7 +376,7 @@ bool PackedInput::readObject() {
   DxfItem type;
   if (!readGroup(type)) return false;
   if (type.group != 0 || type.kind != DxfItem::kText) return fail();
-  type_ = {type.text, type.length};
+  type_ = withoutBlanks({type.text, type.length});
   // The key of a type is one byte: it marks the next object.
   while (next_ != end_ && *next_ != char(kWord)) {
     if (items_.size() == items_.capacity()) wanted_.add(3 * items_.size() * sizeof(DxfItem));
