@@ -12,6 +12,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/stand_ins.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -156,6 +157,7 @@ bool takeOwn(RText& text, OdString& file) {
   for (OdDbObjectId id : objectsOfClass(*text.database(), RText::desc()))
     if (id != text.objectId() && !isStoredElsewhere(*open<RText>(id)))
       follow(*open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
+  kvedPostRegen(kRegenEverything);
   return true;
 }
 
@@ -183,6 +185,8 @@ HostStatus editSource(RText& text) {
     contents = text.getStringContents();
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
+  // Who writes into one that stands in for another means it from now on.
+  if (standInsIn(*text.database()).contains(named.file)) contents = pathFrom(*text.database(), named.file);
   const OdString shown = lines;
   const auto isWritten = [&] {
     std::string before;
