@@ -132,33 +132,30 @@ bool mayReplace(const OdString& file, const OdString& shown) {
          IDYES;
 }
 
-// Notes of another project stay as they are: the drawing gets its own, at each place that shows them. These may be
-// there already, from its neighbour.
-bool takeOwn(RText& text, OdString& file) {
-  const OdString folder = folderForNewFiles(), name = fileName(file);
+// Where another project's notes stay as they are: a file of the drawing's own, new or there already from its neighbour.
+bool chooseOwn(const OdString& name, OdString& own) {
+  const OdString folder = folderForNewFiles();
   OdString usual = joinPath(folder, name);
   for (int i = 2; pathExists(usual); ++i)
     usual = joinPath(folder, formatText(L"%s %d%s", withoutExtension(name), i, fileExtension(name)));
   CKvUiNavDialog dialog(CNavFilterArray{{Text{26288, L"Text files"}, L"*.txt;*"}});
   dialog.SetDialogCaption(Text{0, L"Notes of this drawing: a new file, or one that is there"});
   dialog.SetCreatingFile(true), dialog.SetInitialFileName(fileName(usual)), dialog.SetForceInitialFolder(folder);
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
-  const OdString own = dialog.GetData(0);
-  std::string bytes;
-  if (!wouldReplace(own) && (!readFile(file, bytes) || !writeFile(own, bytes)))
-    return kvedAlert(writingFailed(own)), false;
+  return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && (own = dialog.GetData(0), true);
+}
+
+// At each place that showed the others.
+void showOwn(RText& text, const OdString& others, const OdString& own) {
   letUseHere(own);
-  const OdString before = std::exchange(file, own);
   const auto follow = [&](RText& one) {
-    if (one.isStringExpression() || !isSamePath(realPath(one.file().file), before)) return;
-    one.setStringContents(pathFrom(*one.database(), file)), setNamer(one, Namer::kUser);
+    if (one.isStringExpression() || !isSamePath(realPath(one.file().file), others)) return;
+    one.setStringContents(pathFrom(*one.database(), own)), setNamer(one, Namer::kUser);
   };
   follow(text);
   for (OdDbObjectId id : objectsOfClass(*text.database(), RText::desc()))
     if (id != text.objectId() && !isStoredElsewhere(*open<RText>(id)))
       follow(*open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
   kvedPostRegen(kRegenEverything);
-  return true;
 }
 
 // In a file only the text changes, and its encoding stays. It is read, never run.
@@ -180,13 +177,16 @@ HostStatus editSource(RText& text) {
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = pathFrom(*text.database(), file), file = realPath(file);
   }
+  OdString others;
   if (!askToWrite({workWriting(text), file})) {
-    if (!isPersonAsked() || !takeOwn(text, file) || !readTextFile(file, lines, &encoding)) return RTNORM;
-    contents = text.getStringContents();
+    OdString own;
+    if (!isPersonAsked() || !chooseOwn(fileName(file), own)) return RTNORM;
+    if (wouldReplace(own) && !readTextFile(own, lines, &encoding)) return RTNORM;
+    others = std::exchange(file, own);
+  } else if (standInsIn(*text.database()).contains(named.file)) {  // who writes into one means it from now on
+    contents = pathFrom(*text.database(), named.file);
   }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
-  // Who writes into one that stands in for another means it from now on.
-  if (standInsIn(*text.database()).contains(named.file)) contents = pathFrom(*text.database(), named.file);
   const OdString shown = lines;
   const auto isWritten = [&] {
     std::string before;
@@ -198,11 +198,12 @@ HostStatus editSource(RText& text) {
   };
   do {
     if (!editLinesInDialog(lines, shown, file)) return RTNORM;
-    text.setStringContents(contents);
+    if (others.empty()) text.setStringContents(contents);
     lines.replace(L"\r\n", L"\n");
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
-    if (lines == shown) return RTNORM;
+    if (lines == shown && others.empty()) return RTNORM;
   } while (!mayReplace(file, shown) || !isWritten());  // others may have written meanwhile
+  if (!others.empty()) showOwn(text, others, file);
   return RTNORM;
 }
 
