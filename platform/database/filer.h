@@ -93,7 +93,8 @@ struct DxfItem {
   int group = 0;
   Kind kind = kInteger;
   bool wasRead = false;
-  uint32_t length = 0;  // of text and bytes; axes of a point
+  bool isJoined = false;  // with the point before it
+  uint32_t length = 0;    // of text and bytes; axes of a point
   union {
     double real[3] = {0, 0, 0};
     int64_t integer;

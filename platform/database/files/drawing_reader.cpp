@@ -528,7 +528,7 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (result == eBadDxfSequence && form_.isDxf && isOfItsClass) {
     std::vector<DxfItem> unmarked;
     std::ranges::copy_if(items_, std::back_inserter(unmarked), [](const DxfItem& item) { return item.group != 100; });
-    for (DxfItem& item : unmarked) item.wasRead = false;
+    for (DxfItem& item : unmarked) item.wasRead = item.isJoined;
     object = make(isEntity);
     filer_.take(unmarked);
     result = object->dxfInFields(filer_);
@@ -539,7 +539,7 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
     object = proxy(isEntity);
     lists.clear();
     items_ = foreign_.withoutLists(all, true, filer_, lists);
-    for (DxfItem& item : items_) item.wasRead = false;  // what the class took is the proxy's now
+    for (DxfItem& item : items_) item.wasRead = item.isJoined;  // what the class took is the proxy's now
     filer_.take(items_);
     if (!object || object->dxfInFields(filer_) != eOk) return ++lost_, nullptr;
   }

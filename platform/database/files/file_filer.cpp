@@ -268,11 +268,14 @@ void completePoints(std::span<DxfItem> items) {
     const int axis = item.group % 200 / 10 - 1, first = item.group - 10 * axis;
     const bool isNumber = item.kind == DxfItem::kReal || item.kind == DxfItem::kPoint;
     if (!isNumber || item.wasRead || axis < 0 || axis > 2 || first > 210 || first % 10 >= 8) continue;
-    const bool isNext = axis && point && point->group == first && point->length <= uint32_t(axis);
+    const bool isOfLast = axis && point && point->group == first;
+    if (isOfLast && axis == 2 && point->length == 3) continue;  // some say it twice
+    const bool isNext = isOfLast && point->length <= uint32_t(axis);
     if (!isNext) point = &item;
     if (!axis) continue;
     point->real[axis] = std::exchange(item.real[0], 0);
-    point->group = first, point->kind = DxfItem::kPoint, point->length = uint32_t(axis) + 1, item.wasRead = isNext;
+    point->group = first, point->kind = DxfItem::kPoint, point->length = uint32_t(axis) + 1,
+    item.wasRead = item.isJoined = isNext;
   }
   const auto height = std::ranges::find(items, heightGroup, &DxfItem::group);
   if (height == items.end() || height->kind != DxfItem::kReal) return;
