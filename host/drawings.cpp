@@ -238,15 +238,16 @@ const wchar_t* whyUnreadable(const OdString& path) {
                                                      : Text{7120113, L"no permission"};
 }
 
-OdString reason(OdResult result, const OdString& path, const OdString& problem) {
+OdString reason(OdResult result, const OdString& named, const OdString& problem) {
+  const OdString path = shownPath(named);
   switch (result) {
     case eOk:
       return {};
     case eFileNotFound:
-      if (isOutOfReach(path)) return formatText(Text{7120114, L"%s cannot be read: its disk does not answer"}, path);
+      if (isOutOfReach(named)) return formatText(Text{7120114, L"%s cannot be read: its disk does not answer"}, path);
       return formatText(Text{7120115, L"Cannot find drawing \"%s\"."}, path);
     case eFileAccessErr:
-      return formatText(Text{7120116, L"%s cannot be read: %s"}, path, whyUnreadable(path));
+      return formatText(Text{7120116, L"%s cannot be read: %s"}, path, whyUnreadable(named));
     case eNotADrawing:
       if (!problem.empty()) return formatText(Text{7120116, L"%s cannot be read: %s"}, path, problem);
       return formatText(Text{7120117, L"%s is no drawing that this program reads"}, path);

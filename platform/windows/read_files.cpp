@@ -132,16 +132,17 @@ void tellPassing(std::set<OdString> files) {
 bool tellReadFiles() {
   OdDbDatabase* const drawing = workingDatabase();
   const Work current = drawing ? workOf(*drawing) : Work();
-  std::set<OdString> files;
+  std::set<OdString> files, passing;
   for (const auto& [by, file] : takeRead()) {
     const Work& work = by.path.empty() ? current : by;
     const bool isCurrent = drawing && work.path == current.path;
     if (isCurrent && !drawing->state().readFiles.insert(file).second) continue;  // texts are read at each drawing
+    if (isCurrent && !justNamed.contains(file)) passing.insert(file);            // also what he has chosen himself
     if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
-    files.insert(file);
+    files.insert(file), passing.insert(file);
   }
   tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
-  if (drawing && !passesAway(placeOf(drawing->getFilename()))) tellPassing(files);
+  if (drawing && !passesAway(placeOf(drawing->getFilename()))) tellPassing(passing);
   justNamed.clear();
   return !files.empty();
 }

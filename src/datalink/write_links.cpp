@@ -207,6 +207,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (isKnown && !changes.empty() && !isStandIn)
     if (const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false); isNew) {
       asked->second = askToWrite({.work = work, .file = file, .isText = true});
+      if (!asked->second) kvutPrintf(staysAsItIs, shownPath(file));
       return writeRange(record, table, range, writing);  // somebody may have saved it meanwhile
     }
   if (!hasSameSize) kvedRefuse(otherSize, record.name);
@@ -217,7 +218,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (changes.empty()) return hasSameSize && !unknown && left.empty();
 
   if (isStandIn) return kvedRefuse(standIn, shownPath(file), record.name), false;
-  if (!writing.mayWrite[{work, file}]) return kvutPrintf(staysAsItIs, shownPath(file)), false;
+  if (!writing.mayWrite[{work, file}]) return false;
   if (const OdString sign = signOfOther(file); !sign.empty())
     return kvedRefuse(openThere, shownPath(file), shownPath(sign)), false;
   for (const auto& one : changes) {
