@@ -625,12 +625,13 @@ void loadReferences(OdDbDatabase& drawing, const Work& by) {
   Loading loading(by);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
-  for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
-    for (OdDbObjectId id : next) {
-      const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
-      if (isMissing) load(id, wayTo(drawing), loading);
-    }
-  }
+  const auto isMissing = [&](OdDbObjectId id) {
+    const auto block = open<OdDbBlockTableRecord>(id);  // gone where the one that showed it shows it no longer
+    return block && !block->isUnloaded() && !drawing.state().references.contains(id);
+  };
+  for (int round = 0; round < 3; ++round, next = referencesOf(drawing))
+    for (OdDbObjectId id : next)
+      if (isMissing(id)) load(id, wayTo(drawing), loading);
 }
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
