@@ -224,6 +224,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
     if (!quiet) tellLoaded(*next, result);
     if (!first) first = result;
     left.erase(next);
+    std::erase_if(left, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id); });  // it no longer shows them
   }
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;
