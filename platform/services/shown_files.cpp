@@ -339,7 +339,7 @@ std::set<OdString> filesTakenInWith(const OdDbObjectIdArray& ids) {
       ids, [](const NamedFile&) { return false; }, &shown);
   std::set<OdString> files;
   for (const NamedFile& one : shown)
-    if (one.isText || isDrawingFile(one.file)) files.insert(one.file);  // pictures stay in theirs
+    if (one.isText || one.isLoaded || isDrawingFile(one.file)) files.insert(one.file);  // pictures stay in theirs
   return files;
 }
 

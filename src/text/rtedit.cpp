@@ -138,7 +138,7 @@ bool chooseOwn(const OdString& name, OdString& own) {
   OdString usual = joinPath(folder, name);
   for (int i = 2; pathExists(usual); ++i)
     usual = joinPath(folder, formatText(L"%s %d%s", withoutExtension(name), i, fileExtension(name)));
-  CKvUiNavDialog dialog(CNavFilterArray{{Text{26288, L"Text files"}, L"*.txt;*"}});
+  CKvUiNavDialog dialog(CNavFilterArray{{Text{26288, L"Text files"}, L"*" + fileExtension(name)}});
   dialog.SetDialogCaption(Text{0, L"Notes of this drawing: a new file, or one that is there"});
   dialog.SetCreatingFile(true), dialog.SetInitialFileName(fileName(usual)), dialog.SetForceInitialFolder(folder);
   return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && (own = dialog.GetData(0), true);

@@ -427,6 +427,7 @@ static void leaveFormer(const OdDbDatabase& host, const Noted& former) {
       return std::ranges::any_of(shown, [id](const auto& one) { return one.second == id; });
     };
     const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+    if (!block) continue;  // it went with one that showed it
     const OdResBufList path = block->xData(pathGivenHere);
     const bool isOwn = path.size() < 2 || path[1].integer();
     if (isOwn || !block->getBlockReferenceIds().isEmpty() || std::ranges::any_of(referencesOf(host), isNoted)) continue;
@@ -453,7 +454,7 @@ static void loadInner(const Nested& nested, const DrawingState::Reference& befor
       continue;
     }
     const auto record = open<OdDbBlockTableRecord>(inner);
-    if (loading.blocks.has(inner) || !record->isFromExternalReference()) continue;
+    if (loading.blocks.has(inner) || !record || !record->isFromExternalReference()) continue;
     if (shownBy(*inner.database(), *record).byDrawing) continue;
     if (isNamedByOthers(inner)) followPath(inner, there, around);
     if (record->isUnloaded() || load(inner, way, loading) != eFileNotFound) continue;
@@ -639,6 +640,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   Loading loading(workOf(*id.database()));
   DrawingState& drawing = id.database()->state();
   const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block) return block.status();
   const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
   const OdResult result = references::load(id, wayTo(*id.database()), loading);
   for (OdDbObjectId block : loading.blocks.all())
