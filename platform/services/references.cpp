@@ -224,7 +224,8 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
     if (!quiet) tellLoaded(*next, result);
     if (!first) first = result;
     left.erase(next);
-    std::erase_if(left, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id); });  // it no longer shows them
+    for (OdDbObjectIdArray* all : {&left, &loaded})  // it may no longer show them
+      std::erase_if(*all, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id); });
   }
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;

@@ -533,6 +533,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   eraseUnused(host, unused);
   leaveFormer(host, shownBefore);
   transaction.end();
+  if (id.isErased()) return eOk;  // where two show each other it goes with the other one
   if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
   DrawingState::Reference& loaded = host.state().references[id];
   const DrawingState::Reference before = std::move(loaded);  // its styles have stayed since
@@ -548,6 +549,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, before, mapping, last.change, way, loading);
+  if (id.isErased()) return eOk;
   for (const auto& [here, inner] : nested) {
     const auto before = shownBefore.find(nameOfObject(inner));
     const auto now = host.state().references.find(here);
@@ -620,16 +622,17 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   return id = known, eOk;
 }
 
+static bool isMissing(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);  // gone where the one that showed it shows it no longer
+  return block && !block->isUnloaded() && !id.database()->state().references.contains(id);
+}
+
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing, const Work& by) {
   recallUnloaded(referencesOf(drawing));
   Loading loading(by);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
-  const auto isMissing = [&](OdDbObjectId id) {
-    const auto block = open<OdDbBlockTableRecord>(id);  // gone where the one that showed it shows it no longer
-    return block && !block->isUnloaded() && !drawing.state().references.contains(id);
-  };
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing))
     for (OdDbObjectId id : next)
       if (isMissing(id)) load(id, wayTo(drawing), loading);
@@ -704,8 +707,6 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
   Loading loading(workOf(drawing));
-  for (OdDbObjectId id : references) {
-    const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
-    if (isMissing) load(id, wayTo(drawing), loading);
-  }
+  for (OdDbObjectId id : references)
+    if (isMissing(id)) load(id, wayTo(drawing), loading);
 }
