@@ -117,10 +117,3 @@ void tellWhenMisread() { whenFollowed(tellWrittenNumbers); }
 
 void tellChangedReadings() { readings.areAllTold = true, whenFollowed(tellReadings); }
 void tellReadBefore(OdDbObjectId id, const OdString& text) { readings.pictures[id] = text, whenFollowed(tellReadings); }
-
-OdString comparedText(const OdString& text) {
-  OdString letters = withoutControlCodes(text);
-  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)) || c == L'^' || c == L'/' || c == L'#'; });
-  std::ranges::replace(letters, L'\u2205', L'\u00D8');  // either stands for a diameter
-  return letters;
-}

@@ -19,6 +19,3 @@ void tellChangedReadings();  // of all that it changes
 void tellReadBefore(OdDbObjectId dimension, const OdString& text);
 // A number that was written as a text, and was what the dimension measured, and no longer is.
 void tellWhenMisread();
-
-// Blanks, line ends, codes of signs and how a fraction is stacked are up to each program.
-OdString comparedText(const OdString& text);

@@ -429,6 +429,11 @@ bool isBelow(std::wstring_view path, std::wstring_view folder) {
 }
 
 bool pathExists(std::wstring_view path) { return !path.empty() && exists(nativePath(path)); }
+OdString freePath(const OdString& path) {
+  OdString free = path;
+  for (int i = 2; pathExists(free); ++i) free = formatText(L"%s %d%s", withoutExtension(path), i, fileExtension(path));
+  return free;
+}
 bool fileExists(std::wstring_view path) {
   FileStatus status;
   return fileStatus(path, status) && !status.isFolder;

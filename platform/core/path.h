@@ -31,6 +31,7 @@ OdString relativePath(std::wstring_view fromFolder, std::wstring_view to);
 
 // The disk. What fails answers false and changes nothing.
 bool pathExists(std::wstring_view path);
+OdString freePath(const OdString& path);  // the same, or beside what is there: "notes 2.txt"
 bool fileExists(std::wstring_view path);  // a file, no folder
 bool folderExists(std::wstring_view path);
 bool isWritable(std::wstring_view path);  // for a missing file: whether it could be made

@@ -250,3 +250,10 @@ std::wstring withoutControlCodes(std::wstring_view text) {
   for (const Letter& letter : lettersOf(text, false, {})) plain += wchar_t(letter.code);
   return plain;
 }
+
+OdString comparedText(const OdString& text) {
+  OdString letters = withoutControlCodes(text);
+  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)) || c == L'^' || c == L'/' || c == L'#'; });
+  std::ranges::replace(letters, L'\u2205', L'\u00D8');  // either stands for a diameter
+  return letters;
+}

@@ -48,3 +48,5 @@ struct ControlCode {
 ControlCode controlCodeAt(std::wstring_view text);
 // The text as it is read, without control codes.
 std::wstring withoutControlCodes(std::wstring_view text);
+// Blanks, line ends, codes of signs and how a fraction is stacked are up to each program.
+OdString comparedText(const OdString& text);

@@ -3,7 +3,6 @@
 #include <numeric>
 #include <set>
 
-#include "annotation/named_dimensions.h"
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "core/translation.h"
@@ -19,6 +18,7 @@
 #include "entities/solid.h"
 #include "graphics/draw.h"
 #include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 #include "tables/table.h"
 
 namespace {

@@ -55,14 +55,6 @@ OdString writablePath(const OdString& path) {
   return isShipped(path) ? joinPath(profileFolder(), fileName(path)) : path;
 }
 
-// Beside those that he has.
-OdString newOwnFile(const OdString& name) {
-  OdString path = joinPath(profileFolder(), name);
-  for (int i = 2; pathExists(path); ++i)
-    path = joinPath(profileFolder(), formatText(L"%s %d%s", withoutExtension(name), i, fileExtension(name)));
-  return path;
-}
-
 OdString askWhereToSave(const OdString& suggested) {
   CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}});
   dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
@@ -97,7 +89,7 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   if (!merge) {
     aliases.clear(), firstLine_.clear(), lastLine_.clear();
     if (isOwn) shellCommands.clear();
-    aliasFilePath = isOwn ? writablePath(path) : newOwnFile(fileName(path));
+    aliasFilePath = isOwn ? writablePath(path) : freePath(joinPath(profileFolder(), fileName(path)));
   }
   Places ofAliases = placesOf(aliases), ofShellCommands = placesOf(shellCommands);
   bool namesPrograms = false;

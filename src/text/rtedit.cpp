@@ -135,10 +135,7 @@ bool mayReplace(const OdString& file, const OdString& shown) {
 
 // Where another project's notes stay as they are: a file of the drawing's own, new or there already from its neighbour.
 bool chooseOwn(const OdString& name, OdString& own) {
-  const OdString folder = folderForNewFiles();
-  OdString usual = joinPath(folder, name);
-  for (int i = 2; pathExists(usual); ++i)
-    usual = joinPath(folder, formatText(L"%s %d%s", withoutExtension(name), i, fileExtension(name)));
+  const OdString folder = folderForNewFiles(), usual = freePath(joinPath(folder, name));
   CKvUiNavDialog dialog(CNavFilterArray{{Text{26288, L"Text files"}, L"*" + fileExtension(name)}});
   dialog.SetDialogCaption(Text{0, L"Notes of this drawing: a new file, or one that is there"});
   dialog.SetCreatingFile(true), dialog.SetInitialFileName(fileName(usual)), dialog.SetForceInitialFolder(folder);
