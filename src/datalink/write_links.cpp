@@ -36,7 +36,7 @@ constexpr Text nowTexts{0, L"\nTexts now where %s had numbers, so that its sums 
 constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook: %d. Updating takes them."};
 constexpr Text leftThere{
     0,
-    L"\nNot written into %s, where the row has changed meanwhile, or the cell is a formula, the name "
+    L"\nNot written into %s, where the row or column has changed meanwhile, or the cell is a formula, the name "
     L"of a table's column, hidden or merged, or shows percent and the new text doesn't: %s"};
 
 constexpr Text standIn{0,
@@ -154,10 +154,21 @@ std::set<int> rowsAsRead(const OdDbTable& table, const CellRange& range, const S
   return asRead;
 }
 
+// Exchanged columns still say the same in rows where they agree: another row has to tell them apart.
+bool isToldApart(int column, const std::set<int>& asRead, const Sheet& sheet) {
+  for (int other = sheet.usedArea().left; other <= sheet.usedArea().right; ++other)
+    if (other != column && std::ranges::all_of(asRead, [&](int row) {
+          return sheet.hasFormula(row, column) || takenText(sheet, row, column) == takenText(sheet, row, other);
+        }))
+      return false;
+  return true;
+}
+
 // A cell has changed when it says something else than when the table and the workbook last agreed. The workbook takes
 // that where it still says the same in all of the row: otherwise another row may have come there. False: Esc ended it.
 bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area, Differences& found) {
   const std::set<int> asRead = rowsAsRead(table, range, sheet, area);
+  const bool isAllAsRead = int(asRead.size()) == area.rows() && area.columns() == range.right - range.left + 1;
   for (int row = range.top, toRow = area.top; row <= range.bottom; ++row, ++toRow) {
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
@@ -176,8 +187,8 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
         ++found.unknown;
-      else if (asRead.contains(toRow) && canTakeText(sheet, toRow, toColumn) &&
-               !lacksPercent(says.text, sheet, toRow, toColumn))
+      else if (asRead.contains(toRow) && (isAllAsRead || isToldApart(toColumn, asRead, sheet)) &&
+               canTakeText(sheet, toRow, toColumn) && !lacksPercent(says.text, sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else
         found.left.push_back(news);
