@@ -143,7 +143,7 @@ struct Loading {
   int count = 0;
 };
 
-static OdResult load(OdDbObjectId id, Way way, Loading& loading);
+static OdResult load(OdDbObjectId id, const Way& way, Loading& loading);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
 // back ends here: so does a missing one that has the name of a drawing around it, as partners send what they drew on
@@ -464,7 +464,7 @@ static void loadInner(const Nested& nested, const DrawingState::Reference& befor
   }
 }
 
-static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
+static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
@@ -561,6 +561,16 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   const bool isKnown = wasUnloaded || change > FileChange::kUnknown;
   if (isKnown && way.size() == 2) tellOtherwiseShown(id, shownBefore, layers);  // not in the files of others
   return eOk;
+}
+
+// What goes wrong as nobody has foreseen costs this reference, not the drawing around it.
+static OdResult load(OdDbObjectId id, const Way& way, Loading& loading) {
+  const OdString name = nameOfObject(id);
+  try {
+    return loadFile(id, way, loading);
+  } catch (...) {
+    return tellUnreadable(name, reasonOfFailure()), eNotADrawing;
+  }
 }
 }  // namespace references
 
