@@ -15,6 +15,7 @@
 #include "database/id_set.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
+#include "database/stand_ins.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
@@ -305,6 +306,8 @@ PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawin
   outermost_ = &drawing;
   collect(added, drawing, 0);
   outermost_ = nullptr;
+  const std::set<OdString> standIns = standInsIn(drawing);
+  for (PackageFile* file : all()) file->isStandIn |= standIns.contains(file->path);
   return added;
 }
 

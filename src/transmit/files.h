@@ -52,6 +52,7 @@ struct PackageFile {
   bool isChecked = true, isFound = true, isUnloaded = false;
   bool isOfOtherKind = false;  // it is there, but isn't what the drawing takes it for: it counts as not found
   bool isAdded = false;        // by the user, or needed by what he added
+  bool isStandIn = false;      // database/stand_ins.h
   Work namedBy;                // the drawing above it, or the list that was opened; else the user, by its path
   PackageFile* parent = nullptr;
   std::vector<std::unique_ptr<PackageFile>> children;

@@ -26,6 +26,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/stand_ins.h"
 #include "database/variables_of.h"
 #include "datalink/list_sources.h"
 #include "extract/saved_choices.h"
@@ -647,7 +648,11 @@ static PackageResult make(const PackageRequest& request) {
 PackageResult makePackage(const PackageRequest& request) {
   const PackageResult result = make(request);
   std::vector<PackageFile*> files = request.files.included(request.setup);
+  std::set<OdString> standIns;
+  for (const PackageFile* file : files)
+    if (file->isStandIn) standIns.insert(file->path);
   std::erase_if(files, [](const PackageFile* file) { return file->nameInPackage.empty(); });
-  if (result == PackageResult::kMade) request.onMain([&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, files); });
+  if (result == PackageResult::kMade)
+    request.onMain([&] { tellFiles(Text{0, L"\nAlso in the package: %s"}, files), tellStandIns(standIns); });
   return result;
 }

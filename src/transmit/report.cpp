@@ -28,6 +28,7 @@ constexpr Text created{26301, L"This transmittal was created by %s on %s.\n\r\n\
     forAll{9750006, L"DXF files have version 2018 now, DWG files 2000 or 2004.\n\r\n\r"},
     versionsStay{9750007, L"Drawing files keep their versions where nothing else is said above.\n\r\n\r"},
     otherKind{9750008, L"\n\rThe following files were left out, since they are not what their names say:\n\r"},
+    standIns{0, L"\n\rThe following files stand in for others of the same name, which could not be located:\n\r"},
     flaws{9750009, L"\n\rThe following drawings differ from their originals in more than their paths:\n\r"},
     distribution{26310, L"Distribution notes:\n\r\n\r"},
     noOverlays{0, L"Overlays of referenced drawings are left out: the root drawing doesn't show them.\n\r\n\r"};
@@ -170,6 +171,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   listOthers(notIncluded, [&](const PackageFile& file) {
     return (file.isFound || subject.isSent) && !comingAlong.contains(file.key);
   });
+  listOthers(standIns, [&](const PackageFile& file) { return file.isStandIn && comingAlong.contains(file.key); });
   if (files.hasLayoutWithoutPlotter) heading(addPlotters);
   if (!subject.isSent) {
     listOthers(notFound, [&](const PackageFile& file) {
