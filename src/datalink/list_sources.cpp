@@ -12,6 +12,12 @@
 #include "windows/named_files.h"
 
 static constexpr wchar_t noteOfSources[] = L"TARN_LISTED_DRAWINGS";
+static constexpr int markOfListed = 70;  // behind the path and contents of a drawing of which the table shows anything
+
+static Opened<OdDbXrecord> noteOf(const OdDbTable& table, OdDb::OpenMode mode) {
+  const auto hung = open<OdDbDictionary>(table.extensionDictionary());
+  return hung ? hung->getAt<OdDbXrecord>(noteOfSources, mode) : Opened<OdDbXrecord>();
+}
 
 static std::set<OdString> filesOfReferences(const OdDbDatabase& drawing) {
   std::set<OdString> files;
@@ -36,6 +42,7 @@ void noteListSources(OdDbTable& table, const OdString& list, ListSources sources
   const OdDbDatabase& drawing = *table.database();
   OdResBufList note;
   const bool isOneOfThem = sources.erase(absolutePath(drawing.getFilename()));
+  const ListSources listed = sources;
   if (isOneOfThem && withReferences) {
     note.push_back(idGroup(330, drawing.getModelSpaceId()));
     for (const OdString& file : filesOfReferences(drawing)) sources.try_emplace(file, file);
@@ -44,6 +51,7 @@ void noteListSources(OdDbTable& table, const OdString& list, ListSources sources
   for (const auto& [file, seen] : sources) {
     const OdString path = relativePath(folderOf(list), file);
     note.insert(note.end(), {{1, path.empty() ? file : path}, {1, fromUtf8(seen.contents)}});
+    if (listed.contains(file)) note.emplace_back(markOfListed, 1);
     if (const auto look = shown.find(seen.contents); look != shown.end()) note.emplace_back(2, look->second);
   }
   table.createExtensionDictionary();
@@ -53,8 +61,7 @@ void noteListSources(OdDbTable& table, const OdString& list, ListSources sources
 }
 
 std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, const OdString& list) {
-  const auto hung = open<OdDbDictionary>(table.extensionDictionary());
-  const auto record = hung ? hung->getAt<OdDbXrecord>(noteOfSources, OdDb::kForRead) : Opened<OdDbXrecord>();
+  const auto record = noteOf(table, OdDb::kForRead);
   if (!record) return {};
   const OdResBufList note = record->rbChain();
   const bool withReferences = !note.empty() && idOf(note[0]) == table.database()->getModelSpaceId();
@@ -76,11 +83,19 @@ std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, con
   return changed;
 }
 
+std::set<OdString> listedDrawings(const OdDbTable& table, const OdString& list) {
+  std::set<OdString> drawings;
+  const auto record = noteOf(table, OdDb::kForRead);
+  const OdResBufList note = record ? record->rbChain() : OdResBufList();
+  for (size_t i = 2; i < note.size(); ++i)
+    if (note[i].type == markOfListed) drawings.insert(absolutePath(joinPath(folderOf(list), note[i - 2].text())));
+  return drawings;
+}
+
 bool removePathsOfListSources(OdDbDatabase& drawing) {
   bool isChanged = false;
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
-    const auto hung = open<OdDbDictionary>(open<OdDbTable>(id)->extensionDictionary());
-    const auto record = hung ? hung->getAt<OdDbXrecord>(noteOfSources, OdDb::kForWrite) : Opened<OdDbXrecord>();
+    const auto record = noteOf(*open<OdDbTable>(id), OdDb::kForWrite);
     if (!record) continue;
     OdResBufList note = record->rbChain();
     for (OdResBuf& item : note)

@@ -175,23 +175,16 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   CPropertySheet sheet(OdString(title), parent);
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
-  std::vector<OdString> lost;  // the drawings of the rows, until now
-  for (const std::vector<OdString>& line : data.saved.pages[kFinishPage]) lost.push_back(line.back());
   if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
-    for (const OdString& file : data.extraction.sources)
-      if (const auto one = std::ranges::find(lost, fileName(file)); one != lost.end()) lost.erase(one);
-    std::set<OdString> unread;
-    for (const OdString& name : lost)
-      if (data.extraction.unread.contains(name)) unread.insert(name);
+    for (const OdString& file : data.extraction.sources) data.listed.erase(absolutePath(file));
+    std::set<OdString> lost, unread;
+    for (const OdString& file : data.listed)
+      (data.extraction.unread.contains(fileName(file)) ? unread : lost)
+          .insert(shownSourceFrom(currentDrawingFileName(), file));
     if (data.isAlone && !unread.empty())
       return kvedRefuse(Text{0, L"\nThe list stays as it is, since these drawings can't be read now: %s"},
                         wholeList(unread)),
              false;
-    ChoiceLines& sources = data.saved.pages[kFinishPage] = {};
-    for (const OdString& file : data.extraction.sources) {
-      if (!isSamePath(file, curDatabase()->getFilename()))  // it may have another name next time
-        sources.push_back({L"source", fileName(file)});
-    }
     if (!data.written) data.written.emplace(data.dxeFilePath);
     const bool isOfDrawing = data.forDataLink;  // which may name any file
     const NamedFile choices{.work = data.writer, .file = data.dxeFilePath, .isText = true};
@@ -249,6 +242,8 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   const bool isRead = data.saved.read(data.dxeFilePath);
   if (isAlone && !isRead) return false;  // it says nothing to us
   data.keepsChoices = isRead && !isAlone;
+  for (OdDbObjectId table : collectTablesUsingDataLink(id))
+    data.listed.merge(listedDrawings(*open<OdDbTable>(table), data.dxeFilePath));
   if (!runExtractionWizard(data, parent)) return false;
   if (data.outputTable) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
