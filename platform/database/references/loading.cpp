@@ -648,6 +648,16 @@ void loadReferences(OdDbDatabase& drawing, const Work& by) {
       if (isMissing(id)) load(id, wayTo(drawing), loading);
 }
 
+// What only others show stays within them: where it shows one of these in turn, it is left out there, not here.
+static Way wayTo(OdDbObjectId reference) {
+  const OdDbDatabase& drawing = *reference.database();
+  Way way = wayTo(drawing);
+  if (shownBy(drawing, *open<OdDbBlockTableRecord>(reference)).byDrawing) return way;
+  for (OdDbObjectId outer : withThoseAround(reference))
+    if (outer != reference) way.push_back(realPath(placeNamed(outer)));
+  return way;
+}
+
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
   Loading loading(workOf(*id.database()));
@@ -655,7 +665,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
   const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
-  const OdResult result = references::load(id, wayTo(*id.database()), loading);
+  const OdResult result = references::load(id, wayTo(id), loading);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
   return result;
