@@ -553,14 +553,11 @@ std::shared_ptr<const OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdA
   return nested.id && mayTakeIn(nested.id) ? placed(nested.id, nested.toWorld) : nullptr;
 }
 
+// What the drawing itself shows there counts: it may have loaded the file anew, or not at all.
 OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing) {
   const auto block = blockOf(insert);
-  OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
-  if (!file || block->database() == &drawing) return file;
-  // The drawing may have loaded it anew since the reference around it was loaded.
-  const auto here = open<OdDbBlockTableRecord>(standsHereFor(block->objectId(), drawing));
-  OdDbDatabase* newer = here ? here->xrefDatabase() : nullptr;
-  return newer && newer->getFilename() == file->getFilename() ? newer : file;
+  const auto here = open<OdDbBlockTableRecord>(block ? standsHereFor(block->objectId(), drawing) : OdDbObjectId());
+  return here ? here->xrefDatabase() : block ? block->xrefDatabase() : nullptr;
 }
 
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
