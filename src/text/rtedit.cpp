@@ -133,12 +133,13 @@ bool mayReplace(const OdString& file, const OdString& shown) {
          IDYES;
 }
 
-// Where another project's notes stay as they are: a file of the drawing's own, new or there already from its neighbour.
+// Where another project's notes stay as they are: a file of the drawing's own.
 bool chooseOwn(const OdString& name, OdString& own) {
   const OdString folder = folderForNewFiles(), usual = freePath(joinPath(folder, name));
   CKvUiNavDialog dialog(CNavFilterArray{{Text{26288, L"Text files"}, L"*" + fileExtension(name)}});
-  dialog.SetDialogCaption(Text{0, L"Notes of this drawing: a new file, or one that is there"});
-  dialog.SetCreatingFile(true), dialog.SetInitialFileName(fileName(usual)), dialog.SetForceInitialFolder(folder);
+  dialog.SetDialogCaption(Text{0, L"Notes of this drawing"});
+  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(fileName(usual)), dialog.SetForceInitialFolder(folder);
   return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && (own = dialog.GetData(0), true);
 }
 
@@ -175,34 +176,31 @@ HostStatus editSource(RText& text) {
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = pathFrom(*text.database(), file), file = realPath(file);
   }
-  OdString others;
   const bool isStandIn = standInsIn(*text.database()).contains(named.file);  // the drawing never meant that one
   if (isStandIn && !isPersonAsked()) return kvedRefuse(standsIn, shownPath(file)), RTNORM;
-  if (isStandIn || !askToWrite({workWriting(text), file})) {
-    OdString own;
-    if (!isPersonAsked() || !chooseOwn(fileName(file), own)) return RTNORM;
-    if (wouldReplace(own) && !readTextFile(own, lines, &encoding)) return RTNORM;
-    others = std::exchange(file, own);
-  }
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
-  const auto isWritten = [&] {
+  const auto isWritten = [&](const OdString& place) {
     std::string before;
     readFile(file, before);
     const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
-    if (writeTextFile(file, lines, encoding, ends))
-      return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(file)), tellPassing({file}), true;
-    return kvedAlert(writingFailed(file)), !isPersonAsked();  // who has typed it keeps his text
+    if (writeTextFile(place, lines, encoding, ends))
+      return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(place)), tellPassing({place}), true;
+    return kvedAlert(writingFailed(place)), !isPersonAsked();  // who has typed it keeps his text
   };
-  do {
+  for (;;) {
     if (!editLinesInDialog(lines, shown, file)) return RTNORM;
-    if (others.empty()) text.setStringContents(contents);
+    if (contents != text.getStringContents()) text.setStringContents(contents);
     lines.replace(L"\r\n", L"\n");
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
-    if (lines == shown && others.empty()) return RTNORM;
-  } while (!mayReplace(file, shown) || !isWritten());  // others may have written meanwhile
-  if (!others.empty()) showOwn(text, others, file);
-  return RTNORM;
+    if (lines == shown) return RTNORM;
+    if (!isStandIn && askToWrite({workWriting(text), file})) {
+      if (mayReplace(file, shown) && isWritten(file)) return RTNORM;  // others may have written meanwhile
+      continue;
+    }
+    if (!isPersonAsked()) return RTNORM;
+    if (OdString own; chooseOwn(fileName(file), own) && isWritten(own)) return showOwn(text, file, own), RTNORM;
+  }
 }
 
 // Rotations count from the X axis that belongs to the normal.
