@@ -10,6 +10,7 @@
 #include "entities/subentity.h"
 #include "geometry/matrix.h"
 
+class BoundContents;
 class OdDbDimension;
 class OdDbLeader;
 class OdDbEntity;
@@ -81,6 +82,7 @@ class OdDbOsnapPointRef {
   // Of the external reference that the object lies in, or of one around that, if only this has changed. Null: it is the
   // drawing's own.
   const OdDbDatabase* file() const;
+  bool followBinding(BoundContents& bound);  // false: no reference on the way has been bound
 
  private:
   friend class OdDbDimAssoc;

@@ -4,7 +4,6 @@
 
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
-#include "annotation/nested_entity.h"
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -52,26 +51,11 @@ void OdDbBreakData::erased(const OdDbObject* notifier, bool erasing) {
   if (notifier->objectId() != broken_) followUpLater(objectId());
 }
 
-// What a reference showed is the drawing's own once that is bound.
-bool OdDbBreakPointRef::followBinding() {
-  const size_t before = handles_.size();
-  while (!handles_.isEmpty()) {
-    const auto insert = open<OdDbBlockReference>(path_.objectIds.last());
-    const auto block = insert ? open<OdDbBlockTableRecord>(insert->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
-    if (!block || block->isFromExternalReference()) break;
-    OdDbObjectId own;
-    for (OdDbObjectId id : block->newIterator())
-      if (originalHandle(id) == handles_.first()) own = id;
-    if (!own) break;
-    path_.objectIds.append(own), handles_.removeAt(0);
-  }
-  return handles_.size() != before;
-}
-
 void OdDbBreakData::followUp() {
+  BoundContents bound;
   for (size_t i = 0; i < references_.size(); ++i) {
     OdDbBreakPointRef reference = references_[i];
-    if (!reference.followBinding()) continue;
+    if (!reference.followBinding(bound)) continue;
     setBreakPointRef(i, reference);
     if (const auto own =
             open<OdDbObject>(reference.breakPointId().objectIds.last(), OdDb::kForWrite, kOpenOnLockedLayer))

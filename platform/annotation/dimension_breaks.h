@@ -1,6 +1,7 @@
 // Gaps in the lines of a dimension: where other objects cross it, or between two points. The break data hangs in the
 // extension dictionary of what is broken and stands among the persistent reactors of the objects that cross it.
 #pragma once
+#include "annotation/nested_entity.h"
 #include "database/follow_up.h"
 #include "database/object.h"
 #include "entities/subentity.h"
@@ -20,7 +21,7 @@ class OdDbBreakPointRef {
   OdResult setBreakPointId(const OdDbFullSubentPath& path);
   const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }  // go on below an external reference
   void setXrefHandles(const OdArray<OdDbHandle>& handles) { handles_ = handles; }
-  bool followBinding();  // false: no reference on the way has been bound
+  bool followBinding(BoundContents& bound) { return bound.lead(path_.objectIds, handles_); }
   bool isSameObject(const OdDbBreakPointRef& other) const {
     return path_.objectIds == other.path_.objectIds && handles_ == other.handles_;
   }

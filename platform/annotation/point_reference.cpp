@@ -568,6 +568,21 @@ void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   }
 }
 
+bool BoundContents::lead(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
+  const size_t before = handles.size();
+  while (!handles.isEmpty()) {
+    const auto block = blockOf(ids.last());
+    if (!block || block->isFromExternalReference()) break;
+    const auto [copies, isNew] = copies_.try_emplace(block->objectId());
+    if (isNew)
+      for (OdDbObjectId id : block->newIterator()) copies->second.emplace(originalHandle(id), id);
+    const auto own = copies->second.find(handles.first());
+    if (own == copies->second.end()) break;
+    ids.append(own->second), handles.removeAt(0);
+  }
+  return handles.size() != before;
+}
+
 OdResult OdDbOsnapPointRef::setIdPath(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;
   path_ = path;
@@ -577,6 +592,11 @@ OdResult OdDbOsnapPointRef::setIntIdPath(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;
   otherPath_ = path;
   return eOk;
+}
+
+bool OdDbOsnapPointRef::followBinding(BoundContents& bound) {
+  const bool isLed = bound.lead(path_.objectIds, handles_);
+  return bound.lead(otherPath_.objectIds, otherHandles_) || isLed;
 }
 
 const OdDbDatabase* OdDbOsnapPointRef::file() const {
