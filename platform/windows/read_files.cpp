@@ -68,12 +68,16 @@ static bool hasName(const Work& work) {
 static std::string nameOf(const fs::path& file) {
   return numberOf(file.parent_path()) + '/' + file.filename().native();
 }
-static std::string sumOfNames(const NamedFile& named, std::wstring_view reason = {}) {
-  return sumFor(nameOf(placeOf(named.work)) + '|' + nameOf(placeOf(named.file)) + '|' + utf8(reason));
-}
-
 static std::string sumOfVersion(const std::string& contents) { return sumFor("version " + contents); }
 bool isOwnVersion(const std::string& contents) { return known().contains(sumOfVersion(contents)); }
+
+// Mail programs put the plans of all senders into one folder, under the same names.
+static std::string sumOfNames(const NamedFile& named, std::wstring_view reason = {}) {
+  const KnownWork work = knownWork(named.work);
+  const bool isOfSender = passesAway(work.path) && !isOwnVersion(work.contents);
+  return sumFor(nameOf(placeOf(named.work)) + (isOfSender ? work.contents : "") + '|' + nameOf(placeOf(named.file)) +
+                '|' + utf8(reason));
+}
 static bool isChosen(const NamedFile& named) {
   return known().contains(sumOfNames(named, L"chosen")) && isOwnVersion(knownWork(named.work).contents);
 }
@@ -86,8 +90,8 @@ void noteLinkTo(const OdString& chosen) {
 }
 
 void noteChosen(const NamedFile& named) {
-  note(sumOfNames(named, L"chosen"), hasName(named.work));
   note(sumOfVersion(knownWork(named.work).contents), false);
+  note(sumOfNames(named, L"chosen"), hasName(named.work));
 }
 void noteOwnVersion(const std::string& contents) {
   if (!contents.empty()) note(sumOfVersion(contents));
