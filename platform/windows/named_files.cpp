@@ -182,23 +182,27 @@ bool areNamedAround(const std::vector<NamedFile>& files) {
   return !folders.empty() &&
          std::ranges::any_of(files, [&](const NamedFile& one) { return liesIn(folders.back(), placeOf(one.work)); });
 }
-bool isProjectNamed(const Question& asked) {
+bool isProjectNamed(const Question& asked, const std::vector<NamedFile>& files) {
   const fs::path work = workAtHand(), before = projectAround(work);
   const std::vector<fs::path> folders = possibleProjects(before.empty() ? work : before);
   std::vector<OdString> names;
   for (const fs::path& folder : folders) names.push_back(namesOf({folder}));
-  const int chosen = chosenAmong(names, formatText(whichProject, namesOf({work})), asked.no);
+  const OdString question = formatText(whichProject, namesOf({work})) + L"\n" + listOf(files);
+  const int chosen = chosenAmong(names, question, asked.no);
   if (chosen >= 0) addProject(folders[size_t(chosen)]), saveProfile();
   return chosen >= 0;
 }
 
 // None: he has named the project instead, so that less may lie outside.
-std::optional<int> answerTo(const Question& asked, const OdString& text, std::vector<OdString> answers) {
+std::optional<int> answerTo(const Question& asked, const std::vector<NamedFile>& files, const OdString& text,
+                            std::vector<OdString> answers) {
   const int count = int(answers.size());
-  if (!largerProjects().empty()) answers.push_back(OdString(larger));
-  const int chosen = chosenAmong(answers, text, asked.no);
-  if (chosen < count) return chosen;
-  return isProjectNamed(asked) ? std::nullopt : std::optional(-1);
+  if (!areNamedAround(files) || !projectAround(workAtHand()).empty()) {
+    if (!largerProjects().empty()) answers.push_back(OdString(larger));
+    const int chosen = chosenAmong(answers, text, asked.no);
+    if (chosen < count) return chosen;
+  }
+  return isProjectNamed(asked, files) ? std::nullopt : std::optional(-1);
 }
 
 // What the user agrees to with a file. Looked up before he is asked: others may put a link in its place meanwhile.
@@ -236,10 +240,6 @@ std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements) {
 void ask(const Question& asked, const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files = unusable(named);
   if (files.empty()) return;
-  if (areNamedAround(files) && projectAround(workAtHand()).empty()) {
-    if (isProjectNamed(asked)) ask(asked, files);
-    return;
-  }
   OdString question = OdString(asked.text) + listOf(files);
   std::set<fs::path> shown;  // nobody agrees to what he hasn't seen
   std::erase_if(files, [&](const NamedFile& one) {
@@ -261,7 +261,7 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
   const std::vector<fs::path> libraries = foldersAround(agreements);
   for (const fs::path& folder : libraries)
     answers.push_back(formatText(allBelow, OdString(asked.yes), namesOf({folder})));
-  const std::optional<int> chosen = answerTo(asked, question, answers);
+  const std::optional<int> chosen = answerTo(asked, unusable(named), question, answers);
   if (!chosen) return ask(asked, named);
   if (*chosen < 0) return;
   const Work current = workingDatabase() ? workOf(*workingDatabase()) : Work();
@@ -303,7 +303,7 @@ bool askToSend(const std::vector<NamedFile>& files) { return isAgreed(sending, f
 bool askToWrite(const NamedFile& named) {
   if (mayWrite(named)) return true;
   if (!isPersonAsked()) return reportFailure(OdString(writing.refused) + listOf({named})), false;
-  const std::optional<int> chosen = answerTo(writing, OdString(writing.text) + listOf({named}), {writing.yes});
+  const std::optional<int> chosen = answerTo(writing, {named}, OdString(writing.text) + listOf({named}), {writing.yes});
   return chosen ? *chosen == 0 : askToWrite(named);
 }
 

@@ -590,6 +590,21 @@ TEST_F(NamedFiles, BelongToALargerProjectOnceTheUserNamesIt) {
   EXPECT_TRUE(askToUse({{plan, pay}, {plan, logo}}) && mayUse({pay, rooms}) && mayUse({pay, door}));
 }
 
+TEST_F(NamedFiles, OfADrawingThatIsSavedElsewhereInItsProjectAreHersOnceSheHasNamedThat) {
+  static OdString printed;
+  printed.clear();
+  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
+  const OdString plan = make(L"house\\plans\\plan.dxf"), notes = make(L"house\\plans\\notes.txt"),
+                 issue = make(L"house\\issue\\plan.dxf", "an issue");
+  letUseToo(issue, {{plan, notes}});
+  const AtWork opened(issue);
+  EXPECT_TRUE(mayUse({issue, notes}));
+  answerWindows({choose(L"house")});
+  EXPECT_TRUE(askToWrite({issue, notes}) && askToWrite({issue, notes}));
+  printText = before;
+  EXPECT_NE(printed.find(L"notes.txt"), printed.npos);  // she sees what it is about
+}
+
 TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   const OdString plan = make(L"house\\plan.dxf"), logo = make(L"office\\library\\logos\\logo.png"),
                  door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv"),
