@@ -100,9 +100,13 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
       followed.push_back(copyOfLayer(id, now->second));
     }
   }
-  if (const IdSet hidden = hiddenAmong(host, followed); !hidden.isEmpty())
-    kvutPrintf(Text{0, L"\nLayers of \"%s\" that have other names there now are hidden here: %s"}, reference.getName(),
-               shortList(namesOf(hidden.all())));
+  const IdSet hidden = hiddenAmong(host, followed);
+  std::erase_if(followed,
+                [&](OdDbObjectId id) { return hidden.has(id) || !isSetHere(*open<OdDbLayerTableRecord>(id)); });
+  tellNames(Text{0, L"\nLayers of \"%s\" that have other names there now are hidden here: %s"}, namesOf(hidden.all()),
+            reference.getName());
+  tellNames(Text{0, L"\nLayers of \"%s\" that have other names there now show as they were set here: %s"},
+            namesOf(followed), reference.getName());
 }
 
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers) {
