@@ -623,10 +623,9 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
     added->setUnloaded(true);  // so far it shows nothing
     known = added->objectId();
   }
-  auto block = open<OdDbBlockTableRecord>(known, OdDb::kForWrite);
-  if (!block->isFromExternalReference()) return eDuplicateKey;
-  block->setPathName(path);
-  block->setReference(true, overlay);
+  if (!open<OdDbBlockTableRecord>(known)->isFromExternalReference()) return eDuplicateKey;
+  givePath(known, path);
+  open<OdDbBlockTableRecord>(known, OdDb::kForWrite)->setReference(true, overlay);
   if (OdResult result = OdDbXRefMan::load(known)) return result;
   transaction.end();
   return id = known, eOk;
@@ -652,22 +651,27 @@ void loadReferences(OdDbDatabase& drawing, const Work& by) {
 static Way wayTo(OdDbObjectId reference) {
   const OdDbDatabase& drawing = *reference.database();
   Way way = wayTo(drawing);
-  if (shownBy(drawing, *open<OdDbBlockTableRecord>(reference)).byDrawing) return way;
+  if (!isNamedByOthers(reference)) return way;
   for (OdDbObjectId outer : withThoseAround(reference))
     if (outer != reference) way.push_back(realPath(placeNamed(outer)));
   return way;
 }
 
+static Loading* together = nullptr;
+LoadedTogether::LoadedTogether(const OdDbDatabase& drawing)
+    : loading_(std::make_unique<Loading>(workOf(drawing))), before_(std::exchange(together, loading_.get())) {}
+LoadedTogether::~LoadedTogether() { together = before_; }
+
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading loading(workOf(*id.database()));
+  Loading alone(workOf(*id.database())), &loading = together ? *together : alone;
   DrawingState& drawing = id.database()->state();
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
   const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
   const OdResult result = references::load(id, wayTo(id), loading);
   for (OdDbObjectId block : loading.blocks.all())
-    if (loaded && block.database() == id.database()) loaded->append(block);
+    if (loaded && block.database() == id.database() && !loaded->contains(block)) loaded->append(block);
   return result;
 }
 
