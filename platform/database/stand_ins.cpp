@@ -32,18 +32,17 @@ void tellStandIns(const std::set<OdString>& standIns) {
     kvutPrintf(Text{0, L"\nFiles of the same name stand in for what isn't where it was: %s"}, wholeList(places));
 }
 
+bool hasStandIn(OdDbObjectId id) {
+  const OdString stored = storedPath(id), file = fileBehind(id);
+  if (file.empty() || isWhereNamed(stored, *drawingBehind(*open<OdDbObject>(id)))) return false;
+  // A mere name may mean one in the folders for all drawings.
+  return stored != fileName(stored) || isSamePath(folderOf(file), folderOf(id.database()->getFilename()));
+}
+
 static std::set<OdString> withFiles(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {
-  for (const wchar_t* type : {L"AcDbRasterImageDef", L"AcDbUnderlayDefinition", L"RText"}) {
-    for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type))) {
-      const OdDbDatabase* namer = drawingBehind(*open<OdDbObject>(id));
-      const OdString stored = storedPath(id);
-      if (!naming.contains(namer) || isWhereNamed(stored, *namer)) continue;
-      const OdString file = fileBehind(id);
-      // A mere name may mean one in the folders for all drawings.
-      const bool isOfAll = stored == fileName(stored) && !isSamePath(folderOf(file), folderOf(drawing.getFilename()));
-      if (!file.empty() && !isOfAll) standIns.insert(file);
-    }
-  }
+  for (const wchar_t* type : {L"AcDbRasterImageDef", L"AcDbUnderlayDefinition", L"RText"})
+    for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
+      if (naming.contains(drawingBehind(*open<OdDbObject>(id))) && hasStandIn(id)) standIns.insert(fileBehind(id));
   return standIns;
 }
 

@@ -143,11 +143,14 @@ bool chooseOwn(const OdString& name, OdString& own) {
   return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && (own = dialog.GetData(0), true);
 }
 
-// At each place that showed the others.
+// At each place that showed the others, but for those that mean another file for which these only stand in.
 void showOwn(RText& text, const OdString& others, const OdString& own) {
   letUseHere(own);
+  const bool isStandIn = hasStandIn(text.objectId());
   const auto follow = [&](RText& one) {
-    if (one.isStringExpression() || !isSamePath(realPath(one.file().file), others)) return;
+    if (one.isStringExpression() || hasStandIn(one.objectId()) != isStandIn ||
+        !isSamePath(realPath(one.file().file), others))
+      return;
     one.setStringContents(pathFrom(*one.database(), own)), setNamer(one, Namer::kUser);
   };
   follow(text);
@@ -176,7 +179,7 @@ HostStatus editSource(RText& text) {
     named.file = file, letUseHere(file), setNamer(text, Namer::kUser);
     contents = pathFrom(*text.database(), file), file = realPath(file);
   }
-  const bool isStandIn = standInsIn(*text.database()).contains(named.file);  // the drawing never meant that one
+  const bool isStandIn = hasStandIn(text.objectId());  // the drawing never meant that one
   if (isStandIn && !isPersonAsked()) return kvedRefuse(standsIn, shownPath(file)), RTNORM;
   if (!comesBack(lines, encoding)) return kvedRefuse(notText, shownPath(file)), RTNORM;
   const OdString shown = lines;
