@@ -73,10 +73,10 @@ bool isOwnVersion(const std::string& contents) { return known().contains(sumOfVe
 
 // Mail programs put the plans of all senders into one folder, under the same names.
 static std::string sumOfNames(const NamedFile& named, std::wstring_view reason = {}) {
-  const KnownWork work = knownWork(named.work);
-  const bool isOfSender = passesAway(work.path) && !isOwnVersion(work.contents);
-  return sumFor(nameOf(placeOf(named.work)) + (isOfSender ? work.contents : "") + '|' + nameOf(placeOf(named.file)) +
-                '|' + utf8(reason));
+  const fs::path work = placeOf(named.work);
+  std::string sent = passesAway(work) ? knownWork(named.work).contents : std::string();
+  if (isOwnVersion(sent)) sent.clear();
+  return sumFor(nameOf(work) + sent + '|' + nameOf(placeOf(named.file)) + '|' + utf8(reason));
 }
 static bool isChosen(const NamedFile& named) {
   return known().contains(sumOfNames(named, L"chosen")) && isOwnVersion(knownWork(named.work).contents);
