@@ -46,7 +46,9 @@
 #include "own_memory.h"
 #include "signals.h"
 #include "text_editor.h"
+#include "windows/dialog.h"
 #include "windows/message_loop.h"
+#include "windows/window.h"
 #include "workplace.h"
 
 namespace {
@@ -280,9 +282,12 @@ void UnsavedWork::tell() {
              (lacking.empty() ? L"" : formatText(Text{0, L", without: %s"}, lacking));
   }
   isOffered_ = !names.empty();
-  if (!isOffered_) return;
-  kvutPrintf(Text{7113043, L"\nWork that was not saved when the program ended lies in %s:%s\nOPEN brings it back."},
-             fromUtf8(nativePath(folder_)), names);
+  if (isOffered_)
+    kvutPrintf(Text{7113043, L"\nWork that was not saved when the program ended lies in %s:%s\nOPEN brings it back."},
+               fromUtf8(nativePath(folder_)), names);
+  std::set<OdString> typed;
+  for (const OdString& file : findFiles(joinPath(folder_, L"*.txt"))) typed.insert(shownPath(file));
+  tellNames(Text{0, L"\nWhat was being typed when the program ended is kept until you remove it: %s"}, typed);
 }
 
 // Programs that run have folders of their own there.
@@ -514,7 +519,21 @@ void UnsavedWork::renew(const OdDbDatabase* saved) {
   copy->second.holds = {}, copy->second.writer = 0, copy->second.rest = 0;
 }
 
+void UnsavedWork::keepTyped() {
+  const ForUserAlone mode;
+  const std::function<void(const Window*)> look = [&](const Window* window) {
+    if (!window) return;
+    if (window->style & ES_MULTILINE && SendMessage(window->handle, EM_GETMODIFY) && makeOwnFolder(folder_)) {
+      writeFile(freePath(joinPath(folder_, L"typed.txt")), utf8(window->text()));
+      SendMessage(window->handle, EM_SETMODIFY, false);
+    }
+    for (const Window* part : window->children) look(part);
+  };
+  for (HWND window : modalWindows()) look(Window::of(window));
+}
+
 OdString UnsavedWork::keep() {
+  keepTyped();
   end(stuckWriter_.exchange(0));
   std::vector<KvApDocument*> changed;
   std::vector<SavedApart> due;

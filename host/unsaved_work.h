@@ -23,7 +23,8 @@ class UnsavedWork {
   ~UnsavedWork();  // in order: what is still unsaved was given up
   UnsavedWork(const UnsavedWork&) = delete;
 
-  OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
+  void keepTyped();  // in windows that end with the session: no drawing has it yet
+  OdString keep();   // nobody is there who could save it; answers what couldn't be kept, empty when all was
   void forget(const OdDbDatabase* saved);                 // its copy is of no use any more
   void renew(const OdDbDatabase* saved);                  // what its file can't hold is in no copy that is older
   bool has(const OdString& path) const;                   // a file that another run has made or left

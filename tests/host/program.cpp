@@ -937,4 +937,6 @@ TEST(Program, IsWorkedOnWithMouseAndKeysInAWindow) {
   ASSERT_EQ(readDrawingFile(left, fromUtf8(folder.path + "/settings/unsaved/Drawing1.dwg")), eOk);
   const auto written = open<OdDbMText>(*open<OdDbBlockTableRecord>(left.getModelSpaceId())->newIterator().begin());
   EXPECT_TRUE(written && written->contents() == L"An hour");
+  std::string typed;
+  EXPECT_TRUE(readFile(fromUtf8(folder.path + "/settings/unsaved/typed.txt"), typed) && typed == "A minute");
 }

@@ -69,3 +69,7 @@ wait
 printf '0\nEOF\n' >empty.dwt; start empty.dwt
 type "MTEXT "; click 700 300; click 900 400; settle; type "An hour"; settle; kill "$program"
 wait
+# Also in a dialog.
+start
+type "RTEXT D "; window "Edit Text"; type "A minute"; settle; kill "$program"
+wait
