@@ -184,7 +184,7 @@ static bool isSharedWithReferences(OdDbObjectId id) {
   return type == OdDbScale::desc() || type == OdDbPlaceHolder::desc() || isFileDefinition(type);
 }
 
-bool Cloner::isRenewed(const Job& job) const {
+bool Cloner::isRenewed(const Job& job, OdDbObjectId here) const {
   if (prefix_.empty()) return false;
   if (job.home == Home::kDictionary && !objectAs<OdDbDictionary>(job.source)) {  // never one of the drawing's own
     const OdDbStub *place = job.owner.stub(), *own = definitionsOfReference(reference_).stub();
@@ -192,9 +192,12 @@ bool Cloner::isRenewed(const Job& job) const {
     return place != nullptr;
   }
   if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
+  const auto* layer = objectAs<OdDbLayerTableRecord>(here);
+  if (!layer) return true;
+  // What is hidden here stays so. At opening all does: another user may have set that.
   OdResBuf keepsLayers;
-  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() ||
-         (to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0);
+  return to_.state().isReloading && howItShows(*layer) == 2 && to_.headerVar(L"VISRETAIN", keepsLayers) &&
+         keepsLayers.integer() == 0;
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
@@ -306,8 +309,8 @@ Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool wit
     }
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source, equal);
   const bool isSameKind = equal && objectOf(equal)->isA() == source->isA();
-  job.replaces =
-      equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || (isSameKind && isRenewed(job)));
+  job.replaces = equal && equal != id &&
+                 ((isPrimary && duplicates_ == OdDb::kDrcReplace) || (isSameKind && isRenewed(job, equal)));
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
     mapping_.assign({id, equal, false, isPrimary, false});
