@@ -198,8 +198,8 @@ HostStatus editSource(RText& text) {
     if (shown.ends_with(L'\n') && !lines.ends_with(L'\n')) lines += L'\n';
     if (lines == shown) return RTNORM;
     if (!isStandIn && askToWrite({workWriting(text), file})) {
-      if (mayReplace(file, shown) && isWritten(file)) return RTNORM;  // others may have written meanwhile
-      continue;
+      if (!mayReplace(file, shown) || !isWritten(file)) continue;  // others may have written meanwhile
+      return kvedPostRegen(kRegenEverything), RTNORM;              // each place that shows it
     }
     if (!isPersonAsked()) return RTNORM;
     if (OdString own; chooseOwn(fileName(file), own) && isWritten(own)) return showOwn(text, file, own), RTNORM;
