@@ -12,6 +12,7 @@ struct PlotPen {
   double ink = 1;               // less is paler
   bool isGray = false;
   bool isColorless() const { return isGray || (rgb && *rgb % 0x10101 == 0); }
+  bool operator==(const PlotPen&) const = default;
 };
 
 struct PlotPens {

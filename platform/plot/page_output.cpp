@@ -5,6 +5,7 @@
 #include "annotation/annotative.h"
 #include "blocks/seen_layers.h"
 #include "core/failures.h"
+#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/shown_path.h"
@@ -14,6 +15,7 @@
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/drawing_state.h"
+#include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/styles/annotation_scale.h"
@@ -36,6 +38,7 @@
 #include "services/printable_area.h"
 #include "services/shown_files.h"
 #include "tables/text_fields.h"
+#include "windows/read_files.h"
 
 // The page is written all the same.
 static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
@@ -263,6 +266,11 @@ static PlotPens pensOf(const OdDbLayout& layout) {
         formatText(Text{0, L"The plot style table %s cannot be read: colors and widths stay those of the objects."},
                    settings.styleSheet));
   }
+  if (const OdString other = unusedPlotStyles(*layout.database(), settings.styleSheet);
+      !other.empty() &&
+      !takeUntold(workOf(*layout.database()), {other}, fromUtf8("beside " + fileVersion(other)).c_str()).empty())
+    kvutPrintf(Text{0, L"\nPrinted with your %s, not with the other one that came with the drawing."},
+               settings.styleSheet);
   OdString withLinetypes;
   for (const PlotStyle& style : styles)
     if (style.hasLinetype) withLinetypes += (withLinetypes.empty() ? L"" : L", ") + style.name;

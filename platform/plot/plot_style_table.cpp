@@ -97,14 +97,7 @@ std::vector<PlotStyle> stylesIn(std::string_view text) {
   return styles;
 }
 
-}  // namespace
-
-bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vector<PlotStyle>& styles) {
-  OdString folders;
-  kvedGetEnv(L"PrinterStyleSheetDir", folders);
-  std::vector<OdString> places = SplitPahtUseSemicolon(folders);
-  for (OdString& place : places) place = joinPath(place, fileName(file));
-  places.push_back(findBroughtFile(file, drawing));
+bool readFirst(const std::vector<OdString>& places, std::vector<PlotStyle>& styles) {
   for (const OdString& place : places) {
     std::string bytes, text;
     if (!readSupportBytes(place, bytes)) continue;
@@ -113,6 +106,24 @@ bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vect
     return true;
   }
   return false;
+}
+
+}  // namespace
+
+bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vector<PlotStyle>& styles) {
+  OdString folders;
+  kvedGetEnv(L"PrinterStyleSheetDir", folders);
+  std::vector<OdString> places = SplitPahtUseSemicolon(folders);
+  for (OdString& place : places) place = joinPath(place, fileName(file));
+  places.push_back(findBroughtFile(file, drawing));
+  return readFirst(places, styles);
+}
+
+OdString unusedPlotStyles(const OdDbDatabase& drawing, const OdString& file) {
+  const OdString brought = findBroughtFile(file, drawing);
+  std::vector<PlotStyle> used, others;
+  const bool areThere = readPlotStyles(drawing, file, used) && readFirst({brought}, others);
+  return areThere && used != others ? brought : OdString();
 }
 
 bool readPlotStyleNames(const OdDbDatabase& drawing, const OdString& file, OdArray<OdString>& names) {

@@ -6,6 +6,7 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
@@ -230,6 +231,16 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
   EXPECT_TRUE(wasShown(L"office.ctb gives other linetypes to Color_3:"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
+  // One that came with the drawing isn't used, which matters only where it says something else.
+  std::string own;
+  const OdString brought = joinPath(temporaryFolder(), L"office.ctb");
+  ASSERT_TRUE(readFile(joinPath(folder, L"office.ctb"), own) && writeFile(brought, own + "\n"));
+  bringFile(drawing, brought);
+  EXPECT_EQ(pageWith(L"office.ctb"), styled);
+  EXPECT_FALSE(wasShown(L"not with the other one that came with the drawing"));
+  writeFile(brought, "PIAFILEVERSION_2.0,CTBVER1\nplot_style{\n 0{\n  name=\"Color_1\n  color=-1\n }\n}\n");
+  EXPECT_EQ(pageWith(L"office.ctb"), styled);
+  EXPECT_TRUE(wasShown(L"Printed with your office.ctb, not with the other one that came with the drawing"));
   // Whoever chooses a table gets it, also where none was used.
   {
     const auto layout = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);
