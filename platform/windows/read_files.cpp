@@ -127,10 +127,11 @@ void tellLinkedPlace(const OdString& written) {
   if (isNew) kvutPrintf(Text{0, L"\nIt is a link to %s."}, shownPath(realPath(written)));
 }
 
-void tellPassing(std::set<OdString> files) {
+bool tellPassing(std::set<OdString> files) {
   std::erase_if(files, [](const OdString& file) { return !screen() || !passesAway(placeOf(file)); });
   tellFiles(Text{0, L"\nOther programs may remove these files. Copy them to where you save the drawing: %s"}, L"",
             files);
+  return !files.empty();
 }
 
 bool tellReadFiles() {
@@ -146,7 +147,7 @@ bool tellReadFiles() {
     files.insert(file), passing.insert(file);
   }
   tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
-  if (drawing && !passesAway(placeOf(drawing->getFilename()))) tellPassing(passing);
+  const bool arePassing = drawing && !passesAway(placeOf(drawing->getFilename())) && tellPassing(passing);
   justNamed.clear();
-  return !files.empty();
+  return !files.empty() || arePassing;
 }

@@ -33,7 +33,7 @@ void noteOwnVersion(const std::string& contents);
 // Of a file that was written: a delivery may have brought links in place of folders, also among the user's own. Said
 // once for each, for good.
 void tellLinkedPlace(const OdString& written);
-void tellPassing(std::set<OdString> files);  // those that other programs may remove
+bool tellPassing(std::set<OdString> files);  // those that other programs may remove; false: there are none
 // What he knows that another one reads, of these files.
 void noteKnownToo(const Work& work, const Work& other, const std::set<OdString>& files);
 // Of these, what he hasn't been told of a work for this reason. It counts as told from now on.
