@@ -16,9 +16,13 @@ OdString exportedValue(const OdString& value, wchar_t separator = L',');  // mar
 struct CommaText {
   std::vector<std::vector<OdString>> rows;
   wchar_t separator = L',';
-  TextEncoding encoding = TextEncoding::kUtf8;
 
   bool read(std::wstring_view path);
   void take(const OdString& text);
-  bool write(std::wstring_view path) const;
+  bool write(std::wstring_view path) const;  // ENOTSUP: the encoding of what was read lacks letters
+
+ private:
+  std::vector<std::vector<OdString>> asRead_, forms_;  // the values, and how they stood there
+  TextEncoding encoding_ = TextEncoding::kUtf8;
+  LineEnds ends_ = LineEnds::kCrLf;
 };

@@ -160,7 +160,7 @@ TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
 
 TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   const OdString file = path(L"parts.csv");
-  writeFile(file, "Name;Price\n\"Bolt; \"\"M8\"\"\";1,50\n");
+  writeFile(file, "\"Name\";Price\n\"Bolt; \"\"M8\"\"\";1,50\n");
   Workbook book;
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).name(), L"parts");
@@ -170,7 +170,7 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   ASSERT_TRUE(book.save(file));
   std::string bytes;
   readFile(file, bytes);
-  EXPECT_EQ(bytes, "Name;Price\r\n\"Bolt; \"\"M8\"\"\";2,50\r\nNut\r\n");
+  EXPECT_EQ(bytes, "\"Name\";Price\n\"Bolt; \"\"M8\"\"\";2,50\nNut\n");
   book.sheet(0).setText(1, 2, L"Price, net, each");  // the first line tells what stands between the values
   ASSERT_TRUE(book.save(file) && book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 2), L"2,50");
@@ -180,11 +180,17 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
     EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
   }
   const std::string outline(40000, '1');  // longer than what a workbook's cell holds
-  writeFile(file, "Plot;Outline\nWest\vgate;" + outline + "\n");
+  writeFile(file, "Plot;Outline\r\nWest\vgate;" + outline + "\r\n");
   ASSERT_TRUE(book.open(file));
   book.sheet(0).setText(1, 1, L"Name");
   ASSERT_TRUE(book.save(file) && readFile(file, bytes));
   EXPECT_EQ(bytes, "Name;Outline\r\nWest\vgate;" + outline + "\r\n");
+  const std::string letters = "Bolt;1\n\x8Elu\x9Dou\xE8k\xFD;2\n";  // of another code page than ours, perhaps
+  writeFile(file, letters);
+  ASSERT_TRUE(book.open(file));
+  book.sheet(0).setText(1, 1, L"Bolt \u2265 M5");
+  EXPECT_FALSE(book.save(file));
+  EXPECT_TRUE(readFile(file, bytes) && bytes == letters);
   writeFile(file, "Door;900\n\";950\nGate;1200\n");  // a quote that nothing closes says "the same as above"
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
