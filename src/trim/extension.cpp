@@ -81,14 +81,10 @@ OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const Tr
 
 // A pick in the first half means the start. Several picks may mean both.
 void chooseEnds(const OdDbCurve& curve, const OdGeDoubleArray& picks, bool& atStart, bool& atEnd) {
-  double half = lengthOf(curve) / 2;
-  if (const auto* polyline = castTo<OdDbPolyline>(&curve); polyline && polyline->numVerts() == 3) {
-    curve.getDistAtParam(1, half);  // each of its two segments has its own end
-  }
-  for (double pick : picks) {
-    double distance = 0;
-    if (curve.getDistAtParam(pick, distance) == eOk) (distance > half ? atEnd : atStart) = true;
-  }
+  const auto* polyline = castTo<OdDbPolyline>(&curve);
+  double middle = 1;  // where a polyline has two segments, each has its own end
+  if (!polyline || polyline->numVerts() != 3) curve.getParamAtDist(lengthOf(curve) / 2, middle);
+  for (double pick : picks) (pick > middle ? atEnd : atStart) = true;
 }
 
 // How far the object reaches once its end lies there; nothing when it can't.
