@@ -111,7 +111,8 @@ void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
 }
 
 void CHatchAssocWatcherPE::onCommandEnded(bool isCancelled) {
-  if (runs_.empty()) return;  // it began before the module was loaded
+  if (runs_.empty()) return;                     // it began before the module was loaded
+  if (!isCancelled) followUpNow(curDatabase());  // the numbers of dimensions are left free where they go now
   Run run = std::move(runs_.back());
   runs_.back() = {};  // what the hatches do now doesn't count
   if (!isCancelled) evaluatePending(run);
