@@ -313,7 +313,8 @@ std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
     made->isTooDense = !fillWithLines(fillLoops(), islands(), families(),
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
-  if (made->isTooDense) made->segments = {};
+  if (made->isTooDense) made->segments.clear();
+  made->segments.shrink_to_fit();  // it may have room for a million
   return kept<Lines>(made, made->segments.size() * sizeof(HatchSegment), lines_);
 }
 
