@@ -222,7 +222,7 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
     const OdString path = joinPath(temporaryFolder(), L"page.eps");
     std::string page;
     EXPECT_TRUE(writePage(path) && readFile(path, page));
-    return page;
+    return page.substr(page.find("%%Pages"));  // without the time
   };
   const auto has = [](const std::string& page, const char* words) { return page.find(words) != page.npos; };
   const std::string plain = pageWith(L""), styled = pageWith(L"office.ctb");
