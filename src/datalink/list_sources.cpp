@@ -12,7 +12,7 @@
 #include "windows/named_files.h"
 
 static constexpr wchar_t noteOfSources[] = L"TARN_LISTED_DRAWINGS";
-static constexpr int markOfListed = 70;  // behind the path and contents of a drawing of which the table shows anything
+static constexpr int markOfListed = 70;  // behind the path and contents of a drawing: does the table show any of it?
 
 static Opened<OdDbXrecord> noteOf(const OdDbTable& table, OdDb::OpenMode mode) {
   const auto hung = open<OdDbDictionary>(table.extensionDictionary());
@@ -51,7 +51,7 @@ void noteListSources(OdDbTable& table, const OdString& list, ListSources sources
   for (const auto& [file, seen] : sources) {
     const OdString path = relativePath(folderOf(list), file);
     note.insert(note.end(), {{1, path.empty() ? file : path}, {1, fromUtf8(seen.contents)}});
-    if (listed.contains(file)) note.emplace_back(markOfListed, 1);
+    note.emplace_back(markOfListed, listed.contains(file));
     if (const auto look = shown.find(seen.contents); look != shown.end()) note.emplace_back(2, look->second);
   }
   table.createExtensionDictionary();
@@ -83,12 +83,18 @@ std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, con
   return changed;
 }
 
-std::set<OdString> listedDrawings(const OdDbTable& table, const OdString& list) {
-  std::set<OdString> drawings;
+std::optional<std::set<OdString>> listedDrawings(const OdDbTable& table, const OdString& list) {
   const auto record = noteOf(table, OdDb::kForRead);
-  const OdResBufList note = record ? record->rbChain() : OdResBufList();
-  for (size_t i = 2; i < note.size(); ++i)
-    if (note[i].type == markOfListed) drawings.insert(absolutePath(joinPath(folderOf(list), note[i - 2].text())));
+  if (!record) return {};
+  std::set<OdString> drawings;
+  const OdResBufList note = record->rbChain();
+  for (size_t i = 0; i < note.size(); ++i) {
+    if (note[i].type != 1) continue;
+    const OdString drawing = absolutePath(joinPath(folderOf(list), note[i++].text()));
+    const bool isMarked = i + 1 < note.size() && note[i + 1].type == markOfListed;
+    if (!isMarked && note[0].type == 330) return {};  // it may be a mere reference
+    if (!isMarked || note[i + 1].integer()) drawings.insert(drawing);
+  }
   return drawings;
 }
 

@@ -18,6 +18,6 @@ using ListSources = std::map<OdString, SeenFile>;  // by their paths
 void noteListSources(OdDbTable& table, const OdString& list, ListSources sources, bool withReferences, bool tellsFiles);
 // Their names. Nothing: the table was extracted by an earlier build, which noted nothing.
 std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, const OdString& list);
-// Those of which the table shows anything, beside its own drawing.
-std::set<OdString> listedDrawings(const OdDbTable& table, const OdString& list);
+// Those of which the table shows anything, beside its own drawing. Nothing: an earlier build didn't note which.
+std::optional<std::set<OdString>> listedDrawings(const OdDbTable& table, const OdString& list);
 bool removePathsOfListSources(OdDbDatabase& drawing);  // their mere names stay. False: there were none

@@ -178,6 +178,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   if ((data.isAlone ? sheet.goThrough() : sheet.DoModal()) == ID_WIZFINISH) {
     for (const OdString& file : data.extraction.sources) data.listed.erase(absolutePath(file));
     std::set<OdString> lost, unread;
+    if (data.mayListOthers) unread = data.extraction.unread;
     for (const OdString& file : data.listed)
       (data.extraction.unread.contains(fileName(file)) ? unread : lost)
           .insert(shownSourceFrom(currentDrawingFileName(), file));
@@ -242,8 +243,10 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   const bool isRead = data.saved.read(data.dxeFilePath);
   if (isAlone && !isRead) return false;  // it says nothing to us
   data.keepsChoices = isRead && !isAlone;
-  for (OdDbObjectId table : collectTablesUsingDataLink(id))
-    data.listed.merge(listedDrawings(*open<OdDbTable>(table), data.dxeFilePath));
+  for (OdDbObjectId table : collectTablesUsingDataLink(id)) {
+    auto drawings = listedDrawings(*open<OdDbTable>(table), data.dxeFilePath);
+    drawings ? data.listed.merge(*drawings) : void(data.mayListOthers = true);
+  }
   if (!runExtractionWizard(data, parent)) return false;
   if (data.outputTable) {
     refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);

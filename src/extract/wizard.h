@@ -44,8 +44,9 @@ struct EattextSheetData {
   bool useTemplate = false, beginPageDone = false;
   bool fileIsNew = false;  // made by this run
   std::optional<RewrittenWork> written;
-  bool forDataLink = false;   // for a table that is there; it has no first page then
-  std::set<OdString> listed;  // drawings that its tables show until now
+  bool forDataLink = false;    // for a table that is there; it has no first page then
+  std::set<OdString> listed;   // drawings that its tables show until now
+  bool mayListOthers = false;  // nobody noted which
   SavedChoices saved;
   bool isAlone = false;      // the saved choices count, as nobody is asked, and files stay as they are
   bool keepsChoices = true;  // false: the file stays as it is, since another program made it or nothing was chosen
