@@ -124,6 +124,7 @@ class OdDbSortentsTable : public OdDbObject {
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
   void setDrawOrder(const std::vector<OdDbObjectId>& order);  // back to front: all, or some in a row
+  void dealHandles(const OdDbObjectIdArray& order);           // all, whatever keys they had
   OdDbObjectId blockId() const { return block_; }
   void setBlockId(OdDbObjectId block);
 

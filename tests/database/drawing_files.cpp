@@ -1100,8 +1100,9 @@ TEST_F(DrawingFiles, EqualPlacesInTheDrawOrderAreKept) {
   EXPECT_NE(got.find(groups(places)), got.npos);
 }
 
-// Else what one puts in front of the other lies behind it after the next opening.
-TEST_F(DrawingFiles, NoTwoObjectsShareAPlaceInTheDrawOrderOfABlock) {
+// Else what one puts in front of the other lies behind it after the next opening, and what is new behind what was
+// there.
+TEST_F(DrawingFiles, PlacesInTheDrawOrderOfABlockAreHandlesOfItsObjects) {
   OdDbDatabase made;
   auto space = open<OdDbBlockTableRecord>(made.getModelSpaceId(), OdDb::kForWrite);
   const OdDbObjectId first = space->appendOdDbEntity(std::make_unique<OdDbPolyline>())->objectId();
@@ -1111,19 +1112,23 @@ TEST_F(DrawingFiles, NoTwoObjectsShareAPlaceInTheDrawOrderOfABlock) {
   ASSERT_EQ(made.dxfOut(path("0.dxf"), 16, OdDb::k2018), eOk);
   const std::string text = read("0.dxf");
   const size_t table = text.rfind("AcDbSortentsTable"), end = text.find("\n  0", table);
-  write("0.dxf",
-        text.substr(0, table) +
-            std::regex_replace(text.substr(table, end - table), std::regex("(\n  5\r?\n)[0-9A-F]+"), "$017FFF") +
-            text.substr(end));
-  OdDbDatabase drawing(false, true);
-  ASSERT_EQ(drawing.dxfIn(path("0.dxf")), eOk);
-  const auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
-  const auto order = block->getSortentsTable(OdDb::kForWrite);
-  ASSERT_TRUE(order);
-  const OdDbObjectIdArray lines = order->getFullDrawOrder();
-  ASSERT_EQ(lines.size(), 2u);
-  ASSERT_EQ(order->place({lines[0]}, OdDbSortentsTable::kToFront), eOk);
-  EXPECT_GT(order->keyOf(lines[0]), order->keyOf(lines[1]));
+  for (const char* place : {"$017FFF", "$01F00$2"}) {  // one for both, or beyond all handles
+    write("0.dxf",
+          text.substr(0, table) +
+              std::regex_replace(text.substr(table, end - table), std::regex("(\n  5\r?\n)([0-9A-F]+)"), place) +
+              text.substr(end));
+    OdDbDatabase drawing(false, true);
+    ASSERT_EQ(drawing.dxfIn(path("0.dxf")), eOk);
+    const auto block = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    const auto order = block->getSortentsTable(OdDb::kForWrite);
+    ASSERT_TRUE(order);
+    const OdDbObjectIdArray lines = order->getFullDrawOrder();
+    ASSERT_EQ(lines.size(), 2u);
+    ASSERT_EQ(order->place({lines[0]}, OdDbSortentsTable::kToFront), eOk);
+    EXPECT_GT(order->keyOf(lines[0]), order->keyOf(lines[1]));
+    const OdDbObjectId newest = block->appendOdDbEntity(std::make_unique<OdDbPolyline>())->objectId();
+    EXPECT_EQ(order->getFullDrawOrder().last(), newest);
+  }
 }
 
 TEST_F(DrawingFiles, ListsOfOtherProgramsKeepTheirLetters) {

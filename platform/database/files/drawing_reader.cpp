@@ -1361,13 +1361,7 @@ void leaveRoomForMore(OdDbDatabase& drawing) {
       if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
     }
   }
-  for (const auto& [id, order] : orders) {
-    const auto table = open<OdDbSortentsTable>(id, OdDb::kForWrite);
-    OdDbSortentsTable anew;  // its keys are handles
-    anew.setBlockId(table->blockId());
-    table->copyFrom(&anew);
-    table->setDrawOrder({order.begin(), order.end()});
-  }
+  for (const auto& [id, order] : orders) open<OdDbSortentsTable>(id, OdDb::kForWrite)->dealHandles(order);
 }
 
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf) {
