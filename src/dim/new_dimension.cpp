@@ -162,24 +162,26 @@ static void tellShortened(const DimAssocPointRefs& references) {
     kvutPrintf(Text{0, L"\nThe viewport looks at an angle: the points lie farther apart than the sheet shows."});
 }
 
-// Rounding that shows, and digits beside the number.
-static void tellOtherNumber(const OdDbDimension& dimension) {
+// In each drawing.
+static void tellOnce(const OdString& line) {
   auto& told = KvGlobalVarManager::instance().getOrCreateObject<std::set<OdString>>(KvGlobalVarManager::kPerDocument,
                                                                                     L"ToldOfDimensions");
-  const auto tell = [&](const OdString& line) {
-    if (told.insert(line).second) kvutPrintf(L"%s", line);
-  };
+  if (told.insert(line).second) kvutPrintf(L"%s", line);
+}
+
+// Rounding that shows, and digits beside the number.
+static void tellOtherNumber(const OdDbDimension& dimension) {
   const double length = dimension.measurement();
   OdDbDimStyleTableRecord exact;
   dimension.getDimstyleData(exact);
   exact.setDimrnd(0);
   if (measuredText(dimension, Measured::kLength, length) != measuredText(exact, Measured::kLength, length))
-    tell(formatText(Text{0, L"\nLengths are rounded to %s (DIMRND)."}, formatText(L"%.6g", dimension.dimrnd())));
+    tellOnce(formatText(Text{0, L"\nLengths are rounded to %s (DIMRND)."}, formatText(L"%.6g", dimension.dimrnd())));
   const OdString around = dimension.dimpost();
   const size_t place = std::min(around.find(L"<>"), around.size());
   if ((place > 0 && place < around.size() && std::iswdigit(around[place - 1])) ||
       std::iswdigit(around.substr(place < around.size() ? place + 2 : 0)[0]))
-    tell(formatText(Text{0, L"\nDigits stand beside the numbers (DIMPOST): %s"}, inOneLine(around)));
+    tellOnce(formatText(Text{0, L"\nDigits stand beside the numbers (DIMPOST): %s"}, inOneLine(around)));
 }
 
 // Styles may come with a template or a detail: what they make of each length is said once, and when it changes.
@@ -205,6 +207,8 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
     lmutads::tellUnfitText(dimension->dimtxt() * dimension->dimscale(), dimension->dimscale() != 1, textSize);
   const OdDbObjectId id = postDimensionToDb(std::move(dimension));
   if (id) createDimAssociativity(id, references);
+  if (id && shortVariable(L"DIMASSOC") == 1)
+    tellOnce(Text{0, L"\nThe dimension will not be associative, nor will others here (DIMASSOC)."});
   if (id && made) made->append(id);
   return id;
 }
