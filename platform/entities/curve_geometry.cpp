@@ -10,7 +10,6 @@
 #include "entities/ray.h"
 #include "entities/spline.h"
 #include "entities/xline.h"
-#include "geometry/composite3d.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/same_place.h"
 
@@ -146,23 +145,4 @@ bool isOnePlace(const OdDbCurve& curve, double param, double other) {
     return false;
   // A construction line has no lengths, and never comes back.
   return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) || std::abs(to - from) <= slackAt(first);
-}
-
-OdResult getParamsAtPoints(const OdDbCurve* polyline, const OdGePoint3d& point, OdGeDoubleArray& params) {
-  const auto curve = lmutads::AcDbCurve2AcGeCurve(polyline);
-  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(curve.get());
-  if (!chain) return eNotApplicable;
-  const size_t before = params.size();
-  const auto addOnce = [&](double param) {
-    if (polyline->isClosed() && param > chain->numPieces() - 1e-9) param = 0;
-    for (size_t i = before; i < params.size(); ++i) {
-      if (std::abs(params[i] - param) < 1e-9) return;
-    }
-    params.append(param);
-  };
-  for (int i = 0; i < chain->numPieces(); ++i) {
-    const OdGeCurve3d& piece = chain->piece(i);
-    if (piece.isOn(point)) addOnce(chain->localToGlobalParam(i, piece.closestParamTo(point)));
-  }
-  return params.size() > before ? eOk : eInvalidInput;
 }

@@ -40,5 +40,3 @@ bool isPolylineHasWidth(const OdDbCurve* polyline);
 double lengthOf(const OdDbCurve& curve);  // 0 for an unbounded one
 // Whether nothing lies between two parameters, along the curve.
 bool isOnePlace(const OdDbCurve& curve, double param, double other);
-// Every parameter at which a polyline passes the point.
-OdResult getParamsAtPoints(const OdDbCurve* polyline, const OdGePoint3d& point, OdGeDoubleArray& params);

@@ -155,11 +155,18 @@ OdResult OdDbPolyline::getArcSegAt(int index, OdGeCircArc3d& arc) const {
   return eOk;
 }
 
-OdGiPolyline OdDbPolyline::shape() const {
+// It may be cut into as many parts as it has vertices: each looks at its own only.
+std::unique_ptr<OdDbCurve> OdDbPolyline::part(double from, double to) const {
+  const int first = int(from), end = int(std::ceil(to)) + 1;
+  if (end > numVerts()) return PlanarPolyline::part(from, to);  // perhaps through the first one again
+  return withShape(pieceOf(shape(first, end), from - first, to - first));
+}
+
+OdGiPolyline OdDbPolyline::shape(int first, int end) const {
   OdGiPolyline shape;
-  shape.vertices.resize(points_.size());
-  for (int i = 0; i < numVerts(); ++i) {
-    auto& vertex = shape.vertices[i];
+  shape.vertices.resize(size_t(end - first));
+  for (int i = first; i < end; ++i) {
+    auto& vertex = shape.vertices[size_t(i - first)];
     vertex.point = points_[i];
     getBulgeAt(i, vertex.bulge);
     getWidthsAt(i, vertex.startWidth, vertex.endWidth);

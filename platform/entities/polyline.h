@@ -46,7 +46,7 @@ class OdDbPolyline : public PlanarPolyline {
   OdResult convertFrom(const OdDb2dPolyline& source);
   std::unique_ptr<OdDb2dPolyline> convertTo() const;
 
-  OdGiPolyline shape() const override;
+  OdGiPolyline shape() const override { return shape(0, numVerts()); }
   OdResult setShape(const OdGiPolyline& shape) override;
   std::unique_ptr<PlanarPolyline> withShape(const OdGiPolyline& shape) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -58,6 +58,7 @@ class OdDbPolyline : public PlanarPolyline {
   bool firstPoint(OdGePoint3d& point) const override { return !getPointAt(0, point); }
   bool splitsAtSeam() const override { return false; }
   bool splitsAtOnePoint() const override { return true; }
+  std::unique_ptr<OdDbCurve> part(double from, double to) const override;
 
  private:
   struct Widths {
@@ -66,6 +67,7 @@ class OdDbPolyline : public PlanarPolyline {
   };
   bool has(int index) const { return index >= 0 && index < numVerts(); }
   OdGePoint3d worldPoint(int index) const;
+  OdGiPolyline shape(int first, int end) const;
 
   std::vector<OdGePoint2d> points_;
   std::vector<double> bulges_;  // empty: all straight

@@ -181,7 +181,8 @@ double SegmentedCurve::nearestParam(const OdGePoint3d& point, const OdGeVector3d
   return best.param;
 }
 
-PlacesOnPolyline::PlacesOnPolyline(const SegmentedCurve& polyline) : segments_(polyline.segments()) {
+PlacesOnPolyline::PlacesOnPolyline(const SegmentedCurve& polyline)
+    : segments_(polyline.segments()), isClosed_(polyline.isClosed()) {
   std::vector<EdgeTree::Entry> boxes;
   boxes.reserve(segments_.size());
   for (const PathSegment& segment : segments_) {
@@ -193,18 +194,35 @@ PlacesOnPolyline::PlacesOnPolyline(const SegmentedCurve& polyline) : segments_(p
   tree_ = EdgeTree(std::move(boxes));
 }
 
+std::vector<int> PlacesOnPolyline::segmentsNear(const OdGePoint3d& point, const OdGeTol& tol) const {
+  const OdGeVector2d margin(2 * tol.equalPoint(), 2 * tol.equalPoint());
+  std::vector<int> near;
+  tree_.visit({point.convert2d() - margin, point.convert2d() + margin}, [&](int i) { near.push_back(i); });
+  std::ranges::sort(near);
+  return near;
+}
+
+OdGeDoubleArray PlacesOnPolyline::passesAt(const OdGePoint3d& point) const {
+  OdGeDoubleArray params;
+  const OdGeTol close = touchAt(point);
+  for (int i : segmentsNear(point, close)) {
+    const double fraction = segments_[size_t(i)].nearest(point, {}, false, false);
+    if (!segments_[size_t(i)].pointAt(fraction).isEqualTo(point, close)) continue;
+    const double param = isClosed_ && i + fraction > double(segments_.size()) - 1e-9 ? 0 : i + fraction;
+    if (std::ranges::none_of(params, [&](double known) { return std::abs(known - param) < 1e-9; }))
+      params.append(param);
+  }
+  return params;
+}
+
 OdGeDoubleArray PlacesOnPolyline::paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const {
   const auto pointAt = [&](double param) {
     const size_t i = std::min(size_t(param), segments_.size() - 1);
     return segments_[i].pointAt(param - double(i));
   };
-  const OdGeVector2d margin(2 * tol.equalPoint(), 2 * tol.equalPoint());
   const auto nearest = [&](const OdGePoint3d& point) {
-    std::vector<int> near;
-    tree_.visit({point.convert2d() - margin, point.convert2d() + margin}, [&](int i) { near.push_back(i); });
-    std::ranges::sort(near);
     Nearest best;
-    for (int i : near) {
+    for (int i : segmentsNear(point, tol)) {
       const double fraction = segments_[size_t(i)].nearest(point, {}, false, false);
       best.offer(i + fraction, segments_[size_t(i)].pointAt(fraction).distanceTo(point));
     }

@@ -52,8 +52,12 @@ class PlacesOnPolyline {
  public:
   explicit PlacesOnPolyline(const SegmentedCurve& polyline);
   OdGeDoubleArray paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const;  // of those that lie on it
+  OdGeDoubleArray passesAt(const OdGePoint3d& point) const;  // it may run through itself there
 
  private:
+  std::vector<int> segmentsNear(const OdGePoint3d& point, const OdGeTol& tol) const;
+
   std::vector<PathSegment> segments_;
   EdgeTree tree_;
+  bool isClosed_;
 };

@@ -56,14 +56,15 @@ TEST(CurveGeometry, SamePlane) {
 
 TEST(CurveGeometry, PolylinesPassPointsTwice) {
   const OdDbPolyline eight = chain({{0, 0}, {4, 4}, {4, 0}, {0, 4}});
-  OdGeDoubleArray params;
-  ASSERT_EQ(getParamsAtPoints(&eight, {2, 2, 0}, params), eOk);
-  EXPECT_EQ(params, (OdGeDoubleArray{0.5, 2.5}));
+  const OdGeDoubleArray passes = PlacesOnPolyline(eight).passesAt({2, 2, 0});
+  ASSERT_EQ(passes.size(), 2u);
+  EXPECT_NEAR(passes[0], 0.5, 1e-12);
+  EXPECT_NEAR(passes[1], 2.5, 1e-12);
   double lowest;
   ASSERT_EQ(eight.getParamAtPoint({2, 2, 0}, lowest), eOk);
   EXPECT_DOUBLE_EQ(lowest, 0.5);
   const OdDbLine line({-1, 1, 0}, {9, 1, 0});
-  params = CrossedCurve(eight).paramsWhere(line, false);
+  OdGeDoubleArray params = CrossedCurve(eight).paramsWhere(line, false);
   std::sort(params.begin(), params.end());
   ASSERT_EQ(params.size(), 3u);
   const double expected[] = {0.25, 1.75, 2.25};
