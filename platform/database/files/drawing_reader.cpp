@@ -897,6 +897,7 @@ void DrawingReader::object() {
   for (const DxfItem& item : items_) size += sizeof(OdResBuf) + item.length * sizeof(wchar_t);
   Object object = readObject(false);
   if (!object) return;
+  if (castTo<OdDbSymbolTableRecord>(object.get())) return void(++lost_);  // no table holds it: nobody can reach it
   const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
   const auto added = database_.addOdDbObject(std::move(object), root, freeHandle(head.handle));
   if (root && added.object()) unowned_[added.object()->objectId().stub()] = {head.owner.stub(), size};
