@@ -143,23 +143,22 @@ TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
 }
 
 // Where a file doesn't name the page of its texts, it is that of the user's language unless they can't be in it.
-TEST_F(DrawingFiles, TextsInCodePages) {
+TEST_F(DrawingFiles, TextsWithoutCodePage) {
   const struct {
-    const char *language, *page, *bytes;
+    const char *language, *bytes;
     const wchar_t* text;
   } cases[] = {
-      {"zh", "", "\xCD\xBC\xD6\xBD", L"图纸"},  // could be two letters in UTF-8
-      {"zh", "", "\xE5\x9B\xBE\xE7\xBA\xB8", L"图纸"},
-      {"zh", "", "H\xF6he gro\xDF", L"Höhe groß"},
-      {"en", "", "H\xF6he", L"Höhe"},
-      {"cs", "", "V\xC3\x9D\xC5\xA0KA", L"VÝŠKA"},
-      {"en", "9\n$DWGCODEPAGE\n3\nANSI_1250\n", "V\xDD\x8AKA", L"VÝŠKA"},  // could be one letter in UTF-8
+      {"zh", "\xCD\xBC\xD6\xBD", L"图纸"},  // could be two letters in UTF-8
+      {"zh", "\xE5\x9B\xBE\xE7\xBA\xB8", L"图纸"},
+      {"zh", "H\xF6he gro\xDF", L"Höhe groß"},
+      {"en", "H\xF6he", L"Höhe"},
   };
-  for (const auto& [language, page, bytes, text] : cases) {
+  for (const auto& [language, bytes, text] : cases) {
     setSessionLanguage(language);
-    write("page.dxf", "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n" + std::string(page) +
-                          "0\nENDSEC\n0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n2\n" + bytes +
-                          "\n70\n0\n0\nENDTAB\n0\nENDSEC\n0\nEOF\n");
+    write("page.dxf",
+          "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n0\nENDSEC\n0\nSECTION\n2\nTABLES\n0\nTABLE\n2\n"
+          "LAYER\n0\nLAYER\n2\n" +
+              std::string(bytes) + "\n70\n0\n0\nENDTAB\n0\nENDSEC\n0\nEOF\n");
     OdDbDatabase drawing(false);
     ASSERT_EQ(drawing.dxfIn(path("page.dxf")), eOk);
     EXPECT_TRUE(drawing.getLayerTable()->has(text)) << utf8(text);

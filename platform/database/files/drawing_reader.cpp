@@ -350,10 +350,10 @@ void DrawingReader::findCodePage(OdString named) {
   if (!form_.isDxf) return;
   const OdString usual = codePageOfLanguage();
   form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");
-  // Many programs write Unicode whatever the version, and name no page or the one that most files name. In pages of two
-  // bytes for a letter it could be chance, but for the three bytes that such letters have there.
+  // Many programs write Unicode whatever the version. In pages of two bytes for a letter it could be chance, but for
+  // the three bytes that such letters have there.
   const bool isPlain = equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125");
-  if (form_.version < OdDb::k2007 && (named.empty() || equalNoCase(named, L"ANSI_1252")) && in_.isUtf8(isPlain ? 2 : 3))
+  if (form_.version < OdDb::k2007 && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
     form_.codePage = L"UTF-8";
   else if (named.empty())
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
