@@ -77,7 +77,7 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
   IdSet shown;
   shown.add(reference.objectId());
   for (const auto& [name, nested] : noted) shown.add(nested);
-  std::vector<OdDbObjectId> layers, followed;
+  std::vector<OdDbObjectId> layers, followed, set;
   for (const auto& [id, handle] : origins)
     if (open<OdDbLayerTableRecord>(id) && shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
   std::ranges::sort(layers, {}, [](OdDbObjectId id) { return id.handle(); });
@@ -91,6 +91,7 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
     const bool isSame = referenceBehind(host, before) == referenceBehind(host, now->second);
     if (there.contains(before) || (isSame && origins.contains(inPlace))) continue;
+    const bool isSet = isSetHere(*open<OdDbLayerTableRecord>(id));
     if (isSame) {
       rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
       followed.push_back(id);
@@ -99,14 +100,14 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
     } else {
       followed.push_back(copyOfLayer(id, now->second));
     }
+    if (isSet) set.push_back(followed.back());
   }
   const IdSet hidden = hiddenAmong(host, followed);
-  std::erase_if(followed,
-                [&](OdDbObjectId id) { return hidden.has(id) || !isSetHere(*open<OdDbLayerTableRecord>(id)); });
+  std::erase_if(set, [&](OdDbObjectId id) { return hidden.has(id); });
   tellNames(Text{0, L"\nLayers of \"%s\" that have other names there now are hidden here: %s"}, namesOf(hidden.all()),
             reference.getName());
-  tellNames(Text{0, L"\nLayers of \"%s\" that have other names there now show as they were set here: %s"},
-            namesOf(followed), reference.getName());
+  tellNames(Text{0, L"\nLayers of \"%s\" that have other names there now show as they were set here: %s"}, namesOf(set),
+            reference.getName());
 }
 
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers) {

@@ -529,7 +529,6 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
     if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
       nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
   noteNested(id, noted), noteMoves(id, *file);
-  breakCircles(id, nested);
   eraseUnused(host, unused);
   leaveFormer(host, shownBefore);
   transaction.end();
@@ -550,6 +549,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   loading.blocks.add(id);
   loadInner(nested, before, mapping, last.change, way, loading);
   if (id.isErased()) return eOk;
+  breakCircles(id, nested);  // what these have shown until now doesn't count
   for (const auto& [here, inner] : nested) {
     const auto before = shownBefore.find(nameOfObject(inner));
     const auto now = host.state().references.find(here);
@@ -624,9 +624,11 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
     known = added->objectId();
   }
   if (!open<OdDbBlockTableRecord>(known)->isFromExternalReference()) return eDuplicateKey;
-  givePath(known, path);
+  const bool isNested = isNamedByOthers(known);
+  givePath(known, path);  // else it may go while it is loaded
   open<OdDbBlockTableRecord>(known, OdDb::kForWrite)->setReference(true, overlay);
   if (OdResult result = OdDbXRefMan::load(known)) return result;
+  if (isNested) notePathGiven(known, false);  // when it is detached, the others name it again
   transaction.end();
   return id = known, eOk;
 }
