@@ -43,9 +43,6 @@ class WithoutRefused {
   std::optional<TakenBack> changes_;
 };
 
-namespace references {
-struct Loading;
-}
 struct OdDbXRefMan {
   // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents
   // that were there stay. Others that are in the drawing only within it are loaded along.
@@ -58,17 +55,6 @@ struct OdDbXRefMan {
   // number when that is taken. What only it has shown stays a reference, and is named.
   [[nodiscard]] static OdResult bind(OdDbObjectId block, bool insertBind, std::vector<OdDbObjectId>* inner = nullptr);
   static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
-};
-// What is loaded while there is one comes as when the drawing is opened: each file is read once for all.
-class LoadedTogether {
- public:
-  explicit LoadedTogether(const OdDbDatabase& drawing);
-  ~LoadedTogether();
-  LoadedTogether(const LoadedTogether&) = delete;
-
- private:
-  const std::unique_ptr<references::Loading> loading_;
-  references::Loading* const before_;
 };
 // What is left of references that are detached while there is one goes at its end: the drawing is searched once for
 // all.

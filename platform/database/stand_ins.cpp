@@ -20,7 +20,10 @@ static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& 
   for (OdDbObjectId id : referencesOf(drawing)) {
     const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
     if (!file) continue;
-    if (!isNamedByOthers(id) && !isWhereNamed(storedPath(id), drawing)) standIns.insert(file->getFilename());
+    const OdString stored = storedPath(id);
+    const bool isGone =
+        isSamePath(joinPath(folderOf(drawing.getFilename()), stored), file->getFilename());  // since then
+    if (!isNamedByOthers(id) && !isGone && !isWhereNamed(stored, drawing)) standIns.insert(file->getFilename());
     add(*file, all, standIns);
   }
 }

@@ -212,7 +212,6 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
   const std::vector<NamedFile> texts = filesOfTexts(*drawing);
   OdResult first = eOk;
   OdDbObjectIdArray loaded;
-  const LoadedTogether together(*drawing);
   for (OdDbObjectIdArray left = blocks; !left.isEmpty();) {
     const auto isOutermost = [&](OdDbObjectId id) {
       const auto block = open<OdDbBlockTableRecord>(id);

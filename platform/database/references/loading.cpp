@@ -659,21 +659,16 @@ static Way wayTo(OdDbObjectId reference) {
   return way;
 }
 
-static Loading* together = nullptr;
-LoadedTogether::LoadedTogether(const OdDbDatabase& drawing)
-    : loading_(std::make_unique<Loading>(workOf(drawing))), before_(std::exchange(together, loading_.get())) {}
-LoadedTogether::~LoadedTogether() { together = before_; }
-
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading alone(workOf(*id.database())), &loading = together ? *together : alone;
+  Loading loading(workOf(*id.database()));
   DrawingState& drawing = id.database()->state();
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
   const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
   const OdResult result = references::load(id, wayTo(id), loading);
   for (OdDbObjectId block : loading.blocks.all())
-    if (loaded && block.database() == id.database() && !loaded->contains(block)) loaded->append(block);
+    if (loaded && block.database() == id.database()) loaded->append(block);
   return result;
 }
 
