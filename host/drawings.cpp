@@ -629,6 +629,13 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (isDxf(path) && form.version.empty() && version != own)
     kvutPrintf(Text{0, L"\n%s is of version 2018 now: %s has no place for all of it (%s)."}, fileName(path),
                nameOfDxfVersion(own), lostInVersion(*drawing, own));
+  OdResBuf page;
+  const bool isAsRead = isDxf(path) && version < OdDb::k2007;  // then it still leaves that to whoever reads it
+  if (drawing->state().lacksCodePage && !isAsRead && (!isSameFile || own < OdDb::k2007)) {
+    drawing->headerVar(L"DWGCODEPAGE", page);
+    kvutPrintf(Text{0, L"\nThis drawing came without a code page. Its letters were read as %s: check them."},
+               page.text());
+  }
   if (dwgBefore && dwgBefore < OdDb::k2000)
     kvutPrintf(Text{0, L"\n%s is of version 2000 or later now: older programs cannot read it."}, fileName(path));
   tellUnreadTexts(*drawing, path, version);

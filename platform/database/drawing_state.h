@@ -105,6 +105,7 @@ class DrawingState {
   std::set<OdString> renamed;    // what the file calls like another, but for capitals or odd letters
   std::set<OdString> unshown;    // what attributes say where only other programs read it
   bool lacksScales = false;      // there was no list of them
+  bool lacksCodePage = false;    // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

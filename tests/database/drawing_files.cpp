@@ -1130,6 +1130,19 @@ TEST_F(DrawingFiles, PlacesInTheDrawOrderOfABlockAreHandlesOfItsObjects) {
   }
 }
 
+// Nobody knows whose letters they are: whoever wrote them still reads them. Without any, the user's page is named.
+TEST_F(DrawingFiles, LettersWithoutACodePageStayAsTheyWere) {
+  for (const std::string text : {"\x8Elu\x9Dou\xE8k\xFD", "Plan"}) {
+    write("0.dxf", groups("0 SECTION|2 ENTITIES|0 TEXT|8 0|10 0|20 0|40 5|1 " + text + "|0 ENDSEC|0 EOF|"));
+    OdDbDatabase drawing(false, true);
+    ASSERT_EQ(drawing.dxfIn(path("0.dxf")), eOk);
+    ASSERT_EQ(drawing.dxfOut(path("1.dxf"), 16, OdDb::kR12), eOk);
+    const std::string got = read("1.dxf");
+    EXPECT_NE(got.find(text), got.npos);
+    EXPECT_EQ(got.find("$DWGCODEPAGE") != got.npos, text == "Plan");
+  }
+}
+
 TEST_F(DrawingFiles, ListsOfOtherProgramsKeepTheirLetters) {
   const std::string list = "102 {\xCC\xEC\xD5\xFD|40 7.0|102 }|";  // 天正
   write("0.dxf",

@@ -355,8 +355,10 @@ void DrawingReader::findCodePage(OdString named) {
   const bool isPlain = equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125");
   if (form_.version < OdDb::k2007 && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
     form_.codePage = L"UTF-8";
-  else if (named.empty())
+  else if (named.empty()) {
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
+    database_.state().lacksCodePage = !in_.isAscii() && !in_.isUtf8(2);
+  }
 }
 
 // In old files blocks come behind what inserts them.

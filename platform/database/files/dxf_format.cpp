@@ -264,6 +264,8 @@ bool DxfInput::isIn(std::wstring_view codePage) const {
   return false;
 }
 
+bool DxfInput::isAscii() const { return !codeBytes_ && nextLetter(data_, 0) == data_.size(); }
+
 uint64_t DxfInput::handleSeed() const {
   uint64_t greatest = 0;
   for (DxfInput all(data_); all.next();) {

@@ -34,6 +34,7 @@ class DxfInput final : public GroupInput {
   OdString place() const override;
   bool isUtf8(int bytes) const override;
   bool isIn(std::wstring_view codePage) const override;
+  bool isAscii() const override;
   uint64_t handleSeed() const override;
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 

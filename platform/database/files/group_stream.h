@@ -44,6 +44,7 @@ class GroupInput {
   // Holds letters beyond ASCII, all of them so, and one of at least so many bytes.
   virtual bool isUtf8(int /*bytes*/) const { return false; }
   virtual bool isIn(std::wstring_view /*codePage*/) const { return false; }  // has no letters that this page lacks
+  virtual bool isAscii() const { return false; }
   virtual uint64_t handleSeed() const = 0;  // greater than each that the file keeps; may take a walk through it
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }  // from there on
 
