@@ -64,9 +64,12 @@ OdString writeThroughLinks(const OdString& path, const std::function<OdString(co
   if (isNamedSo && nativePath(place) == fs::path(nativePath(absolutePath(path))).lexically_normal()) return write(path);
   std::optional<OdString> problem;
   std::vector<OdString> kept;
+  const OdString link = shownPath(folderOf(absolutePath(path))) + L"/" + fileName(path);
+  const bool isNew = !wouldReplace(place);
   writeKeeping(place, kept, [&] { return (problem = write(place))->empty(); });
+  if (isNew) kvutPrintf(Text{0, L"\n%s leads to %s."}, link, shownPath(place));
   if (!kept.empty())
-    kvutPrintf(Text{0, L"\n%s leads to %s. What was there before is kept as %s."},
-               shownPath(folderOf(absolutePath(path))) + L"/" + fileName(path), shownPath(place), shownPath(kept[0]));
+    kvutPrintf(Text{0, L"\n%s leads to %s. What was there before is kept as %s."}, link, shownPath(place),
+               shownPath(kept[0]));
   return problem ? *problem : writingFailed(place + L" (1).bak");
 }
