@@ -1,5 +1,6 @@
 #include "entities/segmented_curve.h"
 
+#include "core/user_break.h"
 #include "entities/snap_region.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
@@ -230,6 +231,7 @@ OdGeDoubleArray PlacesOnPolyline::paramsAt(const OdGePoint3dArray& points, const
   };
   OdGeDoubleArray params;
   for (const OdGePoint3d& point : points) {
+    if (isEscTyped()) break;
     const Nearest found = nearest(point);
     if (found.distance == INFINITY || !pointAt(found.param).isEqualTo(point, tol)) continue;
     params.append(nearest(pointAt(found.param)).param);  // of a place that is passed twice the lowest one

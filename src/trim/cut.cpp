@@ -218,7 +218,7 @@ std::optional<TrimRecord> planCurve(const OdDbCurve& curve, const SelectedObject
     tell(!curve.isClosed() ? notCrossed : castTo<OdDbCircle>(&curve) ? crossCircleTwice : crossClosedTwice);
     return {};
   }
-  if (picks.isEmpty()) return {};
+  if (picks.isEmpty() || isEscTyped()) return {};
   TrimRecord record;
   record.objectId = picked.id;
   if (choosePieces(curve, crossings, picks, rules.tolerance, record)) return record;
