@@ -162,7 +162,8 @@ class Formula {
     const auto total = [&] { return std::accumulate(values.begin(), values.end(), 0.0); };
     if (name == "SUM") return total();
     if (name == "COUNT") return double(values.size());
-    if (name == "PRODUCT") return std::accumulate(values.begin(), values.end(), 1.0, std::multiplies<>());
+    if (name == "PRODUCT")
+      return values.empty() ? 0 : std::accumulate(values.begin(), values.end(), 1.0, std::multiplies<>());
     if (values.empty()) throw Unknown();
     if (name == "AVERAGE") return total() / double(values.size());
     if (name == "MIN") return std::ranges::min(values);

@@ -21,6 +21,7 @@ TEST(Formulas, ComputeWhatListsOfPartsNeed) {
                {"2*(B2-'My parts'!A1)/4", -39},
                {"ROUND(AVERAGE(B2:C2)*MAX(1,2),0)", 45},
                {"ROUND(42.5*0.19,2)", 8.08},
+               {"PRODUCT(B1:C1)", 0},
                {"B1+1", std::nullopt},
                {"VLOOKUP(B2,A1:C3,2)", std::nullopt},
                {"1/0", std::nullopt},
