@@ -30,7 +30,7 @@ constexpr Text notFound{
     unreadableTitle{264221, L"Read Error"}, unreadable{264220, L"The following files could not be read:"};
 
 class CKvEtransmitPasswordDlg final : public CKvUiDialog {
-  enum { kPassword = 1043, kAgain, kNotEncrypted };
+  enum { kPassword = 1043, kAgain };
 
  public:
   CKvEtransmitPasswordDlg(CWnd* parent, bool isSelfExtracting)
@@ -38,11 +38,6 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
   OdString password;
 
  private:
-  BOOL OnInitDialog() override {
-    const BOOL first = CKvUiDialog::OnInitDialog();
-    if (!isSelfExtracting_) FoldItems(std::array{int(kNotEncrypted)}, true);
-    return first;
-  }
   void OnOK() override {
     const OdString typed = GetDlgItemText(kPassword);
     const OdString one = OdString(typed).trim(), other = GetDlgItemText(kAgain).trim();
