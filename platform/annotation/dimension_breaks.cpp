@@ -236,8 +236,12 @@ void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
   }
 }
 
+// What crosses has all of its lines, without gaps of its own: two may be named to break each other.
+static bool drawsCrossing = false;
+
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
-  if (!hasBreaks(dimension)) return;
+  if (drawsCrossing || !hasBreaks(dimension)) return;
+  const Held whole(drawsCrossing, true);
   const auto data = breaksOf(dimension);
   const auto lineAt = [&](size_t part) {
     return picture.lines[part] < 0 ? nullptr : castTo<OdDbCurve>(picture.parts[part].get());
