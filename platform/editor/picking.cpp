@@ -128,13 +128,6 @@ SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int wh
   return object;
 }
 
-OdArray<OdGePoint3d> crossings(OdDbObjectId id, const OdArray<OdGePoint3d>& fence) {
-  OdArray<OdGePoint3d> points;
-  const auto entity = open<OdDbEntity>(id);
-  for (size_t i = 0; entity && i + 1 < fence.size(); ++i) addCrossings(*entity, fence[i], fence[i + 1], points);
-  return points;
-}
-
 }  // namespace
 
 void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
@@ -287,8 +280,7 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
     SelectedObject object;
     object.id = found.id, object.marker = found.marker, object.point = found.point;
     object.by = fence ? SelectedBy::kFence : inside ? SelectedBy::kWindow : SelectedBy::kCrossing;
-    object.points = fence ? crossings(found.id, world) : corners;
-    if (object.points.isEmpty()) object.points.append(found.point);  // within an area: picked where the fence begins
+    object.points = corners;
     set.add(std::move(object));
   }
   return set;

@@ -5,11 +5,13 @@
 
 OdArray<OdGePoint3d> getSelectionPickPoints(const SelectedObject& object) {
   if (object.by == SelectedBy::kPick) return {object.point};
-  if (object.by == SelectedBy::kFence) return object.points;
-  OdArray<OdGePoint3d> found;
+  OdArray<OdGePoint3d> found, way = object.points;
+  const bool isFence = object.by == SelectedBy::kFence;
   const bool isWindow = object.by == SelectedBy::kWindow || object.by == SelectedBy::kCrossing;
-  if (!isWindow || object.points.length() != 4) return found;
+  if (!isFence && (!isWindow || way.length() != 4)) return found;
+  if (isWindow) way.append(OdGePoint3d(way[0]));
   const auto entity = open<OdDbEntity>(object.id);
-  for (int i = 0; entity && i < 4; ++i) addCrossings(*entity, object.points[i], object.points[(i + 1) % 4], found);
+  for (int i = 0; entity && i + 1 < way.length(); ++i) addCrossings(*entity, way[i], way[i + 1], found);
+  if (isFence && found.isEmpty()) found.append(object.point);  // within an area: picked where the fence begins
   return found;
 }

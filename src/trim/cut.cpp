@@ -24,6 +24,7 @@
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "geometry/intersect3d.h"
+#include "select/pick_points.h"
 
 namespace {
 
@@ -241,8 +242,9 @@ OdGePoint3dArray pickPoints(const SelectedObject& picked) {
       return {picked.point};
     case SelectedBy::kWindow:
     case SelectedBy::kCrossing:
-    case SelectedBy::kFence:
       return picked.points;
+    case SelectedBy::kFence:
+      return getSelectionPickPoints(picked);
     default:
       return {};
   }

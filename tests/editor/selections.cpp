@@ -1,4 +1,4 @@
-#include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
 #include "command_line.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
@@ -8,6 +8,7 @@
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/polyline.h"
 #include "entities/viewport.h"
 
 class Selections : public CommandLine {
@@ -99,6 +100,26 @@ TEST_F(Selections, TellWhatShowsNothingHoweverDeepItIsNested) {
   type(L"ALL\n\n");
   EXPECT_EQ(kvedSSGet(L"", set), RTNORM);
   EXPECT_TRUE(wasShown(L"2 of them cannot be seen.")) << utf8(shown);
+}
+
+// Ten thousand places of a block with as many strokes as a hatch has.
+TEST_F(Selections, ByAFenceTakeBlocksWithoutLookingAtEachOfTheirLines) {
+  auto made = std::make_unique<OdDbBlockTableRecord>();
+  made->setName(L"Strokes");
+  const auto block = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(made));
+  auto strokes = std::make_unique<OdDbPolyline>();
+  for (int i = 0; i < 2000; ++i) strokes->addVertexAt(i, {i * 0.005, i % 2 * 10.0});
+  block->appendOdDbEntity(std::move(strokes));
+  auto rows = std::make_unique<OdDbMInsertBlock>();
+  rows->setBlockTableRecord(block->objectId());
+  rows->setNumColumns(100), rows->setColumnSpacing(12);
+  rows->setNumRows(100), rows->setRowSpacing(12);
+  const OdDbObjectId all = lmutads::postToDb(std::move(rows));
+  type(L"F 3,-5 3,300 \n\n");
+  const auto start = std::clock();
+  EXPECT_EQ(kvedSSGet(L"", set), RTNORM);
+  EXPECT_LT(std::clock() - start, 1 * CLOCKS_PER_SEC);
+  EXPECT_EQ(set.ids(), OdDbObjectIdArray{all});
 }
 
 TEST_F(Selections, TellWhyTheyEnded) {
