@@ -343,7 +343,7 @@ struct Sheet::Parts {
   std::vector<CellArea> filled;                        // by one formula each, which stands in their first cell
   std::map<int, Column> columns;                       // by the first of those that are alike
   double usualWidth = 0, usualHeight = 15;
-  bool changed = false;
+  std::set<std::pair<int, int>> changed;  // since it was read
 
   xml_node cell(int row, int column) const {
     const auto at = cells.find({row, column});
@@ -601,7 +601,7 @@ void Sheet::setPlainText(int row, int column, const OdString& typed) {
     content.text() = forCell(text).c_str();
   }
   used_ = joined(used_, {row, column, row, column});
-  parts_->changed = true;
+  parts_->changed.emplace(row, column);
 }
 
 // ---- The workbook ----
@@ -692,17 +692,20 @@ class Workbook::Results {
  public:
   explicit Results(Workbook& book) : book_(book) {}
 
-  void compute(bool all) {
+  enum Which { kWithoutResult, kAll, kOfChangedCells };
+  bool compute(Which which) {  // true: some are new, or not known
+    which_ = which;
     for (const auto& sheet : book_.sheets_) {
       for (const auto& [row, column] : sheet->parts_->formulas) {
         const xml_node cell = sheet->parts_->cell(row, column);
-        if (cell.child("f") && (all || !*cell.child("v").text().get())) waiting_.emplace(cell.internal_object());
+        if (cell.child("f") && (which || !*cell.child("v").text().get())) waiting_.emplace(cell.internal_object());
       }
     }
     for (const auto& sheet : book_.sheets_) {
       for (const auto& [row, column] : sheet->parts_->formulas) find(*sheet, row, column);
     }
     book_.unknownResults_ += int(waiting_.size());  // nobody waited for them
+    return hasNew_ || book_.unknownResults_;
   }
 
  private:
@@ -712,18 +715,24 @@ class Workbook::Results {
     xml_node cell = sheet.parts_->cell(row, column);
     if (waiting_.erase(cell.internal_object())) {  // asked for again meanwhile: it leads back to itself
       inWork_.insert(cell.internal_object());
+      bool stays = which_ == kOfChangedCells && *cell.child("v").text().get();
       const auto ask = [&](std::string_view name, int r, int c) {
         const Sheet* other = name.empty() ? &sheet : book_.findSheet(fromUtf8(name));
-        return other ? find(*other, r, c) : std::nullopt;
+        const auto found = other ? find(*other, r, c) : std::nullopt;
+        stays = stays && other && !other->parts_->changed.contains({r, c});
+        return found;
       };
       const auto value = ++depth_ > deepest ? std::nullopt : computeFormula(sheet.parts_->formulaOf(row, column), ask);
       --depth_;
       if (!value) return ++book_.unknownResults_, std::nullopt;
       inWork_.erase(cell.internal_object());
-      cell.remove_attribute("t");
-      xml_node result = cell.child("v");
-      if (!result) result = cell.append_child("v");
-      result.text() = utf8(formatText(L"%.15g", *value)).c_str();
+      if (!stays) {
+        cell.remove_attribute("t");
+        xml_node result = cell.child("v");
+        if (!result) result = cell.append_child("v");
+        result.text() = utf8(formatText(L"%.15g", *value)).c_str();
+        sheet.parts_->changed.emplace(row, column), hasNew_ = true;
+      }
     }
     if (inWork_.contains(cell.internal_object())) return std::nullopt;
     const std::string_view type = cell.attribute("t").value();
@@ -735,6 +744,8 @@ class Workbook::Results {
   }
 
   Workbook& book_;
+  Which which_ = kAll;
+  bool hasNew_ = false;
   std::unordered_set<const void*> waiting_, inWork_;
   int64_t asked_ = 0, depth_ = 0;
 };
@@ -808,7 +819,8 @@ bool Workbook::load() {
   }
   unknownResults_ = 0;
   const xml_node computing = book.document_element().child("calcPr");
-  Results(*this).compute(computing.attribute("fullCalcOnLoad").as_bool());
+  Results(*this).compute(computing.attribute("fullCalcOnLoad").as_bool() ? Results::kAll : Results::kWithoutResult);
+  for (const auto& sheet : sheets_) sheet->parts_->changed.clear();
   return !sheets_.empty();
 }
 
@@ -832,25 +844,24 @@ void Workbook::renameSheet(int i, const OdString& name) {
 bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
   if (isOld_) return failed(Text{0, L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first."});
-  const bool changed = std::ranges::any_of(sheets_, [](const auto& sheet) { return sheet->parts_->changed; });
+  const bool changed = std::ranges::any_of(sheets_, [](const auto& sheet) { return !sheet->parts_->changed.empty(); });
   unknownResults_ = 0;
-  if (changed) Results(*this).compute(true);
+  const bool hasNewResults = changed && Results(*this).compute(Results::kOfChangedCells);
   for (const auto& sheet : sheets_) {
     const bool hasResults = changed && !sheet->parts_->formulas.empty();
-    if (!std::exchange(sheet->parts_->changed, false) && !hasResults) continue;
+    if (std::exchange(sheet->parts_->changed, {}).empty() && !hasResults) continue;
     xml_node root = sheet->parts_->document.document_element();
     if (xml_node size = root.child("dimension")) size.attribute("ref") = utf8(areaToText(sheet->used_)).c_str();
     files_[sheet->parts_->path] = written(sheet->parts_->document);
   }
   pugi::xml_document book, types, relations;
   if (changed && parse(book, files_["xl/workbook.xml"])) {
-    // Formulas are computed anew when the workbook is opened; the old order of computing names cells that have none.
+    // New results are computed anew when the workbook is opened; the old order of computing names cells that have none.
     xml_node root = book.document_element(), computing = root.child("calcPr");
     for (const char* before : {"definedNames", "externalReferences", "functionGroups", "sheets"}) {
       if (!computing && root.child(before)) computing = root.insert_child_after("calcPr", root.child(before));
     }
-    computing.remove_attribute("fullCalcOnLoad");
-    computing.append_attribute("fullCalcOnLoad") = "1";
+    if (hasNewResults) computing.remove_attribute("fullCalcOnLoad"), computing.append_attribute("fullCalcOnLoad") = "1";
     files_["xl/workbook.xml"] = written(book);
     if (files_.erase("xl/calcChain.xml") && parse(types, files_["[Content_Types].xml"]) &&
         parse(relations, files_["xl/_rels/workbook.xml.rels"])) {

@@ -36,7 +36,8 @@ TEST(Formulas, ComputeWhatListsOfPartsNeed) {
   }
 }
 
-TEST(Workbooks, OfLibrariesHavePrefixesAndNoResults) {
+// As libraries write it: with prefixes, and cells without their places.
+static OdString bookWithRow(const std::string& cells) {
   const OdString file = makeTemporaryFile(L"book") + L".xlsx";
   const std::string space = "http://schemas.openxmlformats.org/";
   ArchiveWriter archive(file);
@@ -46,11 +47,15 @@ TEST(Workbooks, OfLibrariesHavePrefixesAndNoResults) {
   archive.add(L"xl/_rels/workbook.xml.rels",
               "<Relationships xmlns=\"" + space + "package/2006/relationships\"><Relationship Id=\"r1\" Type=\"" +
                   space + "officeDocument/2006/relationships/worksheet\" Target=\"sheet.xml\"/></Relationships>");
-  archive.add(L"xl/sheet.xml", "<x:worksheet xmlns:x=\"" + space +
-                                   "spreadsheetml/2006/main\"><x:sheetData><x:row><x:c><x:v>2</x:v></x:c>"
-                                   "<x:c><x:v>5</x:v></x:c><x:c><x:f>A1*B1</x:f></x:c><x:c><x:f>NOW()</x:f></x:c>"
-                                   "</x:row></x:sheetData></x:worksheet>");
-  ASSERT_TRUE(archive.close());
+  archive.add(L"xl/sheet.xml", "<x:worksheet xmlns:x=\"" + space + "spreadsheetml/2006/main\"><x:sheetData><x:row>" +
+                                   cells + "</x:row></x:sheetData></x:worksheet>");
+  EXPECT_TRUE(archive.close());
+  return file;
+}
+
+TEST(Workbooks, OfLibrariesHavePrefixesAndNoResults) {
+  const OdString file = bookWithRow(
+      "<x:c><x:v>2</x:v></x:c><x:c><x:v>5</x:v></x:c><x:c><x:f>A1*B1</x:f></x:c><x:c><x:f>NOW()</x:f></x:c>");
   Workbook book;
   ASSERT_TRUE(book.open(file)) << utf8(book.error());
   EXPECT_EQ(book.sheet(0).name(), L"Parts");
@@ -61,5 +66,22 @@ TEST(Workbooks, OfLibrariesHavePrefixesAndNoResults) {
   Workbook saved;
   ASSERT_TRUE(saved.open(file));
   EXPECT_EQ(saved.sheet(0).text(1, 3), L"100");
+  removeFile(file);
+}
+
+// Spreadsheets round otherwise, as their users have chosen.
+TEST(Workbooks, KeepResultsThatDontDependOnWhatChanged) {
+  const OdString file = bookWithRow(
+      "<x:c><x:v>0.5</x:v></x:c><x:c><x:v>0.4</x:v></x:c><x:c><x:f>A1-B1-0.1</x:f><x:v>0</x:v></x:c>"
+      "<x:c><x:v>7</x:v></x:c><x:c><x:f>D1*2</x:f><x:v>14</x:v></x:c><x:c><x:f>E1+1</x:f><x:v>15</x:v></x:c>");
+  Workbook book, again;
+  ASSERT_TRUE(book.open(file));
+  book.sheet(0).setText(1, 7, L"Bolt");
+  ASSERT_TRUE(book.save(file) && again.open(file));
+  EXPECT_EQ(again.sheet(0).text(1, 3), L"0");
+  again.sheet(0).setText(1, 4, L"8");
+  ASSERT_TRUE(again.save(file));
+  EXPECT_EQ(again.sheet(0).text(1, 3), L"0");
+  EXPECT_EQ(again.sheet(0).text(1, 6), L"17");
   removeFile(file);
 }
