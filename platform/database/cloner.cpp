@@ -16,6 +16,7 @@
 #include "database/needs.h"
 #include "database/object_access.h"
 #include "database/proxy.h"
+#include "database/references/inside.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
@@ -194,10 +195,10 @@ bool Cloner::isRenewed(const Job& job, OdDbObjectId here) const {
   if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
   const auto* layer = objectAs<OdDbLayerTableRecord>(here);
   if (!layer) return true;
-  // What is hidden here stays so. At opening all does: another user may have set that.
+  // What the user has hidden stays so. At opening all does: another one may have set the variable.
   OdResBuf keepsLayers;
-  return to_.state().isReloading && howItShows(*layer) == 2 && to_.headerVar(L"VISRETAIN", keepsLayers) &&
-         keepsLayers.integer() == 0;
+  const bool isHidden = howItShows(*layer) < 2 && references::isSetHere(*layer);
+  return to_.state().isReloading && !isHidden && to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0;
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {

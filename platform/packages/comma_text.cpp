@@ -122,7 +122,8 @@ bool CommaText::write(std::wstring_view path) const {
   for (size_t row = 0; row < rows.size(); ++row) {
     for (size_t i = 0; i < rows[row].size(); ++i) {
       const OdString& value = rows[row][i];
-      const bool isAsRead = row < asRead_.size() && i < asRead_[row].size() && asRead_[row][i] == value;
+      const bool isAsRead = row < asRead_.size() && i < asRead_[row].size() && asRead_[row][i] == value &&
+                            !(value.starts_with(L'"') && forms_[row][i] == value);  // alone as long as no other follows
       if (i) text += separator;
       text += isAsRead ? forms_[row][i]  // the first line tells the separator by the signs outside of quotes
                        : quotedIfAny(value, row ? std::wstring_view(&separator, 1) : separators);

@@ -317,8 +317,8 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
   {
     const PagesComeLater aside;
     OdGeExtents3d box;
-    if (open<OdDbPdfReference>(id)->getGeomExtents(box) != eOk)  // on a busy machine the page may have come before Esc
-      while (!takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
+    const bool isKnown = open<OdDbPdfReference>(id)->getGeomExtents(box) == eOk;  // before Esc, on a busy machine
+    while (!isKnown && !takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
     EXPECT_EQ(extentsOf(space).maxPoint.x, 60);
   }
   endWithEsc();

@@ -194,6 +194,9 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   writeFile(file, "Door;900\n\";950\nGate;1200\n");  // a quote that nothing closes says "the same as above"
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
+  book.sheet(0).setText(3, 2, L"12\" wide");
+  ASSERT_TRUE(book.save(file) && book.open(file));
+  EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
 }
 
 TEST_F(Packages, ANewWorkbookIsReadByOthers) {
