@@ -6,6 +6,7 @@
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
@@ -214,17 +215,34 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDb
   return order;
 }
 
+// Of a field or an expression: his folder, or his name.
+static bool tellsOfUser(const OdString& code) {
+  const OdString upper = code.upper();
+  const size_t parts = upper.find(L"%FN");
+  return upper.find(L"DWGPREFIX") != upper.npos || upper.find(L"LOGIN") != upper.npos ||
+         (parts != upper.npos && std::wcstol(upper.c_str() + parts + 3, nullptr, 10) & 1);
+}
+
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   const FieldBudget budget;
   const ChangedByItself following(drawing);
   const VariablesOf variables(drawing);
+  bool isTold = false;
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     update(id, sheet, moment, repeatsItself);
+    isTold |= tellsOfUser(keptField(*open<OdDbEntity>(id)).code);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
     if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
-  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {  // they tell the same
+    const auto text = open<RText>(id);
+    text->regenerate();
+    isTold |= tellsOfUser(text->getStringContents());
+  }
+  const bool isForOthers = moment & (kWhenPlotted | kWhenSent);
+  if (isTold && isForOthers && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))
+    kvutPrintf(Text{0, L"\nTexts of this drawing tell its folder, or who has opened it."});
 }
 
 // Areas and lengths repeat no text. Formulas may show cells of other tables.
