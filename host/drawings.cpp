@@ -595,8 +595,9 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
       drawing->state().originalFile = realPath(path);  // it may have moved, with a link left in its place
     }
   }
-  const RewrittenWork written(isSameFile ? workOf(*drawing) : Work(path), !isSameFile);
-  letCopyUse(path, *drawing);
+  const Work before = workOf(*drawing);
+  std::optional<RewrittenWork> written(std::in_place, isSameFile ? before : Work(path), !isSameFile);
+  const std::set<OdString> named = letCopyUse(path, *drawing);
   if (!isSameFile) tellChangedFiles(*drawing), noteShownFiles(*drawing);  // others may lie where it goes
   MovedDrawing moved(*drawing, path);
   tellChangedFiles(*drawing);  // what is noted now isn't told later
@@ -611,6 +612,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   int leftOut = 0;
   if (saveDrawingFile(*drawing, path, version, leftOut, form.keepsBackup) != eOk) return writingFailed(name);
   moved.keep();
+  written.reset();
+  noteKnownToo(workOf(*drawing), before, named);  // he is told of each once, however often he saves
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path);
   drawing->state().isReadInPart = false;

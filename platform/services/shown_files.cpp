@@ -396,8 +396,10 @@ void letUseFor(OdDbObjectId id, const OdString& file) {
   setNamer(id, Namer::kUser);
 }
 
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing) { letCopyUse(copy, drawing, workOf(drawing)); }
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original) {
+std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing) {
+  return letCopyUse(copy, drawing, workOf(drawing));
+}
+std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original) {
   std::vector<NamedFile> files;
   for (const PathIn& place : namesIn(drawing)) {
     const Namer namer = namerOf(*open<OdDbObject>(place.id), place.index);
@@ -416,6 +418,7 @@ void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& origina
   for (const NamedFile& named : files) known.insert(named.file);  // also what no view has shown yet
   for (const PathIn& place : filesNamedIn(std::as_const(drawing))) known.insert(fileBehind(place));
   noteKnownToo(copy, original, known);
+  return known;
 }
 
 static std::vector<std::pair<OdString, OdDbObjectId>> stylesWithTable(const OdDbDatabase& drawing) {

@@ -45,10 +45,11 @@ class FilesBroughtAlong {
 };
 // The user has chosen it for something of his own: what others have named in the drawing still may not read it.
 void letUseIn(const OdDbDatabase& drawing, const OdString& file);
-void letUseHere(const OdString& file);                         // in the current drawing
-void letUseFor(OdDbObjectId id, const OdString& file);         // for what others may have named until now
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing);  // the files that the drawing itself may use
-void letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original);  // or that this one may
+void letUseHere(const OdString& file);                  // in the current drawing
+void letUseFor(OdDbObjectId id, const OdString& file);  // for what others may have named until now
+// The files that the drawing itself may use, or that this one may. Returns all that it names or has read.
+std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing);
+std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original);
 
 // Once for each drawing: database/stand_ins.h.
 void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);

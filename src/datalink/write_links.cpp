@@ -160,8 +160,8 @@ bool isToldApart(const OdDbTable& table, const CellRange& range, int column, con
   const int right = area.left - range.left, down = area.top - range.top;
   for (int other = sheet.usedArea().left; other <= sheet.usedArea().right; ++other)
     if (other != column + right && std::ranges::none_of(std::views::iota(range.top, range.bottom + 1), [&](int row) {
-          const LinkedText *const own = table.linkedText(row, column), *const beside =
-                                                                           table.linkedText(row, other - right);
+          const LinkedText* const own = table.linkedText(row, column);
+          const LinkedText* const beside = table.linkedText(row, other - right);
           const OdString there = takenText(sheet, row + down, column + right),
                          thereBeside = takenText(sheet, row + down, other);
           return there != thereBeside && own && own->isOfSource(there) && (!beside || beside->isOfSource(thereBeside));
