@@ -195,10 +195,12 @@ bool Cloner::isRenewed(const Job& job, OdDbObjectId here) const {
   if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
   const auto* layer = objectAs<OdDbLayerTableRecord>(here);
   if (!layer) return true;
-  // What the user has hidden stays so. At opening all does: another one may have set the variable.
+  // What the user has set stays when the drawing is opened: another one may have set the variable. When he reloads it
+  // goes, but for what he has hidden.
   OdResBuf keepsLayers;
-  const bool isHidden = howItShows(*layer) < 2 && references::isSetHere(*layer);
-  return to_.state().isReloading && !isHidden && to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0;
+  if (!to_.headerVar(L"VISRETAIN", keepsLayers) || keepsLayers.integer()) return false;
+  const bool isReloaded = to_.state().references.contains(reference_);
+  return !references::isSetHere(*layer) || (isReloaded && howItShows(*layer) == 2);
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
