@@ -489,9 +489,12 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const DrawingState::FileNotes brought =
       earlier == host.state().references.end() ? notesOfFile(*block) : earlier->second.brought;
   const FileChange change = changeSinceNoted(*block, *file);
+  const bool isNewWithin = change == FileChange::kUnknown && std::ranges::any_of(referencesAround(id), [](auto outer) {
+                             return fileLoadedLast(outer).change > FileChange::kUnknown;  // the drawing knew that one
+                           });
   const bool isNoteOlder = !block->xData(noteOfLeftOut).empty();
   LoadedFile last{std::max(change, aheadOf(*block)),
-                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
+                  isNewWithin || (change > FileChange::kNone && file->state().drawn != drawnNoted(*block)),
                   isNoteOlder ? file->insunits() : block->blockInsertUnits(),
                   isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
   const IdSet known = last.isOther ? layersAndBlocks(host) : IdSet();
