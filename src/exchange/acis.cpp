@@ -41,17 +41,17 @@ class CKvAcisoutCmd final : public RxCommand {
   int execute() override { return exportBodies({}); }
 };
 
-void tellOtherUnit(double there) {
-  const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
-  const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
-  if (unit && there > 0 && there != 1 && std::abs(there / here - 1) > 1e-6)
-    kvutPrintf(Text{0, L"\nIts numbers are kept, but a unit has %g mm there, and %g mm in this drawing."}, there, here);
-}
-
 ANNOUNCE_COMMAND(CKvAcisinCmd);
 ANNOUNCE_COMMAND(CKvAcisoutCmd);
 
 }  // namespace
+
+void tellOtherUnit(double there) {
+  const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
+  const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
+  if (unit && there > 0 && std::abs(there / here - 1) > 1e-6)
+    kvutPrintf(Text{0, L"\nIts numbers are kept, but a unit has %g mm there, and %g mm in this drawing."}, there, here);
+}
 
 HostStatus importBodies(const OdString& file) {
   double unit = 1;
@@ -61,7 +61,7 @@ HostStatus importBodies(const OdString& file) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
   }
-  if (!bodies.empty()) tellOtherUnit(unit);
+  if (!bodies.empty() && unit != 1) tellOtherUnit(unit);
   return bodies.empty() ? RTERROR : RTNORM;
 }
 

@@ -8,6 +8,7 @@
 constexpr Text hiddenLeftOut{0, L" Hidden ones are left out."};
 
 HostStatus importBodies(const OdString& file);  // a found one
+void tellOtherUnit(double there);               // millimetres, where the drawing has a unit
 // Asks for the objects first. An empty name asks for the file, too.
 HostStatus exportBodies(OdString file);
 // Writes them and tells of those that the file lacks.

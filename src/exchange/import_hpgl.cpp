@@ -15,6 +15,7 @@
 #include "editor/refusal.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
+#include "exchange/acis.h"
 #include "exchange/plot_file.h"
 #include "exchange/plot_settings.h"
 #include "prompts/prompts.h"
@@ -230,6 +231,7 @@ int CKvImporthpglCmd::execute() {
   setUpBlockReference(*reference, block, kvdbUcs2Wcs(point_));
   reference->setScaleFactors({scale_, scale_, 1});
   appendBlockReference(std::move(reference));
+  if (!plot.isSizeUnknown() && scale_ == 1) tellOtherUnit(1);
   return RTNORM;
 }
 

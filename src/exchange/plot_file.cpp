@@ -80,16 +80,12 @@ void CFilePLT::readInstruction() {
     definePen(numbers());
   } else if (is("PW")) {
     setPenWidth(numbers());
-  } else if (is("IP")) {
-    if (const auto v = numbers(); v.size() == 4) frame_ = {v[2] - v[0], v[3] - v[1]}, fitUserUnits();
-  } else if (is("IR")) {
-    const auto v = numbers();
-    if (v.size() == 4) scale((v[1] - v[0]) / 100, (v[3] - v[2]) / 100);
-    if (v.size() == 2) scale((v[1] - v[0]) / 100, (v[1] - v[0]) / 100);
-  } else if (is("SC")) {
-    setUserUnits(numbers());
-  } else if (is("RO")) {
-    for (double degrees : numbers()) rotate(degrees);
+  } else if (is("IP") || is("IR") || is("SC") || is("RO")) {
+    place(name, numbers());
+  } else if (is("IN")) {
+    flush(), line_.clear();
+    isAbsolute_ = isUp_ = true, labelEnd_ = 3;
+    place(name, {});
   } else if (is("LB")) {
     skipLabel();
   } else if (is("DT") && !isAtEnd()) {
@@ -153,7 +149,10 @@ void CFilePLT::readCoordinates() {
   if (isPenNew_) applyPen();
 }
 
-OdGePoint2d CFilePLT::placed() const { return {x_ * matrix_[0] + y_ * matrix_[2], x_ * matrix_[1] + y_ * matrix_[3]}; }
+OdGePoint2d CFilePLT::placed() const {
+  const double x = x_ * matrix_[0] + y_ * matrix_[2], y = x_ * matrix_[1] + y_ * matrix_[3];
+  return {x * 0.025, y * 0.025};  // millimetres
+}
 
 void CFilePLT::moveTo() {
   for (auto* points : {&line_, &ring_}) {
@@ -164,6 +163,7 @@ void CFilePLT::moveTo() {
 }
 
 void CFilePLT::lineTo() {
+  isSizeUnknown_ |= (placing_.way == kFill || placing_.way == kFillEvenly) && placing_.frame == OdGePoint2d(1, 1);
   line_.push_back(placed());
   if (mode_ != kNoPolygon) ring_.push_back(placed());
 }
@@ -222,38 +222,31 @@ void CFilePLT::setPenWidth(const std::vector<double>& values) {
   }
 }
 
-void CFilePLT::scale(double x, double y) {
-  if (!std::isfinite(x) || !std::isfinite(y) || !x || !y) return;  // all would fall into one point
-  matrix_[0] *= x, matrix_[2] *= x;
-  matrix_[1] *= y, matrix_[3] *= y;
-}
+void CFilePLT::place(std::string_view instruction, const std::vector<double>& v) {
+  Placing now = placing_;
+  if (instruction == "IN") now = {};
+  if (instruction == "RO") now.degrees = v.empty() ? 0 : v.back();
+  if (instruction == "IP" && v.size() == 4) now.frame = {v[2] - v[0], v[3] - v[1]};
+  if (instruction == "IR" && v.size() == 4) now.part = {(v[1] - v[0]) / 100, (v[3] - v[2]) / 100};
+  if (instruction == "IR" && v.size() == 2) now.part = {(v[1] - v[0]) / 100, (v[1] - v[0]) / 100};
+  if (instruction == "SC" && v.empty()) now.way = kPlotterUnits;
+  if (instruction == "SC" && v.size() >= 4) {
+    now.way = v.size() == 4 || !v[4] ? kFill : v[4] == 1 ? kFillEvenly : kFactors;
+    now.range = now.way == kFactors ? OdGePoint2d(v[1], v[3]) : OdGePoint2d(v[1] - v[0], v[3] - v[2]);
+  }
 
-void CFilePLT::setUserUnits(const std::vector<double>& values) {
-  if (values.size() < 4) return;
-  way_ = values.size() == 4 || !values[4] ? kFill : values[4] == 1 ? kFillEvenly : kFactors;
-  range_ = {values[1] - values[0], values[3] - values[2]};
-  if (way_ == kFactors) range_ = {values[1], values[3]};
-  fitUserUnits();
-}
-
-void CFilePLT::fitUserUnits() {
-  if (!range_.x || !range_.y || !frame_.x || !frame_.y) return;
-  OdGePoint2d fit = way_ == kFactors ? range_ : OdGePoint2d(frame_.x / range_.x, frame_.y / range_.y);
-  if (way_ == kFillEvenly) {
+  OdGePoint2d fit(1, 1);
+  if (now.way == kFactors) fit = now.range;
+  if (now.way == kFill || now.way == kFillEvenly) fit = {now.frame.x / now.range.x, now.frame.y / now.range.y};
+  if (now.way == kFillEvenly) {
     const double least = std::min(std::abs(fit.x), std::abs(fit.y));
     fit = {std::copysign(least, fit.x), std::copysign(least, fit.y)};
   }
-  scale(fit.x / fitted_.x, fit.y / fitted_.y);
-  fitted_ = fit;
-}
-
-void CFilePLT::rotate(double degrees) {
-  const double cosine = std::cos(degrees * OdaPI / 180), sine = std::sin(degrees * OdaPI / 180);
-  for (int row : {0, 2}) {
-    const double x = matrix_[row], y = matrix_[row + 1];
-    matrix_[row] = x * cosine - y * sine;
-    matrix_[row + 1] = x * sine + y * cosine;
-  }
+  const double x = fit.x * now.part.x, y = fit.y * now.part.y;
+  if (!std::isfinite(x) || !std::isfinite(y) || !x || !y) return;  // all would fall into one point
+  const double cosine = std::cos(now.degrees * OdaPI / 180), sine = std::sin(now.degrees * OdaPI / 180);
+  matrix_ = {x * cosine, x * sine, -y * sine, y * cosine};
+  placing_ = now;
 }
 
 // ---- Lines as packed numbers ----
