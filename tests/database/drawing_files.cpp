@@ -142,7 +142,8 @@ TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
   EXPECT_EQ(problem, L"there is not enough memory");
 }
 
-// Where a file doesn't name the page of its texts, it is that of the user's language unless they can't be in it.
+// Where a file doesn't name the page of its texts, it is that of the user's language unless they can't be in it. Saved
+// here, it says the same to users of other languages.
 TEST_F(DrawingFiles, TextsWithoutCodePage) {
   const struct {
     const char *language, *bytes;
@@ -162,6 +163,15 @@ TEST_F(DrawingFiles, TextsWithoutCodePage) {
     OdDbDatabase drawing(false);
     ASSERT_EQ(drawing.dxfIn(path("page.dxf")), eOk);
     EXPECT_TRUE(drawing.getLayerTable()->has(text)) << utf8(text);
+    for (const int decimals : {16, -1}) {
+      ASSERT_EQ(drawing.dxfOut(path("saved.dxf"), decimals, OdDb::kR12), eOk);
+      for (const char* other : {"zh", "en"}) {
+        setSessionLanguage(other);
+        OdDbDatabase saved(false);
+        ASSERT_EQ(saved.dxfIn(path("saved.dxf")), eOk);
+        EXPECT_TRUE(saved.getLayerTable()->has(text)) << utf8(text) << other << decimals;
+      }
+    }
   }
   setSessionLanguage({});
 }

@@ -346,6 +346,8 @@ void DrawingReader::header() {
 
 void DrawingReader::findCodePage(OdString named) {
   hasCodePage_ = true;
+  const bool isNamed = isCodePage(named);
+  if (!isNamed) named = fromUtf8(in_.lastRemark());  // how it was read here before
   if (!isCodePage(named)) named.clear();
   if (!form_.isDxf) return;
   const OdString usual = codePageOfLanguage();
@@ -355,7 +357,7 @@ void DrawingReader::findCodePage(OdString named) {
   const bool isPlain = equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125");
   if (form_.version < OdDb::k2007 && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
     form_.codePage = L"UTF-8";
-  else if (named.empty()) {
+  else if (!isNamed) {
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
     database_.state().lacksCodePage = !in_.isAscii() && !in_.isUtf8(2);
   }

@@ -450,6 +450,7 @@ bool DxfInput::readGroup() {
     const int before = damages();
     if (codeBytes_ ? readBinaryGroup() : readTextGroup()) {
       if (group_.group != remark) return true;
+      if (group_.kind == DxfItem::kText) lastRemark_ = {group_.text, group_.length};
     } else if (damages() == before || !passDamage()) {
       return false;
     }

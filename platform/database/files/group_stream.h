@@ -61,6 +61,7 @@ class GroupInput {
   std::string_view type() const { return type_; }
   virtual std::string_view nextType() const { return {}; }  // of the object behind this one, where that is known
   std::vector<DxfItem>& items() { return items_; }          // points are one item
+  std::string_view lastRemark() const { return lastRemark_; }
 
  protected:
   bool fail() {
@@ -70,7 +71,7 @@ class GroupInput {
   }
   void forgetDamages() { damages_ = 0, places_.clear(); }
 
-  std::string_view type_;
+  std::string_view type_, lastRemark_;
   std::vector<DxfItem> items_;
 
  private:
