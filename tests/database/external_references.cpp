@@ -453,6 +453,26 @@ TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
   EXPECT_EQ(loadedWithOwn(), own.path);  // given in an earlier build, which left no note
 }
 
+// A plan around it that is called alike doesn't make it a way back to that.
+TEST(ExternalReferences, AwayForAMomentGoOnShowing) {
+  const PassingFolder folder(L"plans");
+  const File core(L"core"), floor(L"floor", 1, core.path), plan(L"plan", 1, floor.path);
+  const OdString another = joinPath(folder.path(), L"core.dwg");
+  ASSERT_TRUE(copyFile(plan.path, another));
+  OdDbDatabase host;
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, another, L"Plan", false, id), eOk);
+  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
+  ASSERT_TRUE(removeFile(core.path));
+  for (const wchar_t* name : {L"Inner", L"Inner", L"Plan"}) {
+    EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(name)), eOk);
+    const auto shown = open<OdDbBlockTableRecord>(host.getBlockTable()->getAt(L"Inner1"));
+    ASSERT_TRUE(shown) << utf8(name);
+    EXPECT_EQ(shown->entityCount(), 1) << utf8(name);
+    EXPECT_EQ(shown->getBlockReferenceIds().size(), 1) << utf8(name);
+  }
+}
+
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
 TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const PassingFolder folder(L"plans");

@@ -134,8 +134,15 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // What one request to load references brings: each file is read once, however many ways lead to it. What it shows on
 // the first way and leads back there is left out on all: one drawing can't show both within each other.
 struct Loading {
-  explicit Loading(const Work& by) : by(by) {}
+  Loading(const OdDbDatabase& host, const Work& by) : host(host), by(by) {}
+  // What it has shown until now is only away for a moment.
+  bool hasShown(const OdString& path) const {
+    return std::ranges::any_of(host.state().references, [&](const auto& reference) {
+      return isSamePath(reference.second.drawing->getFilename(), path);
+    });
+  }
 
+  const OdDbDatabase& host;
   const Work by;                                               // gets all of it, also what others show
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
@@ -162,7 +169,7 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
     const OdResult result = block->isUnloaded() ? eOk : load(id, way, loading);
     const bool isAround =
         std::ranges::any_of(way, [&](const OdString& one) { return equalNoCase(fileName(one), file); });
-    if (result == eFileNotFound && isAround) {
+    if (result == eFileNotFound && isAround && !loading.hasShown(placeNamed(id))) {
       kvutPrintf(
           Text{0, L"\nThe reference \"%s\" in %s is missing and has the name of a drawing around it: it is left out."},
           block->getName(), fileName(drawing.getFilename()));
@@ -644,7 +651,7 @@ static bool isMissing(OdDbObjectId id) {
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing, const Work& by) {
   recallUnloaded(referencesOf(drawing));
-  Loading loading(by);
+  Loading loading(drawing, by);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing))
@@ -664,7 +671,7 @@ static Way wayTo(OdDbObjectId reference) {
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading loading(workOf(*id.database()));
+  Loading loading(*id.database(), workOf(*id.database()));
   DrawingState& drawing = id.database()->state();
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
@@ -730,7 +737,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
   std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
-  Loading loading(workOf(drawing));
+  Loading loading(drawing, workOf(drawing));
   for (OdDbObjectId id : references)
     if (isMissing(id)) load(id, wayTo(drawing), loading);
 }
