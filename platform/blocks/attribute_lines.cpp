@@ -67,12 +67,7 @@ void compare(OdDbObjectId id, std::set<OdString>& unshown) {
   const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   const OdString line = attribute->textString();
   attribute->updateMTextAttribute();
-  const auto letters = [](std::wstring_view text) {  // others break or cut the line elsewhere
-    OdString all = withoutControlCodes(plainText(text));
-    std::erase_if(all, [](wchar_t letter) { return std::iswspace(wint_t(letter)); });
-    return all;
-  };
-  if (!letters(attribute->textString()).starts_with(letters(line)))
+  if (!comparedLetters(plainText(attribute->textString())).starts_with(comparedLetters(plainText(line))))  // may be cut
     unshown.insert(attribute->tag() + L" \"" + line + L"\"");
 }
 

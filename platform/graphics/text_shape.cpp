@@ -251,9 +251,15 @@ std::wstring withoutControlCodes(std::wstring_view text) {
   return plain;
 }
 
-OdString comparedText(const OdString& text) {
+OdString comparedLetters(const OdString& text) {
   OdString letters = withoutControlCodes(text);
-  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)) || c == L'^' || c == L'/' || c == L'#'; });
+  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)); });
   std::ranges::replace(letters, L'\u2205', L'\u00D8');  // either stands for a diameter
+  return letters;
+}
+
+OdString comparedText(const OdString& text) {
+  OdString letters = comparedLetters(text);
+  std::erase_if(letters, [](wchar_t c) { return c == L'^' || c == L'/' || c == L'#'; });
   return letters;
 }

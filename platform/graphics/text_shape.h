@@ -48,5 +48,6 @@ struct ControlCode {
 ControlCode controlCodeAt(std::wstring_view text);
 // The text as it is read, without control codes.
 std::wstring withoutControlCodes(std::wstring_view text);
-// Blanks, line ends, codes of signs and how a fraction is stacked are up to each program.
-OdString comparedText(const OdString& text);
+// Blanks, line ends and codes of signs are up to each program.
+OdString comparedLetters(const OdString& text);
+OdString comparedText(const OdString& text);  // so is how a fraction is stacked
