@@ -77,9 +77,17 @@ void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
 void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there);
 // What others show here already stays as it is: where one that begins to show it has it otherwise, that is told.
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers);
-IdSet layersAndBlocks(const OdDbDatabase& drawing);
-// Layers and references that came with the others, and weren't known before.
-std::vector<OdString> shownByNew(const OdDbDatabase& drawing, const OdDbIdMapping& copies, const IdSet& known);
+// Layers and references that show for the first time, once all is loaded, are noted with the reference around them that
+// the drawing knew.
+class KnownBefore {
+ public:
+  explicit KnownBefore(OdDbDatabase& drawing);
+  void noteNewlyShown(std::vector<OdDbObjectId> came) const;
+
+ private:
+  OdDbDatabase& drawing_;
+  IdSet references_, all_;
+};
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
 void noteLayersAsTheyCame(const OdDbIdMapping& copies);

@@ -147,6 +147,7 @@ struct Loading {
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
   MovedFolders moved;  // as the references beside the one that is being loaded tell
+  std::vector<OdDbObjectId> came;
   int count = 0;
 };
 
@@ -496,15 +497,11 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const DrawingState::FileNotes brought =
       earlier == host.state().references.end() ? notesOfFile(*block) : earlier->second.brought;
   const FileChange change = changeSinceNoted(*block, *file);
-  const bool isNewWithin = change == FileChange::kUnknown && std::ranges::any_of(referencesAround(id), [](auto outer) {
-                             return fileLoadedLast(outer).change > FileChange::kUnknown;  // the drawing knew that one
-                           });
   const bool isNoteOlder = !block->xData(noteOfLeftOut).empty();
   LoadedFile last{std::max(change, aheadOf(*block)),
-                  isNewWithin || (change > FileChange::kNone && file->state().drawn != drawnNoted(*block)),
+                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
                   isNoteOlder ? file->insunits() : block->blockInsertUnits(),
                   isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
-  const IdSet known = last.isOther ? layersAndBlocks(host) : IdSet();
 
   Transaction transaction(&host);
   for (OdDbObjectId inner : shown)
@@ -530,7 +527,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::vector<OdDbObjectId> unused = formerlyIn(*block, mapping);
-  if (last.isOther && !isNoteOlder) last.newlyShown = shownByNew(host, mapping, known);
+  for (const OdDbIdPair& pair : mapping)
+    if (pair.isCloned) loading.came.push_back(pair.value);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
@@ -655,11 +653,13 @@ static bool isMissing(OdDbObjectId id) {
 void loadReferences(OdDbDatabase& drawing, const Work& by) {
   recallUnloaded(referencesOf(drawing));
   Loading loading(drawing, by);
+  const KnownBefore known(drawing);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing))
     for (OdDbObjectId id : next)
       if (isMissing(id)) load(id, wayTo(drawing), loading);
+  known.noteNewlyShown(loading.came);
 }
 
 // What only others show stays within them: where it shows one of these in turn, it is left out there, not here.
@@ -679,7 +679,9 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
   const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
+  const KnownBefore known(*id.database());
   const OdResult result = references::load(id, wayTo(id), loading);
+  known.noteNewlyShown(loading.came);
   for (OdDbObjectId block : loading.blocks.all())
     if (loaded && block.database() == id.database()) loaded->append(block);
   return result;
