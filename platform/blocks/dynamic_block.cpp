@@ -58,7 +58,8 @@ void makePlain(OdDbObjectId definition) {
   size_t changed = 0;
   for (OdDbObjectId id : shownByDynamicReferences(definition))
     changed += open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().size();
-  const auto block = open<OdDbBlockTableRecord>(definition);
+  const auto block = open<OdDbBlockTableRecord>(definition, OdDb::kForWrite);
+  block->setXData({{1001, noteOfImport}});
   if (const auto extension = open<OdDbDictionary>(block->extensionDictionary(), OdDb::kForWrite))
     extension->eraseAt(parameters);
   if (changed)

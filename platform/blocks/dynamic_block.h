@@ -25,5 +25,7 @@ OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
 // For one that got other contents: its parameters speak of objects that are gone. Changed references keep what they
 // show, and a line tells how many.
 void makePlain(OdDbObjectId definition);
+// On blocks whose contents are those of a file that isn't a drawing: the next version of it replaces them.
+inline constexpr wchar_t noteOfImport[] = L"TARN_IMPORTED";
 // The anonymous blocks that changed references of a dynamic block show.
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);

@@ -13,8 +13,9 @@ bool leaveViewports(OdDbObjectIdArray& ids);
 // "*E" make unnamed blocks. Null: nothing has changed.
 OdDbObjectId createBlockFromObjects(const OdString& name, OdDbObjectIdArray& ids, bool redefine,
                                     const OdGePoint3d& ucsBase, const OdString& description = {});
-// Of new objects, which lie in the WCS. One of that name gets new contents, and a line says so.
-OdDbObjectId createBlockFromEntities(const OdString& name, OdDbEntityArray entities);
+// Of new objects out of a file, which lie in the WCS. One of that name that was made so gets new contents, and a line
+// says so; beside any other one it gets a number.
+OdDbObjectId createBlockFromEntities(const OdString& wanted, OdDbEntityArray entities);
 // Of objects that a command takes away for it, and what the command line says. False: nothing has changed.
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation);
