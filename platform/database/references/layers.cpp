@@ -161,6 +161,17 @@ void KnownBefore::noteNewlyShown(std::vector<OdDbObjectId> came) const {
         known == around.end() ? drawing_.state().references.end() : drawing_.state().references.find(*known);
     if (loaded != drawing_.state().references.end()) loaded->second.last.newlyShown.push_back(nameOfObject(id));
   }
+  std::vector<OdString> gone;
+  const IdSet hiddenStill = hiddenAmong(drawing_, all_.all());
+  for (OdDbObjectId id : hiddenStill.all()) {
+    const OdString name = nameOfObject(id);
+    const auto loaded = drawing_.state().references.find(referenceBehind(drawing_, name));
+    if (loaded != drawing_.state().references.end() &&
+        !loaded->second.drawing->getLayerTable()->has(name.substr(name.find(L'|') + 1)) &&
+        isUntold(drawing_, name, L"no longer there"))
+      gone.push_back(name);
+  }
+  tellNames(Text{0, L"\nHidden here, and no longer in their files: %s. What was on these layers may show now."}, gone);
 }
 
 // What single viewports have frozen. True: the list was changed.
