@@ -43,10 +43,6 @@ class WithoutRefused {
   std::optional<TakenBack> changes_;
 };
 
-// His own files keep what the user has set of layers of such references. A file for others doesn't name them, unless
-// the reference comes along; the names that went.
-std::vector<OdString> eraseLayersLeftOut(OdDbDatabase& drawing, const std::function<bool(OdDbObjectId)>& comesAlong);
-
 struct OdDbXRefMan {
   // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents
   // that were there stay. Others that are in the drawing only within it are loaded along.

@@ -1,7 +1,6 @@
 // MAIL: a copy of the drawing in a new mail.
 #include "annotation/remote_text.h"
 #include "app/command.h"
-#include "core/short_list.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -14,7 +13,6 @@
 #include "services/desktop.h"
 #include "services/shown_files.h"
 #include "tables/data_link.h"
-#include "transmit/package.h"
 #include "windows/message_box.h"
 #include "windows/read_files.h"
 
@@ -41,14 +39,10 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
                nameOfDxfVersion(own), lostInVersion(drawing, own));
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
-  std::optional<WithoutRefused> without(drawing);
-  const std::vector<OdString> layers = eraseLayersLeftOut(drawing, [](OdDbObjectId) { return false; });
   const OdResult result = saveDrawingFile(drawing, path, version, leftOut);
-  without.reset();
   drawing.setThumbnailBitmap(thumbnail);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
   if (result != eOk) return {};
-  tellNames(layersLeftOut, layers, fileName(path));
   tellUnreadTexts(drawing, path, version);
   tellFiles(takenIn, drawing.getFilename(), filesOfWords(drawing, path, version));
   std::set<OdString> staying;

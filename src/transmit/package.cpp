@@ -335,10 +335,6 @@ void Packer::rewriteDrawing(PackageFile& file) {
       if (!isNamed || name != fileName(name)) note(name, needed->key, true);  // else it is found by its name
   }
   bool isChanged = redirect(drawing, names);
-  std::vector<OdString> layers;
-  if (!request_.saved)
-    layers = eraseLayersLeftOut(drawing, [this](OdDbObjectId id) { return isCopy(findReferenceFile(id)); });
-  isChanged |= !layers.empty();
   if (request_.removesPaths) isChanged |= removePathsOfListSources(drawing);
   const bool knewOthers = renewNotes(drawing) && !isSavedByOthers(file.path);
   const bool converts = isConverted(file, drawing);
@@ -359,7 +355,6 @@ void Packer::rewriteDrawing(PackageFile& file) {
   } else if (isChanged || converts || knewOthers) {
     const SeenFile before(*copy);
     isSaved = save(file, drawing, *copy);
-    tellNames(layersLeftOut, layers, file.name());
     const OdString held = fromUtf8(SeenFile(*copy).contents);
     renewed_[fromUtf8(before.contents)][held] = held, renewed_[fromUtf8(drawn)][held] = fromUtf8(sumOfDrawn(drawing));
   }
@@ -547,8 +542,6 @@ void tellFlaws(const PackageRequest& request) {
     tellOthersBeside(files.included(request.setup), withSeparator(request.path), request.reportName);
 }
 
-const Text layersLeftOut{0,
-                         L"\nLeft out of %s, with the reference that they belong to: layers that were set here (%s)."};
 const Text cantWrite{26341,
                      L"The package could not be created. Make sure that\nthe destination is writable and that its disk "
                      L"has enough free space."};

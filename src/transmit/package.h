@@ -26,7 +26,6 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
 enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
 enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
 extern const Text cantWrite, ontoSources;                             // say so
-extern const Text layersLeftOut;
 
 struct PackageRequest {
   const PackageFiles& files;

@@ -18,7 +18,6 @@ inline constexpr wchar_t pathGivenHere[] = L"TARN_PATH_GIVEN";
 inline constexpr wchar_t noteOfNested[] = L"TARN_REFERENCE_SHOWS";
 inline constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE";
 inline constexpr wchar_t noteOfLeftOut[] = L"TARN_REFERENCE_LEFT_OUT";  // its layers aren't here: all seem to be new
-// Also on layers that are here all the same, since the user has set them: the drawing had none of these names before.
 inline constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
 inline constexpr wchar_t listOfLayers[] = L"TARN_LAYERS", listOfDefinitions[] = L"TARN_DEFINITIONS";  // hang on it
 void setNote(OdDbObjectId id, const OdResBufList& note);

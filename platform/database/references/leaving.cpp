@@ -2,10 +2,8 @@
 
 #include "core/path.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
-#include "database/styles/layer_states.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
@@ -26,10 +24,6 @@ static std::vector<OdDbObjectId> refusedWith(OdDbObjectId id) {
 static void forgetContents(const std::vector<OdDbObjectId>& references) {
   const OdDbDatabase& drawing = *references.front().database();
   const IdSet frozen = layersFrozenInViewports(drawing);
-  const auto cameFromFile = [&](OdDbObjectId symbol) {  // that of the reference, or of one around it
-    return std::ranges::any_of(drawing.state().references,
-                               [&](const auto& loaded) { return loaded.second.originals.contains(symbol); });
-  };
   std::vector<OdDbObjectId> inner, came;
   for (OdDbObjectId id : references)
     if (!shownBy(drawing, *open<OdDbBlockTableRecord>(id)).byDrawing) inner.push_back(id);
@@ -38,11 +32,9 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     eraseContents(*block), emptyBlocksOf(drawing, block->getName()), eraseDefinitions(drawing, block->getName());
     for (OdDbObjectId symbol : allThatCameWith(*block)) {
       if (const auto layer = open<OdDbLayerTableRecord>(symbol, OdDb::kForWrite)) {
-        const bool isOfFile = !layer->xData(noteOfLeftOut).empty() || cameFromFile(symbol);
         const bool stays = isSetHere(*layer) || frozen.has(symbol);
         if (layer->description() == descriptionThatCame(*layer)) layer->setDescription({});
         layer->forgetOthersData();
-        if (stays && isOfFile) setNote(symbol, {{1001, noteOfLeftOut}, {1070, 1}});
         if (stays) continue;
       }
       came.push_back(symbol);
@@ -50,7 +42,9 @@ static void forgetContents(const std::vector<OdDbObjectId>& references) {
     const auto loaded = drawing.state().references.find(id);
     block->setOrigin({});
     if (loaded != drawing.state().references.end()) setNotesOfFile(*block, loaded->second.brought);
-    if (!block->xData(noteOfFile).empty()) setNote(id, {{1001, noteOfLeftOut}, {1070, 1}});
+    if (block->xData(noteOfFile).empty()) continue;
+    registerApplication(block->database(), noteOfLeftOut);
+    block->setXData({{1001, noteOfLeftOut}, {1070, 1}});
   }
   const auto scales = open<OdDbDictionary>(drawing.getScaleListDictionaryId(false));
   for (const auto& [name, id] : scales ? scales->entries() : std::vector<OdDbDictionary::Entry>())
@@ -120,23 +114,6 @@ static void eraseAllThatCameWith(const OdDbBlockTableRecord& reference) {
 WithoutRefused::WithoutRefused(OdDbDatabase& drawing) {
   const std::vector<OdDbObjectId> refused = refusedReferences(drawing);
   if (!refused.empty()) changes_.emplace(drawing), forgetContents(refused);
-}
-
-std::vector<OdString> eraseLayersLeftOut(OdDbDatabase& drawing, const std::function<bool(OdDbObjectId)>& comesAlong) {
-  std::vector<OdDbObjectId> layers;
-  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
-    const OdDbObjectId reference = referenceBehind(drawing, nameOfObject(id));
-    if (reference && !open<OdDbLayerTableRecord>(id)->xData(noteOfLeftOut).empty() && !comesAlong(reference))
-      layers.push_back(id);
-  }
-  OdArray<OdString> names, states;
-  for (OdDbObjectId id : layers) names.append(nameOfObject(id));
-  eraseUnused(drawing, layers);
-  std::erase_if(names, [&](const OdString& name) { return drawing.getLayerTable()->has(name); });
-  OdDbLayerStateManager& manager = *drawing.getLayerStateManager();
-  manager.getLayerStateNames(states);
-  for (const OdString& state : states) manager.removeLayerStateLayers(state, names);
-  return {names.begin(), names.end()};
 }
 
 DetachedTogether::DetachedTogether(const OdDbDatabase& drawing)

@@ -547,10 +547,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   loaded = {file};
   loaded.nested.insert(nested.begin(), nested.end());
   for (const OdDbIdPair& pair : mapping) {
-    const auto layer = open<OdDbLayerTableRecord>(pair.value);
-    const bool hadCome = before.originals.contains(pair.value) || (layer && !layer->xData(noteOfLeftOut).empty());
-    if (pair.isCloned || hadCome) loaded.originals.emplace(pair.value, pair.key.handle());
-    if (layer) setNote(pair.value, {{1001, noteOfLeftOut}});
+    if (pair.isCloned || before.originals.contains(pair.value)) loaded.originals.emplace(pair.value, pair.key.handle());
     const auto inner = open<OdDbBlockTableRecord>(pair.isCloned ? pair.value : OdDbObjectId());
     if (inner && inner->isFromExternalReference()) host.state().cameAs[pair.value] = inner->getName();
   }

@@ -13,10 +13,10 @@ using namespace references;
 
 namespace references {
 void setNote(OdDbObjectId id, const OdResBufList& note) {
-  const auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
-  if (note.size() == 1 && record->xData(note[0].text()).empty()) return;
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (note.size() == 1 && block->xData(note[0].text()).empty()) return;
   registerApplication(id.database(), note[0].text());
-  record->setXData(note);
+  block->setXData(note);
 }
 DrawingState::FileNotes notesOfFile(const OdDbBlockTableRecord& reference) {
   const auto hung = open<OdDbDictionary>(reference.extensionDictionary());
