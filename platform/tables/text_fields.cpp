@@ -220,6 +220,7 @@ static bool tellsOfUser(const OdString& code) {
   const OdString upper = code.upper();
   const size_t parts = upper.find(L"%FN");
   return upper.find(L"DWGPREFIX") != upper.npos || upper.find(L"LOGIN") != upper.npos ||
+         upper.find(L"LASTSAVEDBY") != upper.npos ||
          (parts != upper.npos && std::wcstol(upper.c_str() + parts + 3, nullptr, 10) & 1);
 }
 
@@ -233,12 +234,18 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
     update(id, sheet, moment, repeatsItself);
     isTold |= tellsOfUser(keptField(*open<OdDbEntity>(id)).code);
   }
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
-    if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
+    if (sheet && placeOf(*open<OdDbTable>(id), sheet) != sheet) continue;
+    update(id, sheet, moment);
+    const auto table = open<OdDbTable>(id);
+    for (int row = 0; row < table->numRows(); ++row)
+      for (int column = 0; column < table->numColumns(); ++column)
+        for (const TableContent& content : table->contents(row, column)) isTold |= tellsOfUser(content.field.code);
+  }
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {  // they tell the same
     const auto text = open<RText>(id);
     text->regenerate();
-    isTold |= tellsOfUser(text->getStringContents());
+    isTold |= text->isStringExpression() && tellsOfUser(text->getStringContents());
   }
   const bool isForOthers = moment & (kWhenPlotted | kWhenSent);
   if (isTold && isForOthers && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))

@@ -91,7 +91,7 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
   return folder;
 }
 
-// Where its whole project has moved, or from a copy, it lies as it did. Among things of all kinds it may be another
+// Where its whole project has moved it lies as it did. Among things of all kinds it may be another
 // one.
 fs::path seenFrom(const fs::path& folder, const fs::path& before, const fs::path& file) {
   const fs::path moved = (folder / file.lexically_relative(before)).lexically_normal();
@@ -173,7 +173,9 @@ ChosenFiles chosenFor(const KnownWork& work) {
   ChosenFiles files;
   for (const Chosen* some : {&read, &written})
     for (const auto& [place, file] : *some) {
-      const fs::path moved = seenFrom(work.path.parent_path(), place.parent_path(), file);
+      // What still lies where it was hasn't moved: this is a copy, which may lie among files of somebody else.
+      const bool isCopy = place != work.path && fileExists(visiblePath(place.native()));
+      const fs::path moved = isCopy ? file : seenFrom(work.path.parent_path(), place.parent_path(), file);
       files[file] |= some == &written && place == work.path;  // from elsewhere, or a copy, it may only read it
       if (moved != file) files[moved] |= some == &written;
     }

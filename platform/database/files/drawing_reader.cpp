@@ -347,15 +347,16 @@ void DrawingReader::header() {
 void DrawingReader::findCodePage(OdString named) {
   hasCodePage_ = true;
   const bool isNamed = isCodePage(named);
-  if (!isNamed) named = fromUtf8(in_.lastRemark());  // how it was read here before
-  if (!isCodePage(named)) named.clear();
+  const OdString written = fromUtf8(in_.lastRemark());  // here
+  if (!isNamed) named = isCodePage(written) ? written : OdString();
+  const bool isSure = !named.empty() && equalNoCase(named, written);
   if (!form_.isDxf) return;
   const OdString usual = codePageOfLanguage();
   form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");
   // Many programs write Unicode whatever the version. In pages of two bytes for a letter it could be chance, but for
   // the three bytes that such letters have there.
   const bool isPlain = equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125");
-  if (form_.version < OdDb::k2007 && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
+  if (form_.version < OdDb::k2007 && !isSure && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
     form_.codePage = L"UTF-8";
   else if (!isNamed) {
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});

@@ -687,7 +687,7 @@ void DxfOutput::number(int group) {
 static bool holds(int group, DxfValue kind) { return group >= 0 && group <= largestGroup && dxfValueOf(group) == kind; }
 
 void DxfOutput::text(int group, std::wstring_view value) {
-  if (!holds(group, DxfValue::kText)) return;
+  if (!holds(group, DxfValue::kText) || (group == remark && isBinary())) return;  // others know none there
   number(group);
   text_.encode(value, data_);
   isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");

@@ -85,7 +85,7 @@ class KnownBefore {
 
  private:
   OdDbDatabase& drawing_;
-  IdSet references_, all_;
+  IdSet references_, leftOut_, all_;
 };
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);

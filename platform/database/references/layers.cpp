@@ -137,7 +137,8 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
 KnownBefore::KnownBefore(OdDbDatabase& drawing) : drawing_(drawing) {
   for (OdDbObjectId id : referencesOf(drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->xData(noteOfFile).empty() && block->xData(noteOfLeftOut).empty()) references_.add(id);
+    if (!block->xData(noteOfFile).empty()) references_.add(id);
+    if (!block->xData(noteOfLeftOut).empty()) leftOut_.add(id);
   }
   if (references_.isEmpty()) return;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) all_.add(id);
@@ -157,6 +158,7 @@ void KnownBefore::noteNewlyShown(std::vector<OdDbObjectId> came) const {
     const OdDbObjectId reference = referenceBehind(drawing_, nameOfObject(id));
     const std::vector<OdDbObjectId> around = withThoseAround(reference ? reference : id);
     const auto known = std::ranges::find_if(around, [&](OdDbObjectId one) { return references_.has(one); });
+    if (known != around.end() && leftOut_.has(*known)) continue;  // all of it seems to be new
     const auto loaded =
         known == around.end() ? drawing_.state().references.end() : drawing_.state().references.find(*known);
     if (loaded != drawing_.state().references.end()) loaded->second.last.newlyShown.push_back(nameOfObject(id));
