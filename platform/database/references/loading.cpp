@@ -552,6 +552,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
     if (inner && inner->isFromExternalReference()) host.state().cameAs[pair.value] = inner->getName();
   }
   noteLayersAsTheyCame(mapping);
+  last.newlyShown = before.last.newlyShown;  // what nobody has told yet: one request may load it twice
   loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
   noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
