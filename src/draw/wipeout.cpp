@@ -23,6 +23,7 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "geometry/arc3d.h"
+#include "geometry/composite3d.h"
 #include "geometry/plane.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -212,18 +213,13 @@ void addBoundaryPoints(const OdDbEntity& curve, int chords, OdGePoint3dArray& po
   if (const auto* circle = castTo<OdDbCircle>(&curve)) {
     return addSamples(OdGeCircArc3d(circle->center(), circle->normal(), circle->radius()), chords, points);
   }
-  OdDbEntityArray segments;
-  if (curve.explode(segments) != eOk) return;
-  for (const auto& segment : segments) {
-    const auto* line = castTo<OdDbLine>(segment.get());
-    const auto shape = castTo<OdDbCurve>(segment.get())->getGeCurve();
-    const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
+  const auto* line = castTo<OdDbCurve>(&curve);
+  const auto shape = line ? line->getGeCurve() : nullptr;
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());  // its arcs run as the polyline does
+  for (int i = 0; chain && i < chain->numPieces(); ++i) {
+    const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&chain->piece(i));
     const int count = arc ? std::max(1, int(arc->getInterval().length() / Oda2PI * chords + 0.5)) : 1;
-    if (line) {
-      points.append(line->startPoint());
-    } else if (shape) {
-      addSamples(*shape, count, points);
-    }
+    addSamples(chain->piece(i), count, points);
   }
 }
 
