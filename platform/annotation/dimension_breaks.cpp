@@ -236,11 +236,12 @@ void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
   }
 }
 
-// What crosses has all of its lines, without gaps of its own: two may be named to break each other.
+// What crosses has no gaps where others cross it: two may be named to break each other.
 static bool drawsCrossing = false;
 
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
-  if (drawsCrossing || !hasBreaks(dimension)) return;
+  if (!hasBreaks(dimension)) return;
+  const bool isCrossing = drawsCrossing;
   const Held whole(drawsCrossing, true);
   const auto data = breaksOf(dimension);
   const auto lineAt = [&](size_t part) {
@@ -251,7 +252,7 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
     const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
-    if (isObject && !known.emplace(path, reference.xrefHandles()).second) continue;
+    if (isObject && (isCrossing || !known.emplace(path, reference.xrefHandles()).second)) continue;
     const auto entity = isObject ? entityInWorld(path, reference.xrefHandles()) : nullptr;
     const auto crossing = entity ? std::optional<Crossing>(*entity) : std::nullopt;
     for (size_t i = 0; i < picture.parts.size(); ++i) {

@@ -195,12 +195,12 @@ bool Cloner::isRenewed(const Job& job, OdDbObjectId here) const {
   if (job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
   const auto* layer = objectAs<OdDbLayerTableRecord>(here);
   if (!layer) return true;
-  // What the user has set stays when the drawing is opened: another one may have set the variable. When he reloads it
-  // goes, but for what he has hidden.
+  // What the user has set stays when the drawing is opened: another one may have set the variable. So does what is
+  // hidden. When he reloads it, only what he has hidden does.
   OdResBuf keepsLayers;
   if (!to_.headerVar(L"VISRETAIN", keepsLayers) || keepsLayers.integer()) return false;
-  const bool isReloaded = to_.state().references.contains(reference_);
-  return !references::isSetHere(*layer) || (isReloaded && howItShows(*layer) == 2);
+  const bool shows = howItShows(*layer) == 2, isSet = references::isSetHere(*layer);
+  return to_.state().references.contains(reference_) ? shows || !isSet : shows && !isSet;
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {

@@ -1,5 +1,4 @@
 #include <map>
-#include <ranges>
 #include <set>
 
 #include "core/path.h"
@@ -155,16 +154,11 @@ std::set<int> rowsAsRead(const OdDbTable& table, const CellRange& range, const S
   return asRead;
 }
 
-// Exchanged columns still say the same in rows where they agree: where they don't, both have to say what was read.
-bool isToldApart(const OdDbTable& table, const CellRange& range, int column, const Sheet& sheet, const CellArea& area) {
-  const int right = area.left - range.left, down = area.top - range.top;
+// Exchanged columns still say the same in rows where they agree: another row has to tell them apart.
+bool isToldApart(int column, const std::set<int>& asRead, const Sheet& sheet) {
   for (int other = sheet.usedArea().left; other <= sheet.usedArea().right; ++other)
-    if (other != column + right && std::ranges::none_of(std::views::iota(range.top, range.bottom + 1), [&](int row) {
-          const LinkedText* const own = table.linkedText(row, column);
-          const LinkedText* const beside = table.linkedText(row, other - right);
-          const OdString there = takenText(sheet, row + down, column + right),
-                         thereBeside = takenText(sheet, row + down, other);
-          return there != thereBeside && own && own->isOfSource(there) && (!beside || beside->isOfSource(thereBeside));
+    if (other != column && std::ranges::all_of(asRead, [&](int row) {
+          return sheet.hasFormula(row, column) || takenText(sheet, row, column) == takenText(sheet, row, other);
         }))
       return false;
   return true;
@@ -193,7 +187,7 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
         ++found.unknown;
-      else if (asRead.contains(toRow) && (isAllAsRead || isToldApart(table, range, column, sheet, area)) &&
+      else if (asRead.contains(toRow) && (isAllAsRead || isToldApart(toColumn, asRead, sheet)) &&
                canTakeText(sheet, toRow, toColumn) && !lacksPercent(says.text, sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else

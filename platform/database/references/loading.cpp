@@ -741,6 +741,8 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
   Loading loading(drawing, workOf(drawing));
+  const KnownBefore known(drawing);
   for (OdDbObjectId id : references)
     if (isMissing(id)) load(id, wayTo(drawing), loading);
+  known.noteNewlyShown(loading.came);
 }
