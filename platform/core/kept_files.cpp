@@ -65,7 +65,8 @@ OdString writeThroughLinks(const OdString& path, const std::function<OdString(co
   std::optional<OdString> problem;
   std::vector<OdString> kept;
   const OdString link = shownPath(folderOf(absolutePath(path))) + L"/" + fileName(path);
-  const bool isNew = !wouldReplace(place);
+  std::error_code none;  // a folder may be reached through links of the user's own
+  const bool isNew = !wouldReplace(place) && fs::is_symlink(nativePath(path), none);
   writeKeeping(place, kept, [&] { return (problem = write(place))->empty(); });
   if (isNew) kvutPrintf(Text{0, L"\n%s leads to %s."}, link, shownPath(place));
   if (!kept.empty())
