@@ -218,10 +218,10 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDb
 // Of a field or an expression: his folder, or his name.
 static bool tellsOfUser(const OdString& code) {
   const OdString upper = code.upper();
-  const size_t parts = upper.find(L"%FN");
+  for (size_t parts = 0; (parts = upper.find(L"%FN", parts)) != upper.npos; parts += 3)
+    if (std::wcstol(upper.c_str() + parts + 3, nullptr, 10) & 1) return true;
   return upper.find(L"DWGPREFIX") != upper.npos || upper.find(L"LOGIN") != upper.npos ||
-         upper.find(L"LASTSAVEDBY") != upper.npos ||
-         (parts != upper.npos && std::wcstol(upper.c_str() + parts + 3, nullptr, 10) & 1);
+         upper.find(L"LASTSAVEDBY") != upper.npos;
 }
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
