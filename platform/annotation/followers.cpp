@@ -200,8 +200,9 @@ void tellFollowed(const std::vector<ChangedFile>& files) {
     std::vector<OdString> before;
     int moved = 0;
     for (const auto& [annotation, read, points] : file.before) {
-      if (readingOf(annotation) != read) changed.append(annotation), before.push_back(read);
-      moved += readingOf(annotation) != read || pointsOf(annotation) != points;
+      const bool readsOtherwise = readingOf(annotation) != read;
+      if (readsOtherwise) changed.append(annotation), before.push_back(read);
+      moved += readsOtherwise || pointsOf(annotation) != points;
     }
     if (moved)
       kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions and leaders that have followed: %d."}, file.name,

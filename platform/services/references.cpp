@@ -21,6 +21,7 @@
 #include "database/insertion_units.h"
 #include "database/objects_of_class.h"
 #include "database/own_layers.h"
+#include "database/references/known_before.h"
 #include "database/stand_ins.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
@@ -212,6 +213,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
   const std::vector<NamedFile> texts = filesOfTexts(*drawing);
   OdResult first = eOk;
   OdDbObjectIdArray loaded;
+  references::KnownBefore known(*drawing);
   for (OdDbObjectIdArray left = blocks; !left.isEmpty();) {
     const auto isOutermost = [&](OdDbObjectId id) {
       const auto block = open<OdDbBlockTableRecord>(id);
@@ -227,6 +229,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
     for (OdDbObjectIdArray* all : {&left, &loaded})  // it may no longer show them
       std::erase_if(*all, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id); });
   }
+  known.noteNewlyShown();
   tellFollowed(followReferences(loaded));
   if (loaded.isEmpty()) return first;
   tellMissingWithin(loaded, blocks), tellOtherSpellings(*drawing);

@@ -7,6 +7,7 @@
 #include "database/cloner.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
+#include "database/references/known_before.h"
 
 class OdDbLayerTableRecord;
 
@@ -76,17 +77,6 @@ void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
 void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there);
 // What others show here already stays as it is: where one that begins to show it has it otherwise, that is told.
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers);
-// Layers and references that show for the first time, once all is loaded, are noted with the reference around them that
-// the drawing knew.
-class KnownBefore {
- public:
-  explicit KnownBefore(OdDbDatabase& drawing);
-  void noteNewlyShown(std::vector<OdDbObjectId> came) const;
-
- private:
-  OdDbDatabase& drawing_;
-  IdSet references_, leftOut_, all_;
-};
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
 void noteLayersAsTheyCame(const OdDbIdMapping& copies);

@@ -134,7 +134,11 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
   tellNames(Text{0, L"\n\"%s\" shows or plots what is hidden here: %s"}, hidden, nameOfObject(reference));
 }
 
-KnownBefore::KnownBefore(OdDbDatabase& drawing) : drawing_(drawing) {
+static KnownBefore* outermost = nullptr;
+KnownBefore::~KnownBefore() { outermost = before_; }
+KnownBefore::KnownBefore(OdDbDatabase& drawing) : drawing_(drawing), before_(outermost) {
+  if (outermost && &outermost->drawing_ == &drawing) return;
+  outermost = this;
   for (OdDbObjectId id : referencesOf(drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (!block->xData(noteOfFile).empty()) references_.add(id);
@@ -145,15 +149,16 @@ KnownBefore::KnownBefore(OdDbDatabase& drawing) : drawing_(drawing) {
   for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) all_.add(id);
 }
 
-void KnownBefore::noteNewlyShown(std::vector<OdDbObjectId> came) const {
-  if (references_.isEmpty()) return;
-  std::erase_if(came, [&](OdDbObjectId id) {
-    if (id.database() != &drawing_ || all_.has(id)) return true;
+void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
+  outermost->came_.insert(outermost->came_.end(), came.begin(), came.end());
+  if (outermost != this || references_.isEmpty()) return;
+  std::erase_if(came_, [&](OdDbObjectId id) {
+    if (all_.has(id)) return true;
     const auto block = open<OdDbBlockTableRecord>(id);
     return !open<OdDbLayerTableRecord>(id) && !(block && block->isFromExternalReference() && !block->isUnloaded());
   });
-  const IdSet hidden = hiddenAmong(drawing_, came);
-  for (OdDbObjectId id : came) {
+  const IdSet hidden = hiddenAmong(drawing_, came_);
+  for (OdDbObjectId id : came_) {
     if (hidden.has(id)) continue;
     const OdDbObjectId reference = referenceBehind(drawing_, nameOfObject(id));
     const std::vector<OdDbObjectId> around = withThoseAround(reference ? reference : id);
@@ -163,6 +168,8 @@ void KnownBefore::noteNewlyShown(std::vector<OdDbObjectId> came) const {
         known == around.end() ? drawing_.state().references.end() : drawing_.state().references.find(*known);
     if (loaded != drawing_.state().references.end()) loaded->second.last.newlyShown.push_back(nameOfObject(id));
   }
+  const auto isOther = [](const auto& loaded) { return loaded.second.last.isOther; };
+  if (std::ranges::none_of(drawing_.state().references, isOther)) return;  // as mostly: no layer has gone
   std::vector<OdString> gone;
   const IdSet hiddenStill = hiddenAmong(drawing_, all_.all());
   for (OdDbObjectId id : hiddenStill.all()) {

@@ -146,8 +146,8 @@ struct Loading {
   const Work by;                                               // gets all of it, also what others show
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
-  MovedFolders moved;  // as the references beside the one that is being loaded tell
-  std::vector<OdDbObjectId> came;
+  MovedFolders moved;              // as the references beside the one that is being loaded tell
+  std::vector<OdDbObjectId> came;  // layers and blocks that the host hadn't
   int count = 0;
 };
 
@@ -527,8 +527,12 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::vector<OdDbObjectId> unused = formerlyIn(*block, mapping);
+  const auto isRecord = [](const OdRxClass* type) {
+    return type == OdDbLayerTableRecord::desc() || type == OdDbBlockTableRecord::desc();
+  };
   for (const OdDbIdPair& pair : mapping)
-    if (pair.isCloned) loading.came.push_back(pair.value);
+    if (&host == &loading.host && pair.isCloned && isRecord(pair.value.objectClass()))
+      loading.came.push_back(pair.value);
   noteOrigins(*block, layers);
   block.close();
   Nested nested;
@@ -651,7 +655,7 @@ static bool isMissing(OdDbObjectId id) {
 void loadReferences(OdDbDatabase& drawing, const Work& by) {
   recallUnloaded(referencesOf(drawing));
   Loading loading(drawing, by);
-  const KnownBefore known(drawing);
+  KnownBefore known(drawing);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing))
@@ -677,7 +681,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
   const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
-  const KnownBefore known(*id.database());
+  KnownBefore known(*id.database());
   const OdResult result = references::load(id, wayTo(id), loading);
   known.noteNewlyShown(loading.came);
   for (OdDbObjectId block : loading.blocks.all())
@@ -741,7 +745,7 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
   Loading loading(drawing, workOf(drawing));
-  const KnownBefore known(drawing);
+  KnownBefore known(drawing);
   for (OdDbObjectId id : references)
     if (isMissing(id)) load(id, wayTo(drawing), loading);
   known.noteNewlyShown(loading.came);
