@@ -119,6 +119,8 @@ std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* com
   return bytes;
 }
 
+LineEnds lineEndsOf(std::string_view bytes) { return bytes.find('\r') == bytes.npos ? LineEnds::kLf : LineEnds::kCrLf; }
+
 static OdString withLineEnds(std::wstring_view plain, LineEnds ends) {
   OdString text = plain;
   text.replace(L"\r\n", L"\n");

@@ -18,6 +18,7 @@ TextEncoding decodeText(const std::string& bytes, OdString& text);  // of what w
 // "\n" becomes CR LF unless it is to stay. Whole or not at all. What the system code page can't hold
 // goes as UTF-8, with a mark: other programs would go on reading it by that page.
 enum class LineEnds { kCrLf, kLf };
+LineEnds lineEndsOf(std::string_view bytes);  // of a file: it keeps them when it is written again
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
                    LineEnds ends = LineEnds::kCrLf);
 // Support files that other programs read too: in the system code page, what that lacks as \U+4F60. Reading takes any

@@ -30,7 +30,7 @@ bool CommaText::read(std::wstring_view path) {
   if (!readFile(path, bytes)) return false;
   OdString text;
   encoding_ = decodeText(bytes, text);
-  ends_ = bytes.find('\r') == bytes.npos ? LineEnds::kLf : LineEnds::kCrLf;
+  ends_ = lineEndsOf(bytes);
   std::ranges::replace(text, L'\r', L'\n');
   separator = separatorOf(text);
   take(text);

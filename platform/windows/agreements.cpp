@@ -91,8 +91,7 @@ fs::path folderAround(const fs::path& a, const fs::path& b) {
   return folder;
 }
 
-// Where its whole project has moved it lies as it did. Among things of all kinds it may be another
-// one.
+// Where its whole project has moved it lies as it did. Among things of all kinds it may be another one.
 fs::path seenFrom(const fs::path& folder, const fs::path& before, const fs::path& file) {
   const fs::path moved = (folder / file.lexically_relative(before)).lexically_normal();
   return holdsAllKinds(folderAround(folder, moved)) ? file : moved;

@@ -186,8 +186,7 @@ HostStatus editSource(RText& text) {
   const auto isWritten = [&](const OdString& place) {
     std::string before;
     readFile(file, before);
-    const LineEnds ends = before.find('\r') == before.npos ? LineEnds::kLf : LineEnds::kCrLf;  // as they were
-    if (writeTextFile(place, lines, encoding, ends))
+    if (writeTextFile(place, lines, encoding, lineEndsOf(before)))
       return kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(place)), tellPassing({place}), true;
     return kvedAlert(writingFailed(place)), !isPersonAsked();  // who has typed it keeps his text
   };

@@ -154,7 +154,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
       if (!counts(*file) || !listed.insert(file->key).second) continue;
       if (listed.size() == 1) heading(text);
       const OdString asNamed = fileName(file->savedPaths.empty() ? file->path : file->savedPaths.front());
-      plain(formatText(L"\t%s\n\r", file->isFound && !subject.isSent ? shortPath(*file, subject.isSent) : asNamed));
+      plain(formatText(L"\t%s\n\r", file->isFound && !subject.isSent ? shortPath(*file, false) : asNamed));
     }
   };
   const auto listFlaws = [&](const OdString& text, const auto& flawOf) {
