@@ -66,35 +66,43 @@ static bool isTop(const fs::path& folder) {
          own.st_dev != above.st_dev;
 }
 
-bool passesAway(const fs::path& file) {
-  const char* kept = std::getenv("XDG_CACHE_HOME");
-  const auto holdsIt = [&](const fs::path& folder) {
-    return !folder.empty() && isBelow(visiblePath(file.native()), visiblePath(folder.native()));
-  };
+static bool isBelowFolder(const fs::path& file, const fs::path& folder) {
+  return !folder.empty() && isBelow(visiblePath(file.native()), visiblePath(folder.native()));
+}
+
+// ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp, ~/Downloads/NAME.tmp
+static bool isInCache(const fs::path& file) {
   bool isHidden = false;
-  // ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp, ~/Downloads/NAME.tmp
   for (const fs::path& folder : file.parent_path()) {
     const std::string& name = folder.native();
     isHidden = isHidden || name.starts_with('.');
     if (name.ends_with(".tmp") || (isHidden && (name.ends_with("cache") || name.ends_with("tmp")))) return true;
   }
+  const char* kept = std::getenv("XDG_CACHE_HOME");
+  return kept && *kept && isBelowFolder(file, realPath(kept));
+}
+
+bool passesAway(const fs::path& file) {
   struct statfs disk;
   if (statfs(file.parent_path().c_str(), &disk) == 0 && disk.f_type == TMPFS_MAGIC) return true;  // it lies in memory
-  return holdsIt(temporaryFiles()) || (kept && *kept && holdsIt(realPath(kept)));
+  return isInCache(file) || isBelowFolder(file, temporaryFiles());
 }
 
 // Programs put what they open for a moment into one folder among the temporary files, and people all they have on a
 // stick.
-bool belongsTogether(const fs::path& folder) {
-  return !holdsAllKinds(folder) && folder.parent_path() != temporaryFiles() && !isTop(folder);
+static bool isForAll(const fs::path& folder) {
+  return holdsAllKinds(folder) || folder.parent_path() == temporaryFiles() || isTop(folder);
 }
+
+// Mail programs keep the attachments of all senders in one folder.
+bool belongsTogether(const fs::path& folder) { return !isForAll(folder) && !isInCache(folder / "*"); }
 
 bool isBehindLink(const OdString& file, const OdString& folder) {
   std::error_code none;
   const fs::path whole = nativePath(absolutePath(file)), known = nativePath(folder);
   if (isBelow(visiblePath(whole.native()), profileFolder())) return false;  // settings lie anywhere
   for (fs::path at = whole; at.has_relative_path() && !liesIn(at, known); at = at.parent_path())
-    if (fs::is_symlink(at, none) && (at == whole || belongsTogether(realPath(at.parent_path())))) return true;
+    if (fs::is_symlink(at, none) && (at == whole || !isForAll(realPath(at.parent_path())))) return true;
   return false;
 }
 

@@ -669,6 +669,11 @@ TEST_F(NamedFiles, AttachmentsThatMailPutsSideBySideAreNoProject) {
   setenv("HOME", "/nowhere", 1);
   EXPECT_FALSE(isProject(L"") || isProject(L"mail_ann\\") || isProject(L".mail\\"));
   EXPECT_TRUE(isProject(L"unpacked\\house\\"));
+  const OdString colleagues = make(L".cache\\mail\\plan.dxf", "a colleague's"), prices = make(L"office\\prices.txt");
+  EXPECT_FALSE(mayUse({colleagues, make(L".cache\\mail\\offer.txt")}));
+  answerWindows({L"Read"});  // for this plan alone
+  EXPECT_TRUE(askToUse({{colleagues, prices}}));
+  EXPECT_FALSE(mayUse({make(L".cache\\mail\\next.dxf", "a stranger's"), prices}));
   unsetenv("HOME");
   EXPECT_FALSE(isProject(L"mail_ann\\"));
 
