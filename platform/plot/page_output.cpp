@@ -384,6 +384,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 }
 
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
+  updateTextFields(*curDatabase(), kWhenPlotted);
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   const WithoutRefusedFiles asked(*curDatabase(), layouts);
   std::unique_ptr<Canvas> canvas;

@@ -529,7 +529,7 @@ static void leaveThoseOn(const OdDbObjectIdArray& sheets, const OdDbDatabase& dr
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets) : drawing_(drawing) {
-  tellWhatIsOld(drawing);
+  tellWhatIsOld(drawing), tellTextsOfUser(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
   leaveThoseOn(sheets, drawing, shown);

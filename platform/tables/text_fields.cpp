@@ -228,27 +228,29 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   const FieldBudget budget;
   const ChangedByItself following(drawing);
   const VariablesOf variables(drawing);
-  bool isTold = false;
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
     update(id, sheet, moment, repeatsItself);
-    isTold |= tellsOfUser(keptField(*open<OdDbEntity>(id)).code);
   }
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
+    if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
+}
+
+void tellTextsOfUser(const OdDbDatabase& drawing) {
+  bool areThere = false;
+  for (OdDbObjectId id : objectsWithDictionary(drawing))
+    if (const auto text = open<OdDbEntity>(id)) areThere |= tellsOfUser(keptField(*text).code);
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
-    if (sheet && placeOf(*open<OdDbTable>(id), sheet) != sheet) continue;
-    update(id, sheet, moment);
     const auto table = open<OdDbTable>(id);
     for (int row = 0; row < table->numRows(); ++row)
       for (int column = 0; column < table->numColumns(); ++column)
-        for (const TableContent& content : table->contents(row, column)) isTold |= tellsOfUser(content.field.code);
+        for (const TableContent& content : table->contents(row, column)) areThere |= tellsOfUser(content.field.code);
   }
-  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {  // they tell the same
-    const auto text = open<RText>(id);
-    text->regenerate();
-    isTold |= text->isStringExpression() && tellsOfUser(text->getStringContents());
-  }
-  const bool isForOthers = moment & (kWhenPlotted | kWhenSent);
-  if (isTold && isForOthers && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
+    if (const auto text = open<RText>(id); text->isStringExpression())
+      areThere |= tellsOfUser(text->getStringContents());
+  if (areThere && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))
     kvutPrintf(Text{0, L"\nTexts of this drawing tell its folder, or who has opened it."});
 }
 

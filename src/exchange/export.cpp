@@ -25,7 +25,6 @@
 #include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
-#include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 
@@ -96,10 +95,7 @@ HostStatus exportTriangles(const OdString& path) {
   return saveBodies(writeTriangleFile, bodies, path);
 }
 
-HostStatus exportPage(const OdString& path) {
-  updateTextFields(*curDatabase(), kWhenPlotted);
-  return tellSaved(writePage(path), path);
-}
+HostStatus exportPage(const OdString& path) { return tellSaved(writePage(path), path); }
 
 HostStatus exportAttributes(const OdString& path) {
   SelectionSet selected;

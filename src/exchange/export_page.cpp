@@ -14,7 +14,6 @@
 #include "editor/refusal.h"
 #include "exchange/output_file.h"
 #include "plot/page_output.h"
-#include "tables/text_fields.h"
 
 namespace {
 
@@ -52,7 +51,6 @@ int ExportPdfCmd::execute() {
   int form;
   if (const HostStatus status = askOutputFile(title, forms, offered, file, form); status != RTNORM) return status;
   keepPublishedSettings();
-  updateTextFields(*curDatabase(), kWhenPlotted);
   file = withExtension(file, L".pdf");
   return tellSaved(form ? writeSheets(file) : writePage(file), file);
 }

@@ -136,7 +136,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const RewrittenWork written(file, true);
   letCopyUse(file, *id.database());
   MovedDrawing(*drawing, file).keep();
-  updateTextFields(*drawing, FieldMoment(kAnyMoment));
+  updateTextFields(*drawing, FieldMoment(kAnyMoment)), tellTextsOfUser(*drawing);
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
   blockName_ = block->getName(), sourceFile_ = file;
   takeSettings(*block);

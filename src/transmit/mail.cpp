@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "editor/document.h"
@@ -13,6 +14,8 @@
 #include "services/desktop.h"
 #include "services/shown_files.h"
 #include "tables/data_link.h"
+#include "tables/text_fields.h"
+#include "transmit/package.h"
 #include "windows/message_box.h"
 #include "windows/read_files.h"
 
@@ -45,6 +48,8 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   if (result != eOk) return {};
   tellUnreadTexts(drawing, path, version);
   tellFiles(takenIn, drawing.getFilename(), filesOfWords(drawing, path, version));
+  tellTextsOfUser(drawing);
+  tellLayersOf(referencesOf(drawing), fileName(path));
   std::set<OdString> staying;
   for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
     const bool isInDrawing = place.id.objectClass() == RText::desc() || place.id.objectClass() == OdDbDataLink::desc();

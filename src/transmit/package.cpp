@@ -55,7 +55,6 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
     lacks{9750004, L"without what cannot be read here: %s"};
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"The package lacks files that are not what their names say: %s"},
-    stillNamed{0, L"\n%s goes on naming layers of references that are left out: %s"},
     isNoPart{0, L"\nNot part of the package, but in its folder: %s"};
 
 OdString withSeparator(OdString folder) {
@@ -108,20 +107,6 @@ void makeWritable(const OdString& path) {
                                std::filesystem::perm_options::add, none);
 }
 
-// In the drawing itself and its layer states.
-std::set<OdString> layersOf(const IdSet& references, const OdDbDatabase& drawing) {
-  std::set<OdString> found;
-  const auto note = [&](const OdString& name) {
-    if (references.has(referenceBehind(drawing, name))) found.insert(name);
-  };
-  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) note(nameOfObject(id));
-  OdArray<OdString> states, layers;
-  drawing.getLayerStateManager()->getLayerStateNames(states);
-  for (const OdString& state : states)
-    if (drawing.getLayerStateManager()->getLayerStateLayers(layers, state) == eOk) std::ranges::for_each(layers, note);
-  return found;
-}
-
 class Packer {
  public:
   // Made in a folder of its own: what lies where the package goes may be called like what a drawing names.
@@ -162,9 +147,10 @@ class Packer {
   const PackageRequest& request_;
   const TransmittalSetup& setup_;
   const OdString folder_, root_;
-  std::map<OdString, OdString> copies_;  // by the key of the source
-  std::set<OdString> showingWhatStays_;  // keys of drawings
-  std::set<OdString> unsaved_;           // keys of drawings that couldn't be rewritten
+  std::map<OdString, OdString> copies_;             // by the key of the source
+  std::set<OdString> showingWhatStays_;             // keys of drawings
+  std::map<OdString, std::set<OdString>> staying_;  // by the keys of drawings: references, as these or theirs name them
+  std::set<OdString> unsaved_;                      // keys of drawings that couldn't be rewritten
   // By what drawings held, or showed, before they were rewritten: the same since then, by what they hold now.
   std::map<OdString, std::map<OdString, OdString>> renewed_;
   std::vector<OdString> kept_, otherFonts_;  // than lay there before
@@ -326,6 +312,12 @@ void Packer::findShowingWhatStays() {
 }
 
 void Packer::rewriteDrawing(PackageFile& file) {
+  std::set<OdString>& staying = staying_[file.key];
+  for (const auto& needed : file.children) {
+    staying.merge(std::set(staying_[needed->key]));
+    if (needed->kind == PackageFile::kReference && needed->isFound && !copyOf(needed->key))
+      staying.insert(needed->savedPaths.begin(), needed->savedPaths.end());
+  }
   const OdString* copy = copyOf(file.key);
   OdDbDatabase drawing(false, true);
   OdString problem;
@@ -351,14 +343,9 @@ void Packer::rewriteDrawing(PackageFile& file) {
     for (const OdString& name : needed->savedPaths)
       if (!isNamed || name != fileName(name)) note(name, needed->key, true);  // else it is found by its name
   }
-  std::set<OdString> staying;  // as the drawing names them
-  for (const auto& needed : file.children)
-    if (needed->kind == PackageFile::kReference && needed->isFound && !copyOf(needed->key))
-      staying.insert(needed->savedPaths.begin(), needed->savedPaths.end());
-  IdSet leftOut;
-  for (OdDbObjectId id : staying.empty() ? std::vector<OdDbObjectId>() : referencesOf(drawing))
-    if (staying.contains(storedPath(id))) leftOut.add(id);
-  if (!leftOut.isEmpty() && !request_.saved) tellNames(stillNamed, layersOf(leftOut, drawing), file.name());
+  std::vector<OdDbObjectId> leftOut = referencesOf(drawing);
+  std::erase_if(leftOut, [&](OdDbObjectId id) { return !staying.contains(storedPath(id)); });
+  if (!request_.saved) tellLayersOf(leftOut, file.name());
   bool isChanged = redirect(drawing, names);
   if (request_.removesPaths) isChanged |= removePathsOfListSources(drawing);
   const bool knewOthers = renewNotes(drawing) && !isSavedByOthers(file.path);
@@ -528,6 +515,23 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 }
 
 }  // namespace
+
+void tellLayersOf(const std::vector<OdDbObjectId>& references, const OdString& file) {
+  if (references.empty()) return;
+  const OdDbDatabase& drawing = *references[0].database();
+  IdSet leftOut;
+  for (OdDbObjectId id : references) leftOut.add(id);
+  std::set<OdString> named;  // in the drawing itself and its layer states
+  const auto note = [&](const OdString& name) {
+    if (leftOut.has(referenceBehind(drawing, name))) named.insert(name);
+  };
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) note(nameOfObject(id));
+  OdArray<OdString> states, layers;
+  drawing.getLayerStateManager()->getLayerStateNames(states);
+  for (const OdString& state : states)
+    if (drawing.getLayerStateManager()->getLayerStateLayers(layers, state) == eOk) std::ranges::for_each(layers, note);
+  tellNames(Text{0, L"\n%s goes on naming layers of references that are left out: %s"}, named, file);
+}
 
 // Who gives the folder away gives all that lies there: perhaps what came along the last time.
 static void tellOthersBeside(const std::vector<PackageFile*>& files, const OdString& folder, const OdString& report) {

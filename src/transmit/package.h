@@ -47,5 +47,8 @@ PackageResult makePackage(const PackageRequest& request);  // names what the use
 // in the folder of the package.
 void tellFlaws(const PackageRequest& request);
 
+// Of references whose files stay here, while the drawing with them goes to somebody as this file.
+void tellLayersOf(const std::vector<OdDbObjectId>& references, const OdString& file);
+
 // The drawings that are shown within a drawing become parts of it.
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken = nullptr);

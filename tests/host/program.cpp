@@ -277,6 +277,25 @@ TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   EXPECT_FALSE(isRed(OdDbDatabase::readThumbnail(packed)));
 }
 
+TEST(Program, MailsSayWhatTheyTellOfTheUser) {
+  const Folder folder;
+  std::ofstream(folder.path + "/xdg-email") << "#!/bin/sh\n";
+  fs::permissions(folder.path + "/xdg-email", fs::perms::owner_all);
+  std::ofstream(folder.path + "/script")
+      << "SETVAR FILEDIA 0\n-LAYER M Smith-120000\n\nCIRCLE 0,0 3\nSAVEAS offer.dwg\nNEW\n"
+         "-XREF A offer.dwg\n0,0 1 1 0\n-LAYER F offer|Smith-120000\n\n"
+         "TEXT 0,0 1 0 %<\\AcVar Login>%\n\nSAVEAS plan.dwg\nMAIL\n";
+  const std::string path = getenv("PATH");
+  setenv("PATH", (folder.path + ":" + path).c_str(), 1);
+  run(folder, "--script script >said; true");
+  setenv("PATH", path.c_str(), 1);
+  std::ifstream file(folder.path + "/said");
+  const std::string said{std::istreambuf_iterator<char>(file), {}};
+  for (const char* line : {"plan.dwg goes on naming layers of references that are left out: offer|Smith-120000",
+                           "Texts of this drawing tell its folder"})
+    EXPECT_NE(said.find(line), std::string::npos) << line << ": " << said;
+}
+
 TEST(Program, ConversionInPlaceStopsWhereADrawingMayNotChange) {
   const Folder folder;
   for (const char* name : {"/houses", "/plans"}) fs::create_directory(folder.path + name);
