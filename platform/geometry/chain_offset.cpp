@@ -746,9 +746,14 @@ bool OdGeEllipArc3d::getTrimmedOffset(double distance, const OdGeVector3d& norma
 }
 bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
                                        OdGeOffsetCorner corner, const OdGeTol& tol) const {
-  Pieces source;
   const OdGeInterval range = getInterval();
   double start = range.lowerBound();
+  if (start != 0) {  // counted from there parameters are finest
+    OdGeNurbCurve3d near = *this;
+    for (double& knot : near.data_.knots) knot -= start;
+    return near.getTrimmedOffset(distance, normal, curves, corner, tol);
+  }
+  Pieces source;
   // Its parallel is smooth only where it goes on with the same direction and the same bend.
   for (double knot : knots().distinct()) {
     const bool inside = knot > start && knot < range.upperBound();

@@ -140,3 +140,22 @@ TEST(Nurbs, NearestPointAtSharpBends) {
   OdGeNurbCurve3d corner = OdGeNurbCurve3d::fromCurve(OdGePolyline3d({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
   for (double x : {0.1, 2.5, 3.9}) EXPECT_NEAR(corner.distanceTo({x, 1, 0}), 1, 1e-12);
 }
+
+// As in tracks that count the seconds since 1970.
+TEST(Nurbs, KnotsMayBeginAnywhere) {
+  const auto lengthsFrom = [](double start) {  // of a curve with loops, and of what its parallel is made of
+    OdGePoint3dArray points;
+    OdGeKnotVector knots;
+    for (int i = 0; i < 60; ++i) points.append({300 * std::cos(0.31 * i), 200 * std::sin(0.5 * i), 0});
+    for (int i = 0; i < 64; ++i) knots.append(start + i);
+    const OdGeNurbCurve3d curve(3, knots, points);
+    OdArray<OdGeCurve3dPtr> parallels;
+    curve.getTrimmedOffset(5, OdGeVector3d::kZAxis, parallels);
+    std::vector<double> lengths{curve.length()};
+    for (const auto& parallel : parallels) lengths.push_back(parallel->length());
+    return lengths;
+  };
+  const std::vector<double> expected = lengthsFrom(0), lengths = lengthsFrom(1.7e9);
+  ASSERT_EQ(lengths.size(), expected.size());
+  for (size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], expected[i], 1e-9);
+}
