@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "attribute/extract_files.h"
 #include "core/shown_path.h"
+#include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 #include "services/folders.h"
@@ -146,7 +147,7 @@ void CKvAttextDlg::OnOK() {
   OdDbObjectIdArray references = selected_.isEmpty() ? allBlockReferences() : selected_;
   if (form() == ExtractForm::kExchange) std::ranges::reverse(references);
   if (!extractAttributes(references, form(), fields, ExtractedLayer::kOfOutermost, path)) {
-    KvUiMessageBox(nullptr, formatText(badName, shownPath(path)).c_str());
+    KvUiMessageBox(nullptr, writingFailed(path).c_str());
     return GotoDlgCtrl(GetDlgItem(kOutput));
   }
   SetDialogData(L"ExtractFileType", int(form())), SetDialogData(L"ExtractFilePath", path);
