@@ -348,7 +348,6 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     }
     loadReferences(*drawing, {});
     if (origin != path) letCopyUse(path, *drawing, {origin, seen.contents.substr(seen.contents.find(' ') + 1)});
-    followed = followReferences(*drawing);
     addScalesWhereNoneWere(*drawing);
     drawing->clearUndo();
     if (!problem.empty()) warning = leftOutOfDrawing(shownPath(name), problem);
@@ -356,6 +355,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     files()[drawing.get()] = {.file = std::move(file), .seen = seen, .left = left};
     if (isLeftUnsaved(path) && problem.empty()) files()[drawing.get()].copy = OpenedFile(path);
     open(std::move(drawing), fileName(path));
+    followed = followReferences(*curDatabase());  // a copy may use what its original does, now that it is at work
     updateTextFields(*curDatabase(), kWhenOpened);
     beginRecord();
   }

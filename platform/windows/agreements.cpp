@@ -11,6 +11,7 @@
 #include "core/real_path.h"
 #include "core/thread_lock.h"
 #include "core/work_folders.h"
+#include "database/database.h"
 
 namespace fs = std::filesystem;
 
@@ -164,6 +165,8 @@ KnownWork knownWork(const Work& work) {
   return isByOthers(work) ? KnownWork("by others " + place.native()) : KnownWork(place, work.contents);
 }
 
+fs::path workAtHand() { return placeOf(Work(workingDatabase() ? workingDatabase()->getFilename() : OdString())); }
+
 ChosenFiles chosenFor(const KnownWork& work) {
   auto lock = upToDate();
   if (const auto now = all.beingWritten.find(work.path); now != all.beingWritten.end()) return now->second.files;
@@ -172,8 +175,10 @@ ChosenFiles chosenFor(const KnownWork& work) {
   ChosenFiles files;
   for (const Chosen* some : {&read, &written})
     for (const auto& [place, file] : *some) {
-      // What still lies where it was hasn't moved: this is a copy, which may lie among files of somebody else.
+      // What still lies where it was hasn't moved: this is a copy, which may lie among files of somebody else. It is
+      // the user's own while he works on it: others may have put it into a drawing of theirs.
       const bool isCopy = place != work.path && fileExists(visiblePath(place.native()));
+      if (isCopy && work.path != workAtHand()) continue;
       const fs::path moved = isCopy ? file : seenFrom(work.path.parent_path(), place.parent_path(), file);
       files[file] |= some == &written && place == work.path;  // from elsewhere, or a copy, it may only read it
       if (moved != file) files[moved] |= some == &written;

@@ -24,6 +24,7 @@ struct KnownWork {
 };
 bool isByOthers(const Work& work);
 std::filesystem::path placeOf(const Work& work);
+std::filesystem::path workAtHand();  // the drawing that the user works on
 KnownWork knownWork(const Work& work);
 using ChosenFiles = std::map<std::filesystem::path, bool>;  // and whether the work may write into them
 ChosenFiles chosenFor(const KnownWork& work);

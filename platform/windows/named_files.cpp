@@ -172,8 +172,6 @@ int chosenAmong(std::vector<OdString> answers, const OdString& text, const wchar
   return question.DoModal() == IDOK ? question.SelectResult() : -1;
 }
 
-fs::path workAtHand() { return placeOf(Work(workingDatabase() ? workingDatabase()->getFilename() : OdString())); }
-
 // Which folder is the project nobody but the user knows: he says so once, for the drawing that he works on, when that
 // or what it shows from around it names the files. Each other question lets him name a larger one.
 std::vector<fs::path> largerProjects() { return possibleProjects(projectOf(workAtHand())); }

@@ -137,7 +137,9 @@ TEST_F(NamedFiles, StayTheUsersChoiceWhenTheyMove) {
   letUseMoved(moved, there, archive), letUseMoved(moved, pay, pay);
   EXPECT_TRUE(mayUse({moved, archive}) && !mayUse({moved, pay}));
   const OdString copy = make(L"next\\plans\\plan.dxf", "villa");  // changes nothing of the project that it comes from
-  EXPECT_TRUE(mayWrite({moved, archive}) && mayUse({copy, archive}) && !mayWrite({copy, archive}));
+  EXPECT_TRUE(mayWrite({moved, archive}) && !mayUse({copy, archive}));  // others may show it in their drawing
+  const AtWork opened(copy);
+  EXPECT_TRUE(mayUse({copy, archive}) && !mayWrite({copy, archive}));
 }
 
 // It is the same folder whatever it is called, and wherever it lies on its disk. A copy is another one.
@@ -227,7 +229,8 @@ TEST_F(NamedFiles, ThatTheUserHasChosenAreNoneForWhatOthersPutInPlaceOfHisWork) 
     make(L"exchange\\plan.dxf", "his own");
   }
   EXPECT_TRUE(mayUse({plan, pay}));
-  EXPECT_TRUE(mayUse({make(L"house\\plan rev B.dxf", "his own"), pay}));
+  const AtWork copied(make(L"house\\plan rev B.dxf", "his own"));
+  EXPECT_TRUE(mayUse({copied.drawing.getFilename(), pay}));
   make(L"exchange\\plan.dxf", "a partner's");
   beginSearchRound();
   EXPECT_FALSE(mayUse({plan, pay}));
