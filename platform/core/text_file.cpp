@@ -153,7 +153,7 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
     case TextEncoding::kSystemPage: {
       bool complete;
       const std::string bytes = inCodePage(text, systemCodePage(), &complete);
-      return complete ? writeFile(path, bytes) : writeTextFile(path, plain, TextEncoding::kUtf8Marked, ends);
+      return complete ? writeFile(path, bytes) : (errno = ENOTSUP, false);
     }
     default:
       return false;

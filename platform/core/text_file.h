@@ -15,8 +15,8 @@ bool comesBack(std::wstring_view text, TextEncoding encoding);
 // all that the link leads to in it, and for what is no text: geodata are called .shp as shapes are.
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);
 TextEncoding decodeText(const std::string& bytes, OdString& text);  // of what was read already; a lone "\r" stays
-// "\n" becomes CR LF unless it is to stay. Whole or not at all. What the system code page can't hold
-// goes as UTF-8, with a mark: other programs would go on reading it by that page.
+// "\n" becomes CR LF unless it is to stay. Whole or not at all. False (ENOTSUP) for letters that the system code page
+// lacks: the others may be misread ones of another page, and as UTF-8 these would be all that is left.
 enum class LineEnds { kCrLf, kLf };
 LineEnds lineEndsOf(std::string_view bytes);  // of a file: it keeps them when it is written again
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,

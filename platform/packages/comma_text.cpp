@@ -130,8 +130,5 @@ bool CommaText::write(std::wstring_view path) const {
     }
     text += L"\n";
   }
-  // The other lines may only be misread letters of another page: as UTF-8 these would be all that is left.
-  bool isComplete = true;
-  if (encoding_ == TextEncoding::kSystemPage) inCodePage(text, systemCodePage(), &isComplete);
-  return isComplete ? writeTextFile(path, text, encoding_, ends_) : (errno = ENOTSUP, false);
+  return writeTextFile(path, text, encoding_, ends_);
 }

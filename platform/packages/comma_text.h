@@ -19,7 +19,7 @@ struct CommaText {
 
   bool read(std::wstring_view path);
   void take(const OdString& text);
-  bool write(std::wstring_view path) const;  // ENOTSUP: the encoding of what was read lacks letters
+  bool write(std::wstring_view path) const;
 
  private:
   std::vector<std::vector<OdString>> asRead_, forms_;  // the values, and how they stood there

@@ -32,9 +32,9 @@ TEST(TextFile, EncodingsComeBack) {
                         "e"));
   readTextFile(path, read);
   EXPECT_EQ(read, L"Größe");
-  ASSERT_TRUE(writeTextFile(path, L"Größe 墙", TextEncoding::kSystemPage));  // that page has no 墙
+  EXPECT_FALSE(writeTextFile(path, L"Größe 墙", TextEncoding::kSystemPage));  // that page has no 墙
   readTextFile(path, read);
-  EXPECT_EQ(read, L"Größe 墙");
+  EXPECT_EQ(read, L"Größe");
   setSystemCodePage({});
 }
 
