@@ -32,7 +32,8 @@ bool CommaText::read(std::wstring_view path) {
   encoding_ = decodeText(bytes, text);
   ends_ = lineEndsOf(bytes);
   std::ranges::replace(text, L'\r', L'\n');
-  separator = separatorOf(text);
+  tellsSeparator = equalNoCase(text.left(4), L"sep=") && text.find(L'\n') == 5;
+  separator = tellsSeparator ? text[4] : separatorOf(text);
   take(text);
   return asRead_ = rows, true;
 }
@@ -66,11 +67,13 @@ void CommaText::take(const OdString& text) {
   }
 }
 
-static OdString quotedIfAny(const OdString& value, std::wstring_view separators) {
-  if (value.find_first_of(L"\"\n" + std::wstring(separators)) == value.npos) return value;
-  OdString text = value;
+static OdString inQuotes(OdString text) {
   text.replace(L"\"", L"\"\"");
   return L"\"" + text + L"\"";
+}
+
+static OdString quotedIfAny(const OdString& value, std::wstring_view separators) {
+  return value.find_first_of(L"\"\n" + std::wstring(separators)) == value.npos ? value : inQuotes(value);
 }
 
 OdString quotedValue(const OdString& value, wchar_t separator) { return quotedIfAny(value, {&separator, 1}); }
@@ -116,17 +119,22 @@ OdString markedText(const OdString& text) { return withMarks(withoutControls(tex
 OdString unmarkedValue(const OdString& value) { return withMarks(value, false); }
 OdString exportedValue(const OdString& value, wchar_t separator) { return quotedValue(markedValue(value), separator); }
 
-// What hasn't changed stays as it stood there: to others its quotes tell texts from numbers.
+// What hasn't changed stays as it stood there, and what stood in quotes stays in quotes: these tell texts from numbers.
 bool CommaText::write(std::wstring_view path) const {
   OdString text;
   for (size_t row = 0; row < rows.size(); ++row) {
     for (size_t i = 0; i < rows[row].size(); ++i) {
       const OdString& value = rows[row][i];
-      const bool isAsRead = row < asRead_.size() && i < asRead_[row].size() && asRead_[row][i] == value &&
-                            !(value.starts_with(L'"') && forms_[row][i] == value);  // alone as long as no other follows
+      const bool wasThere = row < asRead_.size() && i < asRead_[row].size();
+      const OdString form = wasThere ? forms_[row][i] : OdString();
+      const bool isQuoted = form.starts_with(L'"');
       if (i) text += separator;
-      text += isAsRead ? forms_[row][i]  // the first line tells the separator by the signs outside of quotes
-                       : quotedIfAny(value, row ? std::wstring_view(&separator, 1) : separators);
+      if (wasThere && asRead_[row][i] == value &&
+          !(isQuoted && form == value)) {  // a lone quote: others may follow now
+        text += form;
+      } else {  // the first line tells the separator by the signs outside of quotes
+        text += isQuoted ? inQuotes(value) : quotedIfAny(value, row ? std::wstring_view(&separator, 1) : separators);
+      }
     }
     text += L"\n";
   }

@@ -16,6 +16,7 @@ OdString exportedValue(const OdString& value, wchar_t separator = L',');  // mar
 struct CommaText {
   std::vector<std::vector<OdString>> rows;
   wchar_t separator = L',';
+  bool tellsSeparator = false;  // the first line, "sep=;": spreadsheet programs don't show it
 
   bool read(std::wstring_view path);
   void take(const OdString& text);

@@ -632,6 +632,7 @@ bool Workbook::openText(std::wstring_view path, std::wstring_view title) {
       sheet(0).setPlainText(int(row) + 1, int(column) + 1, unmarkedValue(text_.rows[row][column]));
     }
   }
+  if (text_.tellsSeparator) sheet(0).parts_->rows[1].append_attribute("hidden") = true;
   return true;
 }
 

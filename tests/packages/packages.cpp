@@ -171,14 +171,23 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   std::string bytes;
   readFile(file, bytes);
   EXPECT_EQ(bytes, "\"Name\";Price\n\"Bolt; \"\"M8\"\"\";2,50\nNut\n");
+  book.sheet(0).setPlainText(1, 1, L"0013");         // a text to the program that reads it next
   book.sheet(0).setText(1, 2, L"Price, net, each");  // the first line tells what stands between the values
   ASSERT_TRUE(book.save(file) && book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 2), L"2,50");
+  EXPECT_TRUE(readFile(file, bytes) && bytes.starts_with("\"0013\";"));
   for (const char* title : {"Parts of hall 3", "Parts 2\" and larger, north;", "1,5;2,5"}) {
     writeFile(file, title + std::string("\nName;Price\nBolt;1,50\n"));
     ASSERT_TRUE(book.open(file));
     EXPECT_EQ(book.sheet(0).text(3, 2), L"1,50");
   }
+  writeFile(file, "sep=|\nName|Price, net\nBolt|1,50\n");
+  ASSERT_TRUE(book.open(file));
+  EXPECT_EQ(book.sheet(0).text(2, 2), L"Price, net");
+  EXPECT_TRUE(book.sheet(0).rowHeight(1) == 0 && book.sheet(0).rowHeight(2) > 0);
+  book.sheet(0).setText(3, 2, L"2,50");
+  ASSERT_TRUE(book.save(file) && readFile(file, bytes));
+  EXPECT_EQ(bytes, "sep=|\nName|Price, net\nBolt|2,50\n");
   const std::string outline(40000, '1');  // longer than what a workbook's cell holds
   writeFile(file, "Plot;Outline\r\nWest\vgate;" + outline + "\r\n");
   ASSERT_TRUE(book.open(file));
