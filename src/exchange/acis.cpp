@@ -50,7 +50,8 @@ void tellOtherUnit(double there) {
   const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
   const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
   if (unit && there > 0 && std::abs(there / here - 1) > 1e-6)
-    kvutPrintf(Text{0, L"\nIts numbers are kept, but a unit has %g mm there, and %g mm in this drawing."}, there, here);
+    kvutPrintf(Text{0, L"\nIts numbers are kept, but by the file a unit has %g mm, and by this drawing %g mm."}, there,
+               here);
 }
 
 HostStatus importBodies(const OdString& file) {
@@ -61,7 +62,7 @@ HostStatus importBodies(const OdString& file) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
   }
-  if (!bodies.empty() && unit != 1) tellOtherUnit(unit);
+  if (!bodies.empty()) tellOtherUnit(unit);
   return bodies.empty() ? RTERROR : RTNORM;
 }
 

@@ -26,7 +26,7 @@ constexpr Text nothingToConvert{20570, L"\nNo objects to convert."},
     sizeOfView{0, L"\nA metafile comes in as large as the view is. Check a length, and SCALE the block."},
     othersLeftOut{0, L"\nPictures, shaded areas and others left out, since only lines and texts are imported: %d"};
 // Arcs by their angle, dots, flooded and shaded areas, pictures, lists of texts.
-constexpr int othersThatDraw[] = {15, 41, 53, 56, 71, 72, 74, 78, 79, 80, EMR_STRETCHDIBITS, 92, 96, 97, 114, 116, 118};
+constexpr int othersThatDraw[] = {15, 53, 56, 71, 72, 74, 78, 79, 80, EMR_STRETCHDIBITS, 92, 96, 97, 114, 116, 118};
 
 template <class Table>
 OdString freeName(const Table& table, const OdString& base) {
@@ -56,6 +56,7 @@ class MetafileConverter {
   void addLine(const std::vector<CPoint>& points, bool closed);
   void addCurve(const std::vector<CPoint>& points, bool goesOn);
   void addArc(const MetafileRecord& record);
+  void addAngleArc(const MetafileRecord& record);
   void addRoundedBox(const MetafileRecord& record);
   void goOn(const OdGePoint3dArray& points);
   void add(Figure figure, bool isFilledOnly = false);
@@ -168,6 +169,9 @@ void MetafileConverter::take(const MetafileRecord& record) {
     case EMR_PIE:
       addArc(record);
       break;
+    case EMR_ANGLEARC:
+      addAngleArc(record);
+      break;
     case EMR_SETARCDIRECTION:
       isClockwise_ = record.number(8) == 2;
       break;
@@ -260,6 +264,20 @@ void MetafileConverter::addArc(const MetafileRecord& record) {
   }
   if (record.type == EMR_PIE) figure.points.append(place(x, y));
   record.type == EMR_ARCTO ? goOn(figure.points) : add(std::move(figure));
+}
+
+// A line to where the arc begins, and the arc.
+void MetafileConverter::addAngleArc(const MetafileRecord& record) {
+  constexpr int steps = 64;
+  const double radius = uint32_t(record.number(16)), start = std::bit_cast<float>(record.number(20)),
+               sweep = std::bit_cast<float>(record.number(24));
+  if (!std::isfinite(start + sweep)) return;
+  OdGePoint3dArray points;
+  for (int i = 0; i <= steps; ++i) {
+    const double angle = (start + sweep * i / steps) * OdaPI / 180;
+    points.append(place(record.number(8) + radius * std::cos(angle), record.number(12) - radius * std::sin(angle)));
+  }
+  goOn(points);
 }
 
 void MetafileConverter::addRoundedBox(const MetafileRecord& record) {

@@ -64,6 +64,7 @@ void CFilePLT::readInstruction() {
     isAbsolute_ = is("PA");
     readCoordinates();
   } else if (is("PD") || is("PU")) {
+    if (isUp_ && isPenNew_) applyPen();
     isUp_ = is("PU");
     readCoordinates();
   } else if (is("PE")) {
@@ -83,15 +84,18 @@ void CFilePLT::readInstruction() {
   } else if (is("IP") || is("IR") || is("SC") || is("RO")) {
     place(name, numbers());
   } else if (is("IN")) {
-    flush(), line_.clear();
+    flush();
+    x_ = y_ = 0, line_ = {OdGePoint2d()};
     isAbsolute_ = isUp_ = true, labelEnd_ = 3;
     place(name, {});
   } else if (is("LB")) {
     skipLabel();
   } else if (is("DT") && !isAtEnd()) {
     labelEnd_ = file_[at_] == ';' ? 3 : file_[at_++];
+  } else if (is("AA") || is("AR") || is("AT") || is("RT") || is("BZ") || is("BR")) {
+    ++shapes_, leaveOutCurve(name, numbers());
   } else {
-    constexpr const char* shapes[] = {"AA", "AR", "AT", "RT", "CI", "BZ", "BR", "EA", "ER", "RA", "RR", "EW", "WG"};
+    constexpr const char* shapes[] = {"CI", "EA", "ER", "RA", "RR", "EW", "WG"};
     shapes_ += int(std::ranges::count_if(shapes, is));
   }
 }
@@ -147,6 +151,22 @@ void CFilePLT::readCoordinates() {
   if (!isUp_ || line_.size() < 2 || mode_ != kNoPolygon) return;
   flush();
   if (isPenNew_) applyPen();
+}
+
+// What follows begins at its end. An area gets a straight side there.
+void CFilePLT::leaveOutCurve(std::string_view name, const std::vector<double>& v) {
+  const OdGePoint2d start(x_, y_);
+  OdGePoint2d at = start;
+  const bool isRelative = name == "AR" || name == "RT" || name == "BR";
+  const auto go = [&](size_t i) {
+    if (i + 1 < v.size()) at = (isRelative ? at : OdGePoint2d()) + OdGeVector2d(v[i], v[i + 1]);
+  };
+  if (name == "AT" || name == "RT") go(2);
+  for (size_t i = 4; name[0] == 'B' && i < v.size(); i += 6) go(i);
+  if ((name == "AA" || name == "AR") && v.size() > 2) go(0), at += (start - at).rotateBy(v[2] * OdaPI / 180);
+  flush();
+  x_ = at.x, y_ = at.y;
+  isUp_ || mode_ == kNoPolygon ? moveTo() : lineTo();
 }
 
 OdGePoint2d CFilePLT::placed() const {

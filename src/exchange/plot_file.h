@@ -59,6 +59,7 @@ class CFilePLT {
   bool numberAtOnce(int& value, bool& given);
 
   void readCoordinates();
+  void leaveOutCurve(std::string_view name, const std::vector<double>& values);
   void readEncoded();
   bool encodedNumber(bool sevenBits, int& value);
   void setPolygonMode(int mode);
