@@ -56,9 +56,8 @@ void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& file
 
 // Pages and other files that go to somebody hold only what belongs to the project or what the user agrees to, however
 // small or covered it is: while this lives the drawing is without the rest. Before, a line says whether texts tell the
-// user's folder or name. At its end one names all other
-// files that something was drawn from, each time: what the user shows on one page may turn up on others, where somebody
-// else has named it.
+// user's folder or name. At its end one names all other files that something was drawn from, each time: what the user
+// shows on one page may turn up on others, where somebody else has named it.
 class WithoutRefusedFiles {
  public:
   explicit WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets = {});  // or all of it

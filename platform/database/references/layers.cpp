@@ -23,7 +23,8 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
   return layers;
 }
 
-// The reference notes which layer of its file, by the handle there, each one here is: that may get another name.
+// The reference notes which layer of its file, by the handle there if it has one, each one here is: that may get
+// another name.
 using Origins = std::unordered_map<OdDbObjectId, OdDbHandle>;
 Origins originsNoted(const OdDbBlockTableRecord& reference) {
   const OdResBufList items = notesOfFile(reference).layers;
@@ -37,9 +38,10 @@ void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
   OdResBufList items;
   for (const auto& [name, id] : there) {
     const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name);
-    if (!here || !isNumberedByFile(id)) continue;
-    origins.emplace(here, id.handle());
-    items.insert(items.end(), {idGroup(330, here), {1, id.handle().ascii()}});
+    if (!here) continue;
+    const OdDbHandle handle = isNumberedByFile(id) ? id.handle() : OdDbHandle();
+    origins.emplace(here, handle);
+    items.insert(items.end(), {idGroup(330, here), {1, handle.ascii()}});
   }
   if (origins == originsNoted(reference)) return;
   reference.createExtensionDictionary();
@@ -110,6 +112,17 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
             reference.getName());
 }
 
+void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there) {
+  const OdDbDatabase& host = *reference.database();
+  std::vector<OdDbObjectId> gone;
+  for (const auto& [id, handle] : originsNoted(reference))
+    if (const OdString name = nameOfObject(id);
+        referenceBehind(host, name) == reference.objectId() && !there.contains(name))
+      gone.push_back(id);
+  tellNames(Text{0, L"\nHidden here, and no longer in their files: %s. What was on these layers may show now."},
+            namesOf(hiddenAmong(host, gone).all()));
+}
+
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers) {
   const OdDbDatabase& host = *reference.database();
   std::vector<OdString> shown, hidden;
@@ -168,19 +181,6 @@ void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
         known == around.end() ? drawing_.state().references.end() : drawing_.state().references.find(*known);
     if (loaded != drawing_.state().references.end()) loaded->second.last.newlyShown.push_back(nameOfObject(id));
   }
-  const auto isOther = [](const auto& loaded) { return loaded.second.last.isOther; };
-  if (std::ranges::none_of(drawing_.state().references, isOther)) return;  // as mostly: no layer has gone
-  std::vector<OdString> gone;
-  const IdSet hiddenStill = hiddenAmong(drawing_, all_.all());
-  for (OdDbObjectId id : hiddenStill.all()) {
-    const OdString name = nameOfObject(id);
-    const auto loaded = drawing_.state().references.find(referenceBehind(drawing_, name));
-    if (loaded != drawing_.state().references.end() &&
-        !loaded->second.drawing->getLayerTable()->has(name.substr(name.find(L'|') + 1)) &&
-        isUntold(drawing_, name, L"no longer there"))
-      gone.push_back(name);
-  }
-  tellNames(Text{0, L"\nHidden here, and no longer in their files: %s. What was on these layers may show now."}, gone);
 }
 
 // What single viewports have frozen. True: the list was changed.

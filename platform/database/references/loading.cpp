@@ -508,6 +508,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
   followLayers(*block, *file, layers);
+  if (&host == &loading.host) tellGone(*block, layers);
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
