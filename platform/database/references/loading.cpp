@@ -521,6 +521,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
   for (OdDbObjectId inner : shown) {  // those that are here already bring theirs themselves
     if (host.getBlockTable()->has(names.at(inner)) || open<OdDbBlockTableRecord>(inner)->isUnloaded()) continue;
+    cloner.counterpart(inner);  // before its layers: without it they would be none of a reference
     for (OdDbObjectId symbol : dependents(*file, nameOfObject(inner))) cloner.counterpart(symbol);
   }
   renewDefinitions(id, *file, cloner);
