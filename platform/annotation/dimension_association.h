@@ -51,12 +51,17 @@ class OdDbOsnapPointRef {
   const OdDbOsnapPointRef* lastPointRef() const { return last_.get(); }  // where a perpendicular or tangent comes from
   void setLastPointRef(const OdDbOsnapPointRef& last) { last_ = std::make_shared<OdDbOsnapPointRef>(last); }
 
+  struct Numbered {
+    int number = 0, count = 0;  // from 1; 0: none of them
+    bool operator==(const Numbered&) const = default;
+  };
   struct Place {
     OdGePoint3d point;
-    double radius = 0;    // of the arc or circle whose centre it is
-    int edge = 0;         // of a solid: the number that it has now
-    double measured = 0;  // the radius that a dimension told before: it may be given, to find the edge again
-    bool isGone = false;  // that round edge
+    double radius = 0;       // of the arc or circle whose centre it is
+    int edge = 0;            // of a solid: the number that it has now
+    double measured = 0;     // the radius that a dimension told before: it may be given, to find the edge again
+    bool isGone = false;     // that round edge
+    Numbered crossing = {};  // which one it is now
   };
   // Where the geometry has the point now; of several the one that lay at `before`. False: it is gone. What a viewport
   // shows is found on the sheet.
@@ -82,6 +87,7 @@ class OdDbOsnapPointRef {
   // Of the external reference that the object lies in, or of one around that, if only this has changed. Null: it is the
   // drawing's own.
   const OdDbDatabase* file() const;
+  void nameCrossing(Numbered which) { crossing_ = which; }
   bool followBinding(BoundContents& bound);  // false: no reference on the way has been bound
 
  private:
@@ -97,7 +103,8 @@ class OdDbOsnapPointRef {
   double param_ = 0;
   OdGePoint3d point_;
   std::shared_ptr<const OdDbOsnapPointRef> last_;
-  int segmentCount_ = 0;  // of a polyline, when the point was set; 0: not known
+  int segmentCount_ = 0;     // of a polyline, when the point was set; 0: not known
+  Numbered crossing_{1, 1};  // when the point last followed; as long as it isn't known the only one
 };
 
 class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
@@ -144,7 +151,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   void followTurn(int index, const OdDbDimension& dimension);
   void followWith(OdDbLeader& leader);
   bool followWith(OdDbDimension& dimension);
-  void nameEdge(int index, int edge);
+  void nameAgain(int index, const OdDbOsnapPointRef::Place& place);
 
   OdDbObjectId dimension_;
   int flag_ = 0, rotatedType_ = 0;

@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
+#include "entities/arc.h"
 #include "entities/before_command.h"
 #include "entities/circle.h"
 #include "entities/curve.h"
@@ -170,37 +171,48 @@ std::unique_ptr<OdDbEntity> inWorld(const Target& target, bool wasBefore) {
   return copy;
 }
 
-// The line or circle that a segment is a part of.
-bool isOnCarrier(const OdGeCurve3d& segment, const OdGePoint3d& point) {
-  const OdGeTol same(1e-6 * std::max(1.0, segment.extents().minPoint.distanceTo(segment.extents().maxPoint)));
-  if (segment.isLinear()) return segment.evalPoint(segment.paramOf(point)).isEqualTo(point, same);
-  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&segment);
-  return arc && std::abs(arc->center().distanceTo(point) - arc->radius()) < same.equalPoint();
-}
-
-// Of a polyline the segment that was meant, where the point lay on its line or circle before the command.
-std::unique_ptr<OdDbEntity> partInWorld(const Target& target, bool wasBefore, const OdGePoint3d& before) {
+// Of a polyline the segment that was meant.
+std::unique_ptr<OdDbEntity> partInWorld(const Target& target, bool wasBefore) {
   std::unique_ptr<OdDbEntity> whole = inWorld(target, wasBefore);
-  const OdGeCurve3dPtr old = segmentOf(inWorld(target, true).get(), target.segmentNumber);
   const OdGeCurve3dPtr segment = segmentOf(whole.get(), target.segmentNumber);
-  if (!old || !segment || !isOnCarrier(*old, before)) return whole;
-  return OdDbCurve::fromGeCurve(*segment, whole->normal());
+  return segment ? OdDbCurve::fromGeCurve(*segment, whole->normal()) : std::move(whole);
 }
 
-// Where two objects meet, or one meets itself, as they are or as they were before the command.
-OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type,
-                             const OdGePoint3d& near) {
+// Those have no beginning, or another one when they are mirrored.
+bool isRound(const OdDbEntity* entity) {
+  return castTo<OdDbCircle>(entity) || castTo<OdDbArc>(entity) || castTo<OdDbEllipse>(entity);
+}
+
+// Where two objects meet, or one meets itself, as they are or as they were before the command. In their order along an
+// object that has a beginning; round ones meet on both sides of the line between their centres.
+OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type) {
   const auto place = [&](const Target& target) {
-    return type == Ref::kInt ? inWorld(target, wasBefore) : partInWorld(target, wasBefore, near);
+    return type == Ref::kInt ? inWorld(target, wasBefore) : partInWorld(target, wasBefore);
   };
-  const auto first = place(one), second = place(other);
+  auto first = place(one), second = place(other);
+  if (isRound(first.get()) && second) std::swap(first, second);
   OdGePoint3dArray points;
   if (first && second) {
     first->intersectWith(second.get(), type == Ref::kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
+    if (!isRound(first.get())) return points;
+    OdGePoint3dArray centers;
+    for (const auto& round : {&first, &second}) (*round)->getOsnapPoints(OdDb::kSnapCenter, 0, {}, {}, {}, centers);
+    if (centers.size() < 2) return points;  // in the same place
+    const OdGeVector3d side = first->normal().crossProduct(centers[1] - centers[0]);
+    std::ranges::sort(points, {}, [&](const OdGePoint3d& point) { return side.dotProduct(point.asVector()); });
   } else if (first) {
-    first->getOsnapPoints(OdDb::kSnapIntersection, 0, near, near, {}, points);
+    OdGePoint3d start;
+    if (const auto* curve = castTo<OdDbCurve>(first.get())) curve->getStartPoint(start);
+    first->getOsnapPoints(OdDb::kSnapIntersection, 0, start, start, {}, points);
   }
   return points;
+}
+
+Ref::Numbered numberOf(const OdGePoint3d& point, const OdGePoint3dArray& crossings) {
+  const OdGeTol same(1e-4);  // other programs may have found it less exactly
+  const auto found =
+      std::ranges::find_if(crossings, [&](const OdGePoint3d& one) { return one.isEqualTo(point, same); });
+  return {found == crossings.end() ? 0 : int(found - crossings.begin()) + 1, int(crossings.size())};
 }
 
 OdGeVector3d middleOf(const OdGePoint3dArray& points) {
@@ -209,35 +221,11 @@ OdGeVector3d middleOf(const OdGePoint3dArray& points) {
   return sum / std::max(1.0, double(points.size()));
 }
 
-// Each crossing has become the one that it lies nearest to, seen from where all went; one that is left over has
-// vanished. False: the one that lay at `before` has.
-bool followCrossing(const OdGePoint3dArray& old, const OdGePoint3dArray& now, const OdGePoint3d& before,
-                    OdGePoint3d& found) {
-  const OdGeTol same(1e-4);  // other programs may have found it less exactly
-  OdGePoint3d own;
-  if (!nearestOf(old, before, own) || !own.isEqualTo(before, same)) {
-    return nearestOf(now, before, found) && found.isEqualTo(before, same);  // it went along, or is there again
-  }
-  const OdGeVector3d way = old.size() == now.size() ? middleOf(now) - middleOf(old) : OdGeVector3d();
-  std::vector<std::tuple<double, size_t, size_t>> pairs;
-  for (size_t i = 0; i < old.size(); ++i) {
-    for (size_t j = 0; j < now.size(); ++j) pairs.emplace_back((old[i] + way).distanceTo(now[j]), i, j);
-  }
-  std::ranges::sort(pairs);
-  std::vector<bool> isOldTaken(old.size()), isNewTaken(now.size());
-  for (const auto& [distance, i, j] : pairs) {
-    if (isOldTaken[i] || isNewTaken[j]) continue;
-    if (old[i] == own) return found = now[j], true;
-    isOldTaken[i] = isNewTaken[j] = true;
-  }
-  return false;
-}
-
 // Perpendiculars and tangents from a point touch an object at several places. A polyline is touched at the segment that
 // was meant, and a round one on the same side, seen from that point.
 bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& before, const OdGePoint3d& fromBefore,
                 const OdGePoint3d& from, bool isOnSheet, OdGePoint3d& found) {
-  const auto then = partInWorld(target, true, before), now = partInWorld(target, false, before);
+  const auto then = partInWorld(target, true), now = partInWorld(target, false);
   if (!then || !now) return false;
   OdGeMatrix3d worldToEye = OdGeMatrix3d::worldToPlane(OdGeVector3d::kXAxis);  // not from above
   const auto feetOf = [&](const OdDbEntity& entity, const OdGePoint3d& start, const OdGePoint3d& near) {
@@ -255,7 +243,7 @@ bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& b
   if (!isKnown) worldToEye = {}, isKnown = isFoot();
   const OdGePoint3d onward = from + (before - fromBefore);  // in the same direction
   const OdGePoint3dArray feet = feetOf(*now, from, onward);
-  OdGePoint3d expected = before;
+  OdGePoint3d expected = onward;
   const auto sightOf = [](const OdGePoint3dArray& points, const OdGePoint3d& start, const OdGeVector3d& normal) {
     const OdGeVector3d x = middleOf(points) - start.asVector();
     return OdGeMatrix3d::coordSystem(start, x, normal.crossProduct(x), normal * x.length());
@@ -263,7 +251,7 @@ bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& b
   if (isKnown && oldFeet.size() == feet.size() && feet.size() > 1) {
     const OdGeMatrix3d sight = sightOf(oldFeet, fromBefore, then->normal()), other = sightOf(feet, from, now->normal());
     const bool isSeen = std::abs(sight.det()) > 1e-12 && std::abs(other.det()) > 1e-12;
-    expected = isSeen ? other * (sight.inverse() * before) : onward;  // from the middle they lie all around
+    if (isSeen) expected = other * (sight.inverse() * before);  // from the middle they lie all around
   }
   return nearestOf(feet, expected, found);
 }
@@ -585,12 +573,12 @@ bool BoundContents::lead(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
 
 OdResult OdDbOsnapPointRef::setIdPath(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;
-  path_ = path;
+  path_ = path, crossing_ = {1, 1};
   return eOk;
 }
 OdResult OdDbOsnapPointRef::setIntIdPath(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;
-  otherPath_ = path;
+  otherPath_ = path, crossing_ = {1, 1};
   return eOk;
 }
 
@@ -600,11 +588,15 @@ bool OdDbOsnapPointRef::followBinding(BoundContents& bound) {
 }
 
 const OdDbDatabase* OdDbOsnapPointRef::file() const {
-  const Nested nested = atEndOf(path_.objectIds, handles_);
-  for (size_t i = nested.file ? nested.files.size() : 0; i > 0; --i)
-    if (lastChangeOf(*nested.files[i - 1], *path_.objectIds[0].database()) > FileChange::kNone)
-      return nested.files[i - 1];
-  return nested.file;
+  const OdDbDatabase* unchanged = nullptr;
+  if (path_.objectIds.isEmpty()) return unchanged;
+  for (const Nested& nested : {atEndOf(path_.objectIds, handles_), atEndOf(otherPath_.objectIds, otherHandles_)}) {
+    for (size_t i = nested.file ? nested.files.size() : 0; i > 0; --i)
+      if (lastChangeOf(*nested.files[i - 1], *path_.objectIds[0].database()) > FileChange::kNone)
+        return nested.files[i - 1];
+    if (!unchanged) unchanged = nested.file;
+  }
+  return unchanged;
 }
 
 bool OdDbOsnapPointRef::isThere() const {
@@ -772,11 +764,15 @@ bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, con
   if (isCrossing()) {
     const Target second = targetOf(otherPath_, otherHandles_, false);
     const auto crossings = [&](bool wasBefore) {
-      return seen(crossingsOf(target, second, wasBefore, type_, before), {}, isOnSheet);
+      return seen(crossingsOf(target, second, wasBefore, type_), {}, isOnSheet);
     };
     const bool isChangeKnown = target.hasChanged() || second.hasChanged();
-    return isChangeKnown ? followCrossing(crossings(true), crossings(false), before, place.point)
-                         : nearestOf(crossings(false), before, place.point);
+    const OdGePoint3dArray now = crossings(false);
+    // As many as before are the same ones. Else it is known only where it has stayed.
+    place.crossing = isChangeKnown ? numberOf(before, crossings(true)) : crossing_;
+    const auto& [number, count] = place.crossing;
+    if (number < 1 || number > count || count != int(now.size())) place.crossing = numberOf(before, now);
+    return number && (place.point = now[size_t(number - 1)], true);
   }
   if (isFoot()) {
     Place last{other ? *other : before};

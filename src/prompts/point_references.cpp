@@ -113,6 +113,8 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
     reference.setIntIdPath(record.otherPath);
     reference.setXrefIntHandles(record.otherXrefHandles);
   }
+  Ref::Place place;
+  if (reference.isCrossing() && reference.find(record.point, place)) reference.nameCrossing(place.crossing);
   return reference;
 }
 
