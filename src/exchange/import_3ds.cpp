@@ -9,6 +9,7 @@
 #include "core/code_page.h"
 #include "core/memory_left.h"
 #include "core/path.h"
+#include "core/short_list.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/user_break.h"
@@ -24,6 +25,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "editor/selection_prompt.h"
 #include "exchange/import_3ds_dialogs.h"
 #include "exchange/scene_3ds.h"
 #include "layer/layers.h"
@@ -86,6 +88,8 @@ class CKV3dSinCmd final : public RxCommand {
   OdString folder_;
   LayerOf3ds layers_ = LayerOf3ds::kObject;
   MaterialsOf3ds materials_ = MaterialsOf3ds::kAsk;
+  OdDbObjectIdArray made_;
+  std::set<OdString> empty_;
   int missingMaps_ = 0;  // of the material at work
   bool isMissingTold_ = false;
   WantedMemory wanted_{1};  // as much for what follows a command and the screen
@@ -125,6 +129,8 @@ int CKV3dSinCmd::execute() {
   importSelected(selected);
   brought.askToUse();
   if (scene_.isCutOff) tellCutOff(file, selected.length());
+  tellNames(Text{0, L"\nLights, cameras and others without faces came as empty meshes, which don't show: %s"}, empty_);
+  tellHidden(made_);
   return RTNORM;
 }
 
@@ -161,6 +167,7 @@ void CKV3dSinCmd::importSelected(const OdArray<OdString>& names) {
 }
 
 bool CKV3dSinCmd::importOne(const Scene3ds::Object& object) {
+  if (object.faces.empty()) empty_.insert(textOf(object.name));
   switch (materials_) {
     case MaterialsOf3ds::kAsk: {
       const auto groups = scene_.faceGroups.find(object.name);
@@ -282,7 +289,7 @@ void CKV3dSinCmd::add(std::unique_ptr<OdDbPolyFaceMesh> mesh, const OdString& la
   if (!material.empty()) {
     if (const OdDbObjectId id = materialNamed(material)) mesh->setMaterial(id);
   }
-  lmutads::postToDb(std::move(mesh));
+  made_.append(lmutads::postToDb(std::move(mesh)));
   wanted_.goOn();
 }
 
