@@ -56,6 +56,7 @@ enum ShortRecord : int {
   META_SETTEXTCOLOR = 0x0209,
   META_SETWINDOWORG = 0x020B,
   META_SETWINDOWEXT = 0x020C,
+  META_SCALEWINDOWEXT = 0x0410,
   META_LINETO = 0x0213,
   META_MOVETO = 0x0214,
   META_CREATEPENINDIRECT = 0x02FA,
@@ -153,6 +154,8 @@ class Translator {
         return put(std::move(Building(EMR_SETWINDOWORGEX).add(n(1)).add(n(0))));
       case META_SETWINDOWEXT:
         return put(std::move(Building(EMR_SETWINDOWEXTEX).add(n(1)).add(n(0))));
+      case META_SCALEWINDOWEXT:
+        return put(Building(EMR_SCALEWINDOWEXTEX));  // isn't followed, but told
       case META_MOVETO:
         return put(std::move(Building(EMR_MOVETOEX).add(n(1)).add(n(0))));
       case META_LINETO:
@@ -397,6 +400,12 @@ void MetafileState::play(const MetafileRecord& r) {
       break;
     case EMR_SETVIEWPORTEXTEX:
       mapping.viewportExtent = r.point();
+      break;
+    case EMR_SETMAPMODE:
+      mapping.isIsotropic = r.number(8) == 7;
+      break;
+    case EMR_SETTEXTALIGN:
+      mapping.textAlign = r.number(8);
       break;
     case EMR_SETWORLDTRANSFORM:
     case EMR_MODIFYWORLDTRANSFORM:

@@ -32,6 +32,8 @@ enum MetafileRecordType : int {
   EMR_SETTEXTALIGN = 22,
   EMR_SETTEXTCOLOR = 24,
   EMR_MOVETOEX = 27,
+  EMR_SCALEVIEWPORTEXTEX = 31,
+  EMR_SCALEWINDOWEXTEX = 32,
   EMR_SAVEDC = 33,
   EMR_RESTOREDC = 34,
   EMR_SETWORLDTRANSFORM = 35,
@@ -134,6 +136,8 @@ struct MetafileFont {
 struct MetafileMapping {
   std::array<double, 6> transform{1, 0, 0, 1, 0, 0};
   CPoint windowOrigin, windowExtent, viewportOrigin, viewportExtent;  // no extent: that of the whole picture
+  bool isIsotropic = false;                                           // circles stay round, whatever the extents are
+  int textAlign = 0;  // 24: a text's point is where its base line begins
 };
 
 // What is selected while the records are played.

@@ -23,7 +23,11 @@
 namespace {
 
 constexpr Text nothingToConvert{20570, L"\nNo objects to convert."},
+    notRead{0, L"\nNo metafile, or one without the header that tells its size."},
     sizeOfView{0, L"\nA metafile comes in as large as the view is. Check a length, and SCALE the block."},
+    otherScale{
+        0, L"\nIt counts upwards in places, or changes its scale, which isn't followed: check directions and sizes."},
+    movedTexts{0, L"\nTexts that begin where their middle, end or top was meant to lie: %d"},
     othersLeftOut{0, L"\nPictures, shaded areas and others left out, since only lines and texts are imported: %d"};
 // Arcs by their angle, dots, flooded and shaded areas, pictures, lists of texts.
 constexpr int othersThatDraw[] = {15, 53, 56, 71, 72, 74, 78, 79, 80, EMR_STRETCHDIBITS, 92, 96, 97, 114, 116, 118};
@@ -43,6 +47,8 @@ class MetafileConverter {
   OdDbObjectId makeBlock();  // null: there is nothing in it
   int count() const { return made_.length(); }
   int leftOut() const { return leftOut_; }
+  int movedTexts() const { return movedTexts_; }
+  bool hasOtherScale() const { return hasOtherScale_; }
   bool isSizedByView() const { return whole_.x; }
 
  private:
@@ -78,7 +84,8 @@ class MetafileConverter {
   bool isClockwise_ = false;
   OdDbEntityArray made_;
   bool hasSystemStyle_ = false;
-  int leftOut_ = 0;
+  int leftOut_ = 0, movedTexts_ = 0;
+  bool hasOtherScale_ = false;
 };
 
 OdCmColor colorOf(COLORREF color) {
@@ -100,11 +107,14 @@ void MetafileConverter::convert(const Metafile& file) {
 
 // Of the window onto the viewport.
 OdGeVector2d MetafileConverter::stretch() const {
-  const auto& [transform, origin, window, start, viewport] = state_.mapping;
+  const CPoint window = state_.mapping.windowExtent, viewport = state_.mapping.viewportExtent;
   if (!window.x || !window.y) return {1, 1};
   const bool isWhole = !viewport.x || !viewport.y;
-  return {double(isWhole ? std::abs(whole_.x) : viewport.x) / window.x,
-          double(isWhole ? std::abs(whole_.y) : viewport.y) / window.y};
+  const double x = double(isWhole ? std::abs(whole_.x) : viewport.x) / window.x,
+               y = double(isWhole ? std::abs(whole_.y) : viewport.y) / window.y;
+  if (!state_.mapping.isIsotropic) return {x, y};
+  const double least = std::min(std::abs(x), std::abs(y));
+  return {std::copysign(least, x), std::copysign(least, y)};
 }
 
 double MetafileConverter::unit() const {
@@ -207,6 +217,13 @@ void MetafileConverter::take(const MetafileRecord& record) {
       scale_ = std::min(screen.x / std::abs(extent.x), screen.y / std::abs(extent.y)) * view;
       break;
     }
+    case EMR_SETMAPMODE:
+      hasOtherScale_ |= record.number(8) > 1 && record.number(8) < 7;  // tenths of millimetres and others
+      break;
+    case EMR_SCALEVIEWPORTEXTEX:
+    case EMR_SCALEWINDOWEXTEX:
+      hasOtherScale_ = true;
+      break;
     case EMR_EXTTEXTOUTA:
     case EMR_EXTTEXTOUTW:
     case EMR_SMALLTEXTOUT:
@@ -340,6 +357,7 @@ void MetafileConverter::addText(const MetafileRecord& record) {
   const OdString content = record.text();
   if (content.empty()) return;
   if (!std::exchange(hasSystemStyle_, true)) addSystemStyle();
+  movedTexts_ += state_.mapping.textAlign != 24;
   auto text = std::make_unique<OdDbText>();
   text->setColor(colorOf(state_.textColor));
   if (const OdDbObjectId style = styleOf(state_.font)) text->setTextStyle(style);
@@ -421,8 +439,10 @@ OdDbObjectId makeMetafileBlock(const OdString& path) {
   if (file) converter.convert(*file);
   const int count = converter.count();
   const OdDbObjectId block = converter.makeBlock();
-  if (!block) kvutPrintf(nothingToConvert);
+  if (!block) kvutPrintf(file ? nothingToConvert : notRead);
   if (block && converter.isSizedByView()) kvutPrintf(sizeOfView);
+  if (block && converter.hasOtherScale()) kvutPrintf(otherScale);
+  if (converter.movedTexts()) kvutPrintf(movedTexts, converter.movedTexts());
   if (converter.leftOut()) kvutPrintf(othersLeftOut, converter.leftOut());
   if (file && file->isCutOff()) tellCutOff(path, count);
   return block;
