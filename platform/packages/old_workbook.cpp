@@ -296,6 +296,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
       left -= end - begin;
       const OdString id = formatText(L"sheet%d", ++count);
       XmlElement sheet{L"sheet"};
+      if (record.at<uint8_t>(4) & 3) sheet.set(L"state", L"hidden");
       sheets += text(sheet.set(L"name", textIn(record, 6, 1)).set(L"r:id", id));
       relate(id, L"worksheet", L"worksheets/" + id + L".xml");
       parts["xl/worksheets/" + utf8(id) + ".xml"] = contents;

@@ -804,6 +804,7 @@ bool Workbook::load() {
     if (!files_.count(path) || !read.insert(path).second || !parse(sheet->parts_->document, files_[path])) continue;
     if (std::string_view(sheet->parts_->document.document_element().name()) != "worksheet") continue;  // a chart
     sheet->name_ = fromUtf8(entry.attribute("name").value());
+    sheet->hidden_ = std::string_view(entry.attribute("state").value()).ends_with("idden");  // or "veryHidden"
     sheet->parts_->path = path;
     sheet->parts_->load();
     sheet->parts_->headings = headingsOfTables(files_, path, read);

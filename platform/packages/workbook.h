@@ -58,6 +58,7 @@ class Sheet {
   const OdString& name() const { return name_; }
   const CellArea& usedArea() const { return used_; }
   bool isProtected() const { return protected_; }
+  bool isHidden() const { return hidden_; }
 
   OdString text(int row, int column) const;  // as shown
   bool hasFormula(int row, int column) const;
@@ -81,7 +82,7 @@ class Sheet {
   Workbook& book_;
   OdString name_;
   CellArea used_;
-  bool protected_ = false;
+  bool protected_ = false, hidden_ = false;
   std::unique_ptr<Parts> parts_;
 };
 

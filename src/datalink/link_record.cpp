@@ -411,6 +411,8 @@ std::vector<DataLinkSheet> loadSheetList(const NamedFile& workbook) {
     sheets.push_back({i + 1, name, used.top ? used : CellArea{1, 1, 1, 1}});
   }
   std::ranges::stable_sort(sheets, SortsBefore(), &DataLinkSheet::name);
+  // The first one is taken unless another is chosen.
+  std::ranges::stable_partition(sheets, [&](const auto& one) { return !book->sheet(one.number - 1).isHidden(); });
   return sheets;
 }
 
