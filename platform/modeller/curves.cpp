@@ -12,6 +12,7 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -77,10 +78,11 @@ TopoDS_Edge edgeOf(const OdGeCurve3d& curve) {
 }
 
 void addEdges(const OdGeCurve3d& curve, std::vector<TopoDS_Edge>& edges) {
-  if (curve.type() != OdGeType::compositeCurve) return edges.push_back(edgeOf(curve));
-  const auto& chain = static_cast<const OdGeCompositeCurve3d&>(curve);
-  for (int i = 0; i < chain.numPieces(); ++i) {
-    if (chain.piece(i).length() > 1e-9) addEdges(chain.piece(i), edges);
+  if (curve.type() == OdGeType::compositeCurve) {
+    const auto& chain = static_cast<const OdGeCompositeCurve3d&>(curve);
+    for (int i = 0; i < chain.numPieces(); ++i) addEdges(chain.piece(i), edges);
+  } else if (curve.length() > Precision::Confusion()) {  // both ends of a shorter one are the same corner
+    edges.push_back(edgeOf(curve));
   }
 }
 

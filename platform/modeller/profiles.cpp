@@ -107,6 +107,7 @@ TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
     if (!curve) throw Standard_Failure("no curve");
     for (const BodyCurve& piece : piecesOf(curve)) addEdges(*piece, edges);
   }
+  if (edges.empty()) throw Standard_Failure("no length");
   return chained(edges);
 }
 
