@@ -28,6 +28,7 @@
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 #include "objects/older_versions.h"
+#include "plot/plot_style_table.h"
 #include "services/folders.h"
 #include "tables/data_link.h"
 #include "windows/read_files.h"
@@ -441,6 +442,7 @@ void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) 
     OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", fileName(styles));
     if (table.empty()) table = findBroughtFile(styles, drawing);
     if (table.empty()) namesWithoutFile.insert(fileName(styles));
+    if (!unusedPlotStyles(drawing, styles).empty()) ownPlotStyles.insert(fileName(styles));
     if (!table.empty() && isOfKind(PackageFile::kPlotStyle, table))
       record(file, PackageFile::kPlotStyle, table, styles);
     const bool isFile = equalNoCase(fileExtension(device), L".pc3");

@@ -74,6 +74,7 @@ class PackageFiles {
   std::set<OdString> missing;                       // what could not be found
   // Of fonts and plot style tables: a file so called would change the texts and sheets that do without.
   std::set<OdString, LessNoCase> namesWithoutFile;
+  std::set<OdString> ownPlotStyles;  // that go along, though others of that name came with the drawing
   bool hasLayoutWithoutPlotter = false;
   bool onlyReferences = false;  // and what else shows: neither fonts nor plot styles
   bool followsOverlays = true;  // also those that only references show

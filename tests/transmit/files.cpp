@@ -6,6 +6,7 @@
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "transmit/package.h"
 
 // Each of two drawings shows both of the next level: half a million ways lead to the last ones.
@@ -55,4 +56,26 @@ TEST(PackageFiles, AreNamedUnlessTheUserHasPickedThem) {
     EXPECT_NE(printed.find(L"letter.txt"), printed.npos);
   }
   printText = before;
+}
+
+// Who gets his own drawing back would print it otherwise.
+TEST(PackageFiles, KnowThatOtherPlotStylesCameWithTheDrawing) {
+  const PassingFolder folder(L"styles");
+  const OdString plan = joinPath(folder.path(), L"plan.dxf");
+  OdDbDatabase drawing;
+  {
+    const auto layout = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);
+    auto settings = layout->settings();
+    settings.styleSheet = L"monochrome.ctb";
+    layout->setSettings(settings);
+  }
+  ASSERT_EQ(drawing.dxfOut(plan, 16, OdDb::k2018), eOk);
+  for (const bool isOther : {false, true}) {
+    if (isOther)
+      writeFile(joinPath(folder.path(), L"monochrome.ctb"),
+                "PIAFILEVERSION_2.0,CTBVER1\nplot_style{\n 0{\n  name=\"Color_1\n  color=-1\n }\n}\n");
+    PackageFiles files;
+    ASSERT_TRUE(files.add(plan));
+    EXPECT_EQ(files.ownPlotStyles.size(), size_t(isOther));
+  }
 }
