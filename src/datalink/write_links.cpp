@@ -132,6 +132,13 @@ struct Differences {
   int newer = 0;               // in the workbook alone
 };
 
+// The cell of the workbook still says what the table took from it.
+bool isAsRead(const OdDbTable& table, int row, int column, const Sheet& sheet, int toRow, int toColumn) {
+  const LinkedText* const linked = table.linkedText(row, column);
+  const OdString there = takenText(sheet, toRow, toColumn);
+  return sheet.hasFormula(toRow, toColumn) || (linked ? linked->isOfSource(there) : there.empty());
+}
+
 // Rows of the workbook that still say what the table took from them. Where others have changed, one that is there twice
 // may have come from elsewhere.
 std::set<int> rowsAsRead(const OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
@@ -142,10 +149,8 @@ std::set<int> rowsAsRead(const OdDbTable& table, const CellRange& range, const S
     const int row = toRow - area.top + range.top;
     bool isSame = row <= range.bottom;
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
-      const LinkedText* const linked = isSame ? table.linkedText(row, column) : nullptr;
-      const OdString there = takenText(sheet, toRow, toColumn);
-      isSame = isSame && (sheet.hasFormula(toRow, toColumn) || (linked ? linked->isOfSource(there) : there.empty()));
-      texts[toRow] += there + L"\n";
+      isSame = isSame && isAsRead(table, row, column, sheet, toRow, toColumn);
+      texts[toRow] += takenText(sheet, toRow, toColumn) + L"\n";
     }
     if (isSame) asRead.insert(toRow);
     ++count[texts[toRow]];
@@ -168,7 +173,8 @@ bool isToldApart(int column, const std::set<int>& asRead, const Sheet& sheet) {
 // that where it still says the same in all of the row: otherwise another row may have come there. False: Esc ended it.
 bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area, Differences& found) {
   const std::set<int> asRead = rowsAsRead(table, range, sheet, area);
-  const bool isAllAsRead = int(asRead.size()) == area.rows() && area.columns() == range.right - range.left + 1;
+  const bool hasSameColumns = area.columns() == range.right - range.left + 1;
+  const bool isAllAsRead = hasSameColumns && int(asRead.size()) == area.rows();
   for (int row = range.top, toRow = area.top; row <= range.bottom; ++row, ++toRow) {
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
@@ -187,8 +193,10 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       const OdString news = says.text.empty() ? formatText(emptied, inOneLine(there)) : inOneLine(says.text);
       if (!linked)
         ++found.unknown;
-      else if (asRead.contains(toRow) && (isAllAsRead || isToldApart(toColumn, asRead, sheet)) &&
-               canTakeText(sheet, toRow, toColumn) && !lacksPercent(says.text, sheet, toRow, toColumn))
+      else if (asRead.contains(toRow) &&
+               (hasSameColumns || isAsRead(table, range.top, column, sheet, area.top, toColumn)) &&  // its heading
+               (isAllAsRead || isToldApart(toColumn, asRead, sheet)) && canTakeText(sheet, toRow, toColumn) &&
+               !lacksPercent(says.text, sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else
         found.left.push_back(news);
