@@ -107,6 +107,7 @@ class DrawingState {
   bool lacksScales = false;      // there was no list of them
   bool lacksCodePage = false;    // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
+  std::function<void()> tellChanges = [] {};  // of a reference: in those that it shows, since it was saved
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 
  private:

@@ -23,7 +23,7 @@ void loadReferences(OdDbDatabase& drawing, const Work& by);
 // each saving.
 std::string sumOfDrawn(const OdDbDatabase& file);
 // What hangs on the references of a drawing shows what these have become. Set by the library that follows.
-extern void (*referencesLoaded)(const OdDbDatabase& drawing);
+extern void (*referencesLoaded)(OdDbDatabase& drawing);
 // False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing
 // from. Set by the services.
 extern bool (*mayTakeIn)(OdDbObjectId shown);

@@ -85,6 +85,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
     tellOtherFonts(*drawing, *reference->xrefDatabase());
     tellWhatShowsOnZero(*drawing, *reference->xrefDatabase());
     tellHiddenAttributes(*drawing, *reference->xrefDatabase());
+    reference->xrefDatabase()->state().tellChanges();
     tellShownHere(leftOut);
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }

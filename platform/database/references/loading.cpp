@@ -22,7 +22,7 @@
 
 using namespace references;
 
-void (*referencesLoaded)(const OdDbDatabase&) = nullptr;
+void (*referencesLoaded)(OdDbDatabase&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
 bool (*isUntold)(const OdDbDatabase&, const OdString&, const wchar_t*) = [](const OdDbDatabase&, const OdString&,
                                                                             const wchar_t*) { return true; };
