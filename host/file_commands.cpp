@@ -189,7 +189,6 @@ static void tellLeftBehind(const OdDbDatabase& drawing) {
 }
 
 static OdString saidOfSaving;  // beside where the drawing lies now
-static const KvApDocument* savedLast = nullptr;
 
 // True when it is written.
 static bool saveAs(KvApDocument* document, const OdString& path, const FileForm& form = {}) {
@@ -208,7 +207,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
     tellLinkedPlace(file), tellReadFiles();
     if (!isSamePath(before, file) && !passesAway(placeOf(file))) tellLeftBehind(*document->database());
   });
-  kvutPrintf(L"%s", more), saidOfSaving = more + saidOfSaving, savedLast = document;
+  kvutPrintf(L"%s", more), saidOfSaving = more + saidOfSaving;
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
     kvutPrintf(Text{0, L"\nAn array is being edited: ARRAYCLOSE takes that into it, before the drawing is closed."});
   tell(lacking);
@@ -360,12 +359,10 @@ static void tellAtLast(const KvApDocument* document) {
   const OdString said = saidOfSaving + saidDuring([] { tellReadFiles(); });
   OdString all = formatText(savedAs, shownPath(document->fileName())) + said;
   if (!said.empty()) KvUiMessageBox(nullptr, all.trim().c_str(), MB_ICONINFORMATION);
-  savedLast = nullptr;
 }
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.
 static bool mayClose(KvApDocument* document, int answer = 0) {
-  if (savedLast == document && !isChanged(document) && !saidOfSaving.empty()) tellAtLast(document);
   if (!isChanged(document) && lostOnClosing(document).empty()) return true;
   kvDocManagerPtr()->activate(document);   // one sees what one is asked about
   if (isChanged(document) || !screen()) {  // scripts know one question

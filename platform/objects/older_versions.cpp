@@ -2,6 +2,8 @@
 
 #include "annotation/hatch.h"
 #include "annotation/remote_text.h"
+#include "core/file_version.h"
+#include "core/guid.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -17,10 +19,12 @@
 #include "database/same_definition.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/unrecorded.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 #include "services/default_scales.h"
 #include "windows/read_files.h"
+#include "windows/sealed_text.h"
 
 OdString nameOfDxfVersion(int wanted) {
   for (auto [name, version] : dxfVersions) {
@@ -216,6 +220,18 @@ static std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdStri
 }
 std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
   return filesOfWords(drawing, path, version, true);
+}
+
+bool noteWords(OdDbDatabase& drawing, const std::set<OdString>& files) {
+  constexpr const wchar_t* note = L"WORDSWHENSAVED";
+  OdString words;
+  for (const OdString& file : files) words += fromUtf8(SeenFile(file).contents) + L"|";
+  OdResBuf before;
+  drawing.headerVar(note, before);
+  if (words.empty() ? before.text().empty() : isSealOf(before.text(), words)) return false;
+  const Unrecorded noting(&drawing);
+  drawing.setHeaderVar(note, {RTSTR, words.empty() ? words : sealed(words, newGuid())});
+  return true;
 }
 
 FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {

@@ -37,3 +37,4 @@ OdString simplerElsewhere(const OdString& simpler);
 // ones, or nothing where it may not read their files.
 void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);
 std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);  // it has
+bool noteWords(OdDbDatabase& drawing, const std::set<OdString>& files);  // false: the drawing was saved with the same
