@@ -40,7 +40,7 @@ static bool isCrowded(const Lines& lines, const PixelBox& box) {
 
 struct Canvas::Source {
   const OdString file;
-  Source* around;
+  const std::shared_ptr<Source> around;
   bool isNoted = false;
 };
 
@@ -119,7 +119,7 @@ struct Canvas::Step {
   size_t end;    // of its outlines among those of the page
   double reach;  // as while it waits; lines of an object that are as wide make one step
   uint32_t color, object;
-  Source* source;
+  std::shared_ptr<Source> source;
 };
 
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
@@ -153,8 +153,7 @@ struct Canvas::Surface {
   bool knowsColor = false;
   const void* object = nullptr;
   ObjectCover cover{{}, ++lastObject};
-  std::map<std::pair<Source*, OdString>, Source> sources{};
-  Source* source = nullptr;
+  std::shared_ptr<Source> source{};
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
   std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
@@ -184,7 +183,8 @@ struct Canvas::Surface {
   }
   bool isPage() const { return !pixels; }
   void noteSource() const {
-    for (Source* one = source; one && !std::exchange(one->isNoted, true); one = one->around) noteDrawnFrom(one->file);
+    for (Source* one = source.get(); one && !std::exchange(one->isNoted, true); one = one->around.get())
+      noteDrawnFrom(one->file);
   }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
@@ -358,10 +358,7 @@ void Canvas::setObject(const void* object) {
   if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
-void Canvas::pushFile(const OdString& path) {
-  Surface& s = *surface_;
-  s.source = &s.sources.try_emplace({s.source, path}, Source{path, s.source}).first->second;
-}
+void Canvas::pushFile(const OdString& path) { surface_->source = std::make_shared<Source>(path, surface_->source); }
 void Canvas::popFile() { surface_->source = surface_->source->around; }
 
 bool Canvas::paintUntil(Clock::time_point end) {
@@ -427,7 +424,7 @@ void Canvas::writePage() {
     std::exchange(step.write, nullptr)(drawn.loops(std::exchange(loop, step.end), step.end));
     s.above.next();
   }
-  s.above = {}, s.source = nullptr, s.sources.clear();
+  s.above = {}, s.source = nullptr;
 }
 
 // Rows of pixels have no seams, also where something half transparent lies. Halves have fewer edges each, but where it
@@ -452,7 +449,7 @@ void Canvas::paintSome() {
     const Held painting(s.isCatchingUp, true);
     const uint32_t color = s.color;
     const Held object(s.cover.object, next.object);
-    const Held<Source*> noted(s.source, nullptr);
+    const Held<std::shared_ptr<Source>> noted(s.source, nullptr);
     setColor(next.color);
     if (part.loops.empty()) part.loops = std::exchange(part.outlines, {}).loops();
     // Two for each processor at least: to find what crosses a row takes as long as to paint it.
