@@ -114,6 +114,12 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       if (!isRange && before.has(top, left)) named.try_emplace(top, rowOfList(top));
       return true;
     });
+    std::map<int, OdString> framed;
+    forEachCell(before, [&](int row, int column) {
+      const CellFormat own = table.ownFormat(row, column);
+      if (!framed.contains(row) && std::ranges::any_of(own.lines, [](const GridLine& line) { return line.own != 0; }))
+        framed.emplace(row, rowOfList(row));
+    });
     refill(ranges[i]);
     std::set<OdString> now;  // rows may have moved
     const CellRange after = table.getDataLinkRange(before.top, before.left);
@@ -132,9 +138,12 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
       kvutPrintf(Text{0, L"\nRows of the list that have changed beside other cells: %d. Check these."}, changed);
-    const auto moved = std::ranges::count_if(
-        named, [&](const auto& one) { return rowOfList(one.first) != one.second && now.contains(one.second); });
-    if (moved)
+    const auto isElsewhere = [&](const auto& one) {
+      return rowOfList(one.first) != one.second && now.contains(one.second);
+    };
+    if (std::ranges::any_of(framed, isElsewhere))
+      kvutPrintf(Text{0, L"\nRows of the list have moved, but not the borders that cells were given. Check these."});
+    if (const auto moved = std::ranges::count_if(named, isElsewhere))
       kvutPrintf(Text{0, L"\nRows of the list that formulas name are elsewhere now: %d. Check the formulas."}, moved);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
     ranges = collectTableDataLinkRanges(table);  // in the same order still

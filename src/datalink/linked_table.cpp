@@ -151,8 +151,10 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
   table.setContents(row, column, {content});
 }
 
-// Both begin at a cell of their own, and have the same size. False when Esc ended it.
-bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
+// Both begin at a cell of their own, and have the same size. Cells that were linked before keep the borders and the
+// like that a user has given them. False when Esc ended it.
+bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area,
+          const CellRange& before = {}) {
   for (int column = area.left; column <= area.right; ++column) {
     const double width = lengthOf(sheet.columnWidth(column));
     table.setColumnWidth(range.left + column - area.left, width > 0 ? width + roomBesideText : hiddenSize);
@@ -165,8 +167,12 @@ bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
       const CellArea merged{std::max(whole.top, area.top), std::max(whole.left, area.left),
                             std::min(whole.bottom, area.bottom), std::min(whole.right, area.right)};
       const CellLook look = sheet.look(row, column);
-      table.setCellStyle(toRow, toColumn, {});
-      table.setOwnFormat(toRow, toColumn, formatOf(look));
+      if (!before.has(toRow, toColumn))
+        table.setCellStyle(toRow, toColumn, {}), table.setOwnFormat(toRow, toColumn, {});
+      CellFormat format = table.ownFormat(toRow, toColumn);
+      format.own &= ~(CellFormat::kFormat | CellFormat::kColor | CellFormat::kBackground);
+      format.take(formatOf(look));
+      table.setOwnFormat(toRow, toColumn, format);
       table.setContents(toRow, toColumn, {});
       if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
@@ -283,7 +289,7 @@ bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const Cell
   const auto before = table.clone();
   const CellRange old = expandRangeToMergedCells(table, range);
   const CellRange target = makeRoomForLinkedRange(table, old, source.area.rows(), source.area.columns());
-  if (!fill(table, target, *source.sheet, source.area)) return table.copyFrom(before.get()), false;
+  if (!fill(table, target, *source.sheet, source.area, old)) return table.copyFrom(before.get()), false;
   table.setDataLink(target, record.objectId);
   return true;
 }
@@ -293,7 +299,7 @@ bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const Cel
   if (!source.sheet || !isCellRangeValid(table, range)) return false;
   const auto before = table.clone();
   const CellRange target = resizeLinkedRange(table, range, source.area.rows(), source.area.columns());
-  return fill(table, target, *source.sheet, source.area) || (table.copyFrom(before.get()), false);
+  return fill(table, target, *source.sheet, source.area, range) || (table.copyFrom(before.get()), false);
 }
 
 bool hasSourceChanged(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range) {
