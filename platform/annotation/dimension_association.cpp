@@ -56,6 +56,14 @@ bool isAssociableEntity(const OdDbEntity& entity) {
          castTo<OdDbShape>(&entity) || isAnyOf({L"AcDbRegion", L"AcDb3dSolid", L"AcDbBody", L"AcDbOle2Frame"});
 }
 
+// Nothing follows the copies of a block in rows and columns, nor the lines of a table, which are drawn anew.
+bool isAssociablePath(const OdDbObjectIdArray& path) {
+  const auto object = open<OdDbEntity>(path.isEmpty() ? OdDbObjectId() : path.last());
+  return object && isAssociableEntity(*object) && std::ranges::none_of(path, [](OdDbObjectId id) {
+           return open<OdDbMInsertBlock>(id) || (id.objectClass() && id.objectClass()->name() == L"AcDbTable");
+         });
+}
+
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension) {
   auto dictionary = open<OdDbDictionary>(dimension ? dimension->extensionDictionary() : OdDbObjectId());
   const OdDbObjectId id = dictionary ? dictionary->getAt(dictionaryKey) : OdDbObjectId();

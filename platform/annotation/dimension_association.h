@@ -163,6 +163,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
 };
 
 bool isAssociableEntity(const OdDbEntity& entity);            // dimensions follow its points
+bool isAssociablePath(const OdDbObjectIdArray& path);         // from the outermost container to it
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none
 
 // A mirrored arc runs the other way, and letters that stay readable hang on another of their corners: what was attached

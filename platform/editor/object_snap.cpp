@@ -1,6 +1,7 @@
 #include "editor/object_snap.h"
 
 #include "annotation/dimension.h"
+#include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "blocks/block_contents.h"
 #include "blocks/seen_layers.h"
@@ -132,9 +133,10 @@ bool isStraightAt(const OdDbEntity& entity, const OdGePoint3d& point) {
   return shape && shape->isLinear();
 }
 
-// Keeps the candidate that looks nearest to the cursor, of those behind one another the one in front. Where a definite
-// point of an object is in reach, parts of dimensions come after it: extension lines begin right beside the points that
-// they measure. So do places anywhere along an object, one of which always lies nearer than its end.
+// Keeps the candidate that looks nearest to the cursor, of those behind one another the one in front, and of those in
+// the same place one that dimensions can follow. Where a definite point of an object is in reach, parts of dimensions
+// come after it: extension lines begin right beside the points that they measure. So do places anywhere along an
+// object, one of which always lies nearer than its end.
 class Nearest {
  public:
   Nearest(const OdGePoint3d& cursor, double reach, OsnapPointRef& found)
@@ -177,9 +179,12 @@ class Nearest {
   // After all were offered: is there any?
   bool decide() {
     double behind = 0;
-    const auto height = [&](const auto& offered) { return (toDisplay_ * offered.second.point).z; };
+    const auto fitness = [&](const auto& offered) {
+      return std::pair((toDisplay_ * offered.second.point).z,
+                       std::ranges::all_of(offered.second.paths, isAssociablePath));
+    };
     for (Rank& rank : ranks_) {
-      std::ranges::stable_sort(rank.offered, std::greater(), height);
+      std::ranges::stable_sort(rank.offered, std::greater(), fitness);
       for (auto& [distance, offered] : rank.offered) take(distance + behind, std::move(offered));
       if (rank.best <= reach_) behind += reach_;
     }

@@ -1,7 +1,7 @@
 #include "prompts/point_references.h"
 
 #include "blocks/block_contents.h"
-#include "blocks/minsert_block.h"
+#include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
@@ -96,13 +96,6 @@ void referToSegment(const OdDbCurve& curve, const PointInBlock& point, DimAssocP
 
 }  // namespace
 
-// Nothing follows the copies of a block in rows and columns.
-static bool isAssociablePath(const OdDbObjectIdArray& path) {
-  const auto object = open<OdDbEntity>(path.isEmpty() ? OdDbObjectId() : path.last());
-  return object && isAssociableEntity(*object) &&
-         std::ranges::none_of(path, [](OdDbObjectId id) { return bool(open<OdDbMInsertBlock>(id)); });
-}
-
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   Ref reference;
   reference.setIdPath(record.path);
@@ -168,7 +161,7 @@ static bool hasSnap(const OdDbEntity& object, Snap snap, const PointInBlock& poi
 // Through blocks within blocks. Of those that hide behind others the first will do.
 static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const OdGePoint3d& point) {
   const auto reference = open<OdDbBlockReference>(insert.path.last());
-  if (!reference || castTo<OdDbMInsertBlock>(reference.get())) return {};
+  if (!reference) return {};
   const OdGeMatrix3d toWorld = insert.toWorld * reference->blockTransform();
   const PointInBlock inBlock(point, toWorld.inverse());
   const SeenLayers seen(*reference);
@@ -179,7 +172,7 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
     inner.path.append(object.objectId());
     if (castTo<OdDbBlockReference>(&object)) {
       owner = ownerWithin(inner, snap, point);
-    } else if (isAssociableEntity(object) && hasSnap(object, snap, inBlock)) {
+    } else if (hasSnap(object, snap, inBlock) && isAssociablePath(inner.path)) {
       owner = std::move(inner);
     }
   };
@@ -207,7 +200,7 @@ static void nameOwner(OsnapPointRef& snap) {
   const OdDbObjectIdArray& path = snap.paths[0];
   const auto named = open<OdDbEntity>(path.last());
   if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return;
-  if (hasSnap(*named, snap.snap, {snap.point, snap.transforms[0].inverse()})) return;
+  if (isAssociablePath(path) && hasSnap(*named, snap.snap, {snap.point, snap.transforms[0].inverse()})) return;
   if (snap.snap == Snap::kInsertion) return nameInsertion(snap);
   Nested insert{{path[0]}, {}};
   std::optional<SeenLayers::Through> there;
