@@ -25,11 +25,15 @@ static wchar_t separatorOf(const OdString& text) {
   return separators[best];
 }
 
+static bool isPlain(std::wstring_view text) {
+  return std::ranges::all_of(text, [](wchar_t c) { return c < 128; });
+}
+
 bool CommaText::read(std::wstring_view path) {
   std::string bytes;
   if (!readFile(path, bytes)) return false;
   OdString text;
-  encoding_ = decodeText(bytes, text);
+  encoding_ = decodeText(bytes, text), isPlain_ = encoding_ == TextEncoding::kUtf8 && isPlain(text);
   ends_ = lineEndsOf(bytes);
   std::ranges::replace(text, L'\r', L'\n');
   tellsSeparator = equalNoCase(text.left(4), L"sep=") && text.find(L'\n') == 5;
@@ -138,5 +142,6 @@ bool CommaText::write(std::wstring_view path) const {
     }
     text += L"\n";
   }
-  return writeTextFile(path, text, encoding_, ends_);
+  // The first letters that need an encoding bring its mark along, as in new lists: spreadsheet programs look for it.
+  return writeTextFile(path, text, isPlain_ && !isPlain(text) ? TextEncoding::kUtf8Marked : encoding_, ends_);
 }

@@ -25,5 +25,6 @@ struct CommaText {
  private:
   std::vector<std::vector<OdString>> asRead_, forms_;  // the values, and how they stood there
   TextEncoding encoding_ = TextEncoding::kUtf8;
+  bool isPlain_ = false;  // it had no letters that tell an encoding
   LineEnds ends_ = LineEnds::kCrLf;
 };

@@ -200,6 +200,13 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   book.sheet(0).setText(1, 1, L"Bolt \u2265 M5");
   EXPECT_FALSE(book.save(file));
   EXPECT_TRUE(readFile(file, bytes) && bytes == letters);
+  writeFile(file, "Bolt;1\n");
+  ASSERT_TRUE(book.open(file));
+  for (const bool isPlain : {true, false}) {
+    book.sheet(0).setText(1, 1, isPlain ? L"Nut" : L"Größe");
+    ASSERT_TRUE(book.save(file) && readFile(file, bytes));
+    EXPECT_EQ(bytes, isPlain ? "Nut;1\n" : "\xEF\xBB\xBFGröße;1\n");
+  }
   writeFile(file, "Door;900\n\";950\nGate;1200\n");  // a quote that nothing closes says "the same as above"
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(3, 1), L"Gate");
