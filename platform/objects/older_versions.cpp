@@ -2,7 +2,6 @@
 
 #include "annotation/hatch.h"
 #include "annotation/remote_text.h"
-#include "core/file_version.h"
 #include "core/guid.h"
 #include "core/path.h"
 #include "core/short_list.h"
@@ -224,8 +223,11 @@ std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& pat
 
 bool noteWords(OdDbDatabase& drawing, const std::set<OdString>& files) {
   constexpr const wchar_t* note = L"WORDSWHENSAVED";
+  std::set<OdString> texts;
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
+    if (const auto text = open<RText>(id); files.contains(text->file().file)) texts.insert(text->shownText());
   OdString words;
-  for (const OdString& file : files) words += fromUtf8(SeenFile(file).contents) + L"|";
+  for (const OdString& text : texts) words += text + L"\n";
   OdResBuf before;
   drawing.headerVar(note, before);
   if (words.empty() ? before.text().empty() : isSealOf(before.text(), words)) return false;
