@@ -1,6 +1,7 @@
 // Circles of a given radius that touch two curves.
 #include <deque>
 
+#include "core/user_break.h"
 #include "geometry/arc3d.h"
 #include "geometry/same_place.h"
 #include "geometry/shadow.h"
@@ -41,6 +42,7 @@ const OdGePoint2d* nearestToPicks(const std::vector<OdGePoint2d>& centers, doubl
   const OdGePoint2d* best = nullptr;
   double shortest = std::numeric_limits<double>::infinity();
   for (const OdGePoint2d& center : centers) {
+    if (isEscTyped()) return nullptr;
     double way = 0;
     for (const Touched& curve : curves) way += curve.wayFromPick(curve.touchParam(center, r));
     if (way < shortest - 1e-9 * std::abs(shortest) || !best) shortest = way, best = &center;
@@ -72,6 +74,7 @@ double misses(const Touched& other, OdGePoint2d p, double r, double side) {
 void centersBeside(const Touched& free, const Touched& other, double r, std::vector<OdGePoint2d>& found) {
   const int steps = free.isSpline() ? std::max(96, 24 * free.shape.data->points.length()) : 720;
   const double start = free.shape.lo, length = free.shape.hi - start;
+  const double rounding = other.isFree() ? attainable(0, free.shape, other.shape) : 0;
   // At the end of a spline a circle may pass without touching.
   auto touches = [&](OdGePoint2d center) {
     if (!other.isSpline()) return true;
@@ -87,9 +90,11 @@ void centersBeside(const Touched& free, const Touched& other, double r, std::vec
         OdGePoint2d p = free.shape.evaluate(t, &d, 1);
         return p + d.perpVector() * (side * r / d.length());
       };
-      auto value = [&](double t) { return misses(other, center(t), r, otherSide); };
+      // Beside itself a curve is as far away as the radius, but for rounding, until another part of it comes nearer.
+      auto value = [&](double t) { return misses(other, center(t), r, otherSide) + rounding; };
       double lo = start, atLo = value(lo);
       for (int i = 1; i <= steps; ++i) {
+        if (isEscTyped()) return found.clear();
         double hi = start + length * i / steps, atHi = value(hi), a = lo, b = hi;
         if ((atLo < 0) != (atHi < 0)) {
           for (int k = 0; k < 60; ++k) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/ellipse3d.h"
+#include "geometry/nurbs3d.h"
 
 static const OdGeVector3d kUp = OdGeVector3d::kZAxis;
 static OdGeLineSeg3d line(double x1, double y1, double x2, double y2) {
@@ -20,6 +21,7 @@ TEST(TangentCircles, OfARadius) {
   OdGeCircArc3d ball({0, 0, 0}, kUp, 5), other({12, 0, 0}, -kUp, 3), part({0, 0, 0}, kUp, kUp.perpVector(), 5, 1, 2);
   OdGeCircArc3d farBall({1e6 + 5, 1e6 + 7, 0}, kUp, 2);
   OdGeEllipArc3d egg({0, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, 6, 3);
+  OdGeNurbCurve3d bend(2, OdGeKnotVector({0, 0, 0, 1, 1, 1}), {{-10, 10, 0}, {0, -10, 0}, {10, 10, 0}});
   struct {
     const char* what;
     const OdGeCurve3d &a, &b;
@@ -35,6 +37,7 @@ TEST(TangentCircles, OfARadius) {
       {"far away", farFloor, farBall, 0.9, 0, 3, {1e6 + 8, 1e6 + 3, 0}},
       {"ellipse", egg, line(0, 4, 9, 4), 1.2, 0.5, 1, {0, 0, 0}},
       {"ellipse and circle", egg, OdGeCircArc3d({0, 6, 0}, kUp, 2), 1.2, 5.5, 1, {0, 0, 0}},
+      {"both sides of a bend", bend, bend, 0.1, 0.7, 8, {0, 8.9, 0}},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.what);
