@@ -277,21 +277,29 @@ bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isT
   return true;
 }
 
+static std::optional<OdGePoint3d> heldPoint(const OdDbEntity& annotation, int index) {
+  const auto* leader = castTo<OdDbLeader>(&annotation);
+  if (leader && index == 0) return leader->vertexAt(0);
+  const auto* dimension = castTo<OdDbDimension>(&annotation);
+  const OdGePoint3d* point = dimension ? dimension->associationPoint(index) : nullptr;
+  return point ? std::optional(*point) : std::nullopt;
+}
+
 // A point on a circle or an arc is held by its angle there, which changes when both are turned or mirrored together:
-// then the dimension's own point tells it.
-void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
+// then the annotation's own point tells it.
+void OdDbDimAssoc::followTurn(int index, const OdDbEntity& annotation) {
   const OdDbOsnapPointRef* reference = pointRef(index);
-  const OdGePoint3d* own = dimension.associationPoint(index);
+  const auto own = heldPoint(annotation, index);
   if (!reference || !own || reference->getIdPath().objectIds.isEmpty()) return;
   if (reference->osnapType() != OdDbOsnapPointRef::kQuad && reference->osnapType() != OdDbOsnapPointRef::kNear) return;
   const OdDbObjectId id = reference->getIdPath().objectIds[0];
   const auto* oldCurve = castTo<OdDbCurve>(objectBeforeCommand(id));
-  const auto* oldDimension = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
+  const auto* old = castTo<OdDbEntity>(objectBeforeCommand(dimension_));
   const auto hasMoved = [&](int i) {  // a point on a mirror line stays, but the others don't
-    const OdGePoint3d *before = oldDimension->associationPoint(i), *now = dimension.associationPoint(i);
+    const auto before = heldPoint(*old, i), now = heldPoint(annotation, i);
     return before && now && !before->isEqualTo(*now);
   };
-  const bool bothMoved = oldCurve && oldDimension && (hasMoved(0) || hasMoved(1) || hasMoved(2) || hasMoved(3));
+  const bool bothMoved = oldCurve && old && (hasMoved(0) || hasMoved(1) || hasMoved(2) || hasMoved(3));
   const bool isToldByOwn = bothMoved || (isNewInCommand(id) && isNewInCommand(dimension_));
   if (followSegmentTurn(index, *own, isToldByOwn) || reference->getIdPath().objectIds.length() != 1) return;
   auto curve = open<OdDbCurve>(id);
@@ -468,6 +476,7 @@ void OdDbDimAssoc::followUp() {
 }
 
 void OdDbDimAssoc::followWith(OdDbLeader& leader) {
+  followTurn(0, leader);
   const OdDbOsnapPointRef* reference = pointRef(0);
   if (!reference || !isAttached(*reference)) return;
   const OdGePoint3d own = leader.vertexAt(0);

@@ -148,7 +148,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   void followViewportScale(OdDbDimension& dimension) const;
   void followViewportOrigin(OdDbDimension& dimension) const;
   bool followSegmentTurn(int index, const OdGePoint3d& own, bool isToldByOwn);
-  void followTurn(int index, const OdDbDimension& dimension);
+  void followTurn(int index, const OdDbEntity& annotation);
   void followWith(OdDbLeader& leader);
   bool followWith(OdDbDimension& dimension);
   void nameAgain(int index, const OdDbOsnapPointRef::Place& place);

@@ -312,8 +312,10 @@ bool onCurve(const OdDbCurve& curve, Ref::OsnapType type, double param, Ref::Pla
   }
 }
 
-// A polyline is referred to by its segments, and a circle has no ends.
-bool canHave(Ref::OsnapType type, const Target& target) {
+// A polyline is referred to by its segments, a circle has no ends, and an arc that was turned may not reach an angle.
+bool canHave(Ref::OsnapType type, double param, const Target& target) {
+  const auto* arc = type == Ref::kNear ? castTo<OdDbArc>(target.entity.get()) : nullptr;
+  if (arc) return arc->getParamAtPoint(arc->getGeCurve()->evalPoint(param), param) == eOk;
   const bool isEnd = type == Ref::kStart || type == Ref::kEnd || type == Ref::kMid;
   if (castTo<OdDbCircle>(target.entity.get())) return !isEnd;
   return target.segment || !isEnd || !dynamic_cast<const SegmentedCurve*>(target.entity.get());
@@ -665,7 +667,8 @@ bool OdDbOsnapPointRef::hasOtherSegments() const {
   const OdDbObjectId object = objectAtEnd(path_.objectIds, handles_);
   const auto polyline = open<OdDbCurve>(object);
   if (!polyline) return false;
-  if (!handles_.isEmpty() && !canHave(type_, targetOf(path_, handles_, false))) return true;  // it was a line there
+  if (!handles_.isEmpty() && !canHave(type_, param_, targetOf(path_, handles_, false)))
+    return true;  // it was a line there
   const OdDbObjectId named = path_.objectIds.last();
   if (handles_.isEmpty() && named != object && !vertexIdsOf(*polyline).contains(named)) return true;
   const auto* before = dynamic_cast<const SegmentedCurve*>(objectBeforeCommand(object));
@@ -758,7 +761,8 @@ bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, con
       isCrossing() || isFoot() || type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
   const Target target = isThere() ? targetOf(path_, handles_, !isToldOfItself) : Target();
   if (!target.entity) return false;
-  if (!handles_.isEmpty() && !canHave(type_, target)) return false;  // in the other file that is another object now
+  if (!handles_.isEmpty() && !canHave(type_, param_, target))
+    return false;  // in the other file that is another object now
   const OdDbEntity& entity = *target.entity;
   const bool isOnSheet = isInViewport();
   if (isCrossing()) {
