@@ -347,9 +347,10 @@ void DrawingReader::header() {
 void DrawingReader::findCodePage(OdString named) {
   hasCodePage_ = true;
   const bool isNamed = isCodePage(named);
-  const OdString written = fromUtf8(in_.lastRemark());  // here
+  const std::string_view remark = in_.lastRemark();
+  const OdString written = fromUtf8(remark.substr(0, remark.find(' ')));  // here
   if (!isNamed) named = isCodePage(written) ? written : OdString();
-  const bool isSure = !named.empty() && equalNoCase(named, written);
+  const bool isSure = !named.empty() && CodePage(named).decode(remark) == remarkOn(named);
   if (!form_.isDxf) return;
   const OdString usual = codePageOfLanguage();
   form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");

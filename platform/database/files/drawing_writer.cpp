@@ -202,7 +202,7 @@ void DrawingWriter::header() {
   begin("HEADER");
   out_.text(9, L"$ACADVER"), out_.word(1, versionName(form_.version));
   const bool hasPage = form_.isDxf && form_.version < OdDb::k2007;
-  if (hasPage) out_.text(999, form_.codePage);  // a remark: here it tells for sure how to read the letters
+  if (hasPage) out_.text(999, remarkOn(form_.codePage));
   if (!hasPage || !database_.state().lacksCodePage) out_.text(9, L"$DWGCODEPAGE"), out_.text(3, form_.codePage);
   if (form_.isDxf) out_.text(9, L"$HANDSEED"), out_.word(5, handleSeedMark);
   if (form_.isOldest()) out_.text(9, L"$HANDLING"), out_.integer(70, 1);

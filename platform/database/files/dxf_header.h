@@ -8,3 +8,6 @@ std::wstring_view variableOfHeader(std::wstring_view name);
 enum { kPlotStyleOfLayer, kPlotStyleOfBlock, kNormalPlotStyle, kNamedPlotStyle };
 constexpr const wchar_t* usualPlotStyles[] = {L"ByLayer", L"ByBlock", L"Normal"};  // the others have names of their own
 int plotStyleKind(std::wstring_view name);
+
+// In the header of older versions: here it tells for sure how to read the letters, until something has converted them.
+inline OdString remarkOn(const OdString& codePage) { return codePage + L" §"; }
