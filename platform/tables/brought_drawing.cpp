@@ -660,6 +660,23 @@ void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& source, con
   tellNames(Text{0, L"\nTexts name fonts that are others here, or missing: %s"}, fonts);
 }
 
+void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& source, const BroughtBy* brought) {
+  const auto mode = [](const OdDbDatabase& one) {  // 0 shows none, 1 the visible ones, 2 all
+    OdResBuf value;
+    return one.headerVar(L"ATTMODE", value) ? int(value.integer()) : 1;
+  };
+  const int here = mode(drawing), there = mode(source);
+  if (here <= there) return;
+  std::set<OdString> shown;
+  for (OdDbObjectId id : objectsOfClass(source, OdDbAttribute::desc())) {
+    const auto text = open<OdDbAttribute>(id);
+    if (brought && !brought->contains(text->blockId())) continue;
+    const int needed = text->isInvisible() ? 2 : 1;
+    if (there < needed && needed <= here && !text->textString().empty()) shown.insert(text->tag());
+  }
+  tellNames(Text{0, L"\nAttributes that show now: %s"}, shown);
+}
+
 // Clicks in viewports of another drawing fall where they do in new ones.
 void leaveSnap(const OdDbDatabase& source) {
   for (OdDbObjectId id : objectsOfClass(source, OdDbViewport::desc())) {
@@ -683,6 +700,7 @@ std::set<OdDbObjectId> prepare(const OdDbDatabase& drawing, OdDbObjectId content
   keepLooks(drawing, source, size);
   keepDecimals(drawing, source, withFields(source), size);
   tellOtherFonts(drawing, source, &brought);
+  if (reference.empty()) tellHiddenAttributes(drawing, source, &brought);  // else they show already
   if (size != 1) {  // between drawings in one unit blocks stay as they are, whatever these say
     for (OdDbObjectId id : source.getBlockTable()->newIterator()) {
       const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
@@ -764,19 +782,7 @@ void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& file) 
 }
 
 void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file) {
-  const auto mode = [](const OdDbDatabase& one) {  // 0 shows none, 1 the visible ones, 2 all
-    OdResBuf value;
-    return one.headerVar(L"ATTMODE", value) ? int(value.integer()) : 1;
-  };
-  const int here = mode(drawing), there = mode(file);
-  if (here <= there) return;
-  std::set<OdString> shown;
-  for (OdDbObjectId id : objectsOfClass(file, OdDbAttribute::desc())) {
-    const auto text = open<OdDbAttribute>(id);
-    const int needed = text->isInvisible() ? 2 : 1;
-    if (there < needed && needed <= here && !text->textString().empty()) shown.insert(text->tag());
-  }
-  tellNames(Text{0, L"\nAttributes that show now: %s"}, shown);
+  tellHiddenAttributes(drawing, file, nullptr);
 }
 
 void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) {

@@ -42,7 +42,6 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name, boo
   }
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(file), problem));
   tellUnseenObjects(source);
-  tellHiddenAttributes(*curDatabase(), source);
   tellFiles(takenIn, curDatabase()->getFilename(), {file}, {file});
   const bool existed = isBlockDefined(name);
   const OdDbObjectId contents = source.getModelSpaceId();
