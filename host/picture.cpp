@@ -1,7 +1,6 @@
 #include "picture.h"
 
 #include "core/kept_files.h"
-#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -16,7 +15,6 @@
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
   const WithoutRefusedFiles asked(*curDatabase());
-  takeDrawnWithout();
   PictureOptions options;
   options.background = spaceOnScreen().options.background;  // sheets are white
   const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);

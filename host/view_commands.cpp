@@ -13,6 +13,7 @@
 #include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
+#include "plot/page_output.h"
 #include "services/shown_files.h"
 #include "tables/text_fields.h"
 #include "windows/driver.h"
@@ -32,7 +33,9 @@ void picture() {
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
   const WithoutRefusedFiles asked(*curDatabase());
   const OdString reason = writeThroughLinks(file, [](const OdString& place) {
-    return saveImage(absolutePath(place), pictureOfScreen()) ? OdString() : writingFailed(place);
+    const Pixels picture = pictureOfScreen();
+    tellMissingParts(place);
+    return saveImage(absolutePath(place), picture) ? OdString() : writingFailed(place);
   });
   reason.empty() ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file) : kvedRefuse(L"\n%s", reason);
 }

@@ -389,7 +389,6 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   const WithoutRefusedFiles asked(*curDatabase(), layouts);
   std::unique_ptr<Canvas> canvas;
   OdDbObjectIdArray viewports;
-  takeDrawnWithout();
   for (OdDbObjectId layout : layouts) {
     std::optional<TakenBack> onThisPage;
     if (layouts.length() > 1) {  // title blocks tell of their sheet, and all sheets share theirs

@@ -13,7 +13,7 @@ bool writeSheets(std::wstring_view path);
 // How many viewports among these objects show the model, sheet by sheet. One may hide behind a title or be as small as a
 // dot, and what is written holds what it shows all the same.
 void tellViewports(OdDbObjectIdArray written);
-// Which files were missing when the page or picture was drawn, since the last takeDrawnWithout(): a script fails by it.
+// Which files were missing when what is written was drawn, under a WithoutRefusedFiles: a script fails by it.
 void tellMissingParts(std::wstring_view path);
 
 class OdDbLayout;

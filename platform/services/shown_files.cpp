@@ -548,7 +548,7 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObject
     const std::vector<ChangedFile> followed = followReferences(agreed);
     if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed), drawing.state().hasFollowedSince = true;
   }
-  takeDrawnFrom();  // the window has drawn meanwhile
+  takeDrawnFrom(), takeDrawnWithout();  // the window has drawn meanwhile
   if (refused.empty()) return;
   without_.emplace(drawing);
   for (const ShownFile& one : refused) leaveOut(one.id);

@@ -12,12 +12,10 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
-#include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "exchange/acis.h"
 #include "exchange/output_file.h"
 #include "exchange/picture_file.h"
-#include "graphics/image_file.h"
 #include "plot/page_output.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -112,7 +110,7 @@ HostStatus exportAttributes(const OdString& path) {
 HostStatus exportPicture(const OdString& path) {
   SelectionSet selected;
   const HostStatus status = selectObjectsOptional(selected);
-  return status == RTNORM ? tellSaved(saveImage(path, pictureOfScreen(selected)), path, selected.ids()) : status;
+  return status == RTNORM ? savePictureOfScreen(path, selected) : status;
 }
 
 HostStatus exportBlock(const OdString& path) {

@@ -19,6 +19,7 @@
 #include "entities/spatial_index.h"
 #include "exchange/output_file.h"
 #include "graphics/image_file.h"
+#include "plot/page_output.h"
 #include "prompts/prompts.h"
 #include "services/shown_files.h"
 #include "windows/file_dialog.h"
@@ -102,7 +103,6 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
 }  // namespace
 
 Pixels pictureOfScreen(const SelectionSet& objects) {
-  const WithoutRefusedFiles asked(*curDatabase());
   if (objects.isEmpty()) return pictureOfDrawing();
   const OdGsView view = currentGsView();
   OdArray<Opened<OdDbEntity>> opened;
@@ -111,6 +111,13 @@ Pixels pictureOfScreen(const SelectionSet& objects) {
     if (auto entity = open<OdDbEntity>(id)) shown.append(entity.get()), opened.push_back(std::move(entity));
   }
   return drawPicture(view, shown, view.width(), view.height(), spaceOnScreen().options.background);
+}
+
+HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects) {
+  const WithoutRefusedFiles asked(*curDatabase());
+  const Pixels picture = pictureOfScreen(objects);
+  tellMissingParts(path);
+  return tellSaved(saveImage(path, picture), path, objects.ids());
 }
 
 HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog) {
@@ -134,5 +141,5 @@ HostStatus exportScreenImage(const OdString& extension) {
   HostStatus status = getOutputFileName(extension, file);
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
-  return tellSaved(saveImage(file, pictureOfScreen(objects)), file, objects.ids());
+  return savePictureOfScreen(file, objects);
 }

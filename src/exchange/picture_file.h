@@ -7,7 +7,9 @@
 class SelectionSet;
 struct Pixels;
 
-Pixels pictureOfScreen(const SelectionSet& objects);  // empty: all that shows
+// Empty: all that shows.
+Pixels pictureOfScreen(const SelectionSet& objects);
+HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects);
 
 // Asks for a file and objects; Enter means all that shows. The extension ("png") says which format.
 HostStatus exportScreenImage(const OdString& extension);

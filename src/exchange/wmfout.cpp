@@ -36,5 +36,7 @@ HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects)
     if (opened.back()) entities.push_back(opened.back().get());
   }
   tellViewports(objects);
-  return tellSaved(kvdbWmfOut(file, entities), file, objects);
+  const bool isWritten = kvdbWmfOut(file, entities);
+  tellMissingParts(file);
+  return tellSaved(isWritten, file, objects);
 }
