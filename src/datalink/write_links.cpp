@@ -169,12 +169,21 @@ bool isToldApart(int column, const std::set<int>& asRead, const Sheet& sheet) {
   return true;
 }
 
+// Where columns may have come or gone, neither headings nor titles alone tell which one this was.
+bool isColumnAsRead(const OdDbTable& table, const CellRange& range, int column, const Sheet& sheet,
+                    const CellArea& area, int toColumn) {
+  for (int row = range.top, toRow = area.top; row <= range.bottom; ++row, ++toRow)
+    if (!isAsRead(table, row, column, sheet, toRow, toColumn)) return false;
+  return true;
+}
+
 // A cell has changed when it says something else than when the table and the workbook last agreed. The workbook takes
 // that where it still says the same in all of the row: otherwise another row may have come there. False: Esc ended it.
 bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area, Differences& found) {
   const std::set<int> asRead = rowsAsRead(table, range, sheet, area);
-  const bool hasSameColumns = area.columns() == range.right - range.left + 1;
-  const bool isAllAsRead = hasSameColumns && int(asRead.size()) == area.rows();
+  const int columns = range.right - range.left + 1;
+  const bool isAllAsRead = area.columns() == columns && int(asRead.size()) == area.rows();
+  const bool hasSameColumns = sheet.usedArea().columns() == columns;  // and no others beside them
   for (int row = range.top, toRow = area.top; row <= range.bottom; ++row, ++toRow) {
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (isEscTyped()) return false;
@@ -194,7 +203,7 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       if (!linked)
         ++found.unknown;
       else if (asRead.contains(toRow) &&
-               (hasSameColumns || isAsRead(table, range.top, column, sheet, area.top, toColumn)) &&  // its heading
+               (hasSameColumns || isColumnAsRead(table, range, column, sheet, area, toColumn)) &&
                (isAllAsRead || isToldApart(toColumn, asRead, sheet)) && canTakeText(sheet, toRow, toColumn) &&
                !lacksPercent(says.text, sheet, toRow, toColumn))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
