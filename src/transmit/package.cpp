@@ -340,8 +340,9 @@ void Packer::rewriteDrawing(PackageFile& file) {
   for (const auto& needed : file.children) {
     const OdString* target = copyOf(needed->key);
     const bool isNamed = needed->goesByName() && (!target || fileName(*target) == needed->name());
+    const bool isShown = needed->kind != PackageFile::kDataLink;  // the drawing holds what these have brought
     for (const OdString& name : needed->savedPaths)
-      if (!isNamed || name != fileName(name)) note(name, needed->key, true);  // else it is found by its name
+      if (!isNamed || name != fileName(name)) note(name, needed->key, isShown);  // else it is found by its name
   }
   std::vector<OdDbObjectId> leftOut = referencesOf(drawing);
   std::erase_if(leftOut, [&](OdDbObjectId id) { return !staying.contains(storedPath(id)); });
