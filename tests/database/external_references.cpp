@@ -473,6 +473,26 @@ TEST(ExternalReferences, AwayForAMomentGoOnShowing) {
   }
 }
 
+// The drawing that is opened then is called alike, and lies where another one would stand in for it.
+TEST(ExternalReferences, AwayWhileTheirDrawingIsOpenedStay) {
+  const PassingFolder folder(L"plans");
+  ASSERT_TRUE(createFolder(joinPath(folder.path(), L"old")));
+  const OdString here = folder.path().substr(temporaryFolder().size());
+  const File core((here + L"\\old\\plan").c_str()), floor((here + L"\\floor").c_str(), 1, core.path);
+  const OdString path = joinPath(folder.path(), L"plan.dwg");
+  letUse({{path, floor.path}, {path, core.path}});  // else it holds nothing of them
+  const File plan((here + L"\\plan").c_str(), 1, floor.path);
+  ASSERT_TRUE(removeFile(core.path));
+  OdDbDatabase opened(false, true);
+  ASSERT_EQ(readDrawingFile(opened, plan.path), eOk);
+  opened.setFilename(plan.path);
+  loadReferences(opened, {});
+  EXPECT_EQ(OdDbXRefMan::load(opened.getBlockTable()->getAt(L"Inner")), eOk);
+  const auto shown = open<OdDbBlockTableRecord>(opened.getBlockTable()->getAt(L"Inner1"));
+  ASSERT_TRUE(shown);  // dimensions hang on it
+  EXPECT_EQ(shown->getBlockReferenceIds().size(), 1);
+}
+
 // A stranger's drawing may show any file of the user. What he does to the layers is his work.
 TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
   const PassingFolder folder(L"plans");

@@ -135,11 +135,15 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // the first way and leads back there is left out on all: one drawing can't show both within each other.
 struct Loading {
   Loading(const OdDbDatabase& host, const Work& by) : host(host), by(by) {}
-  // What it has shown until now is only away for a moment.
-  bool hasShown(const OdString& path) const {
-    return std::ranges::any_of(host.state().references, [&](const auto& reference) {
-      return isSamePath(reference.second.drawing->getFilename(), path);
-    });
+  // What its file has shown here until now is only away for a moment, whatever is called alike.
+  bool isAway(OdDbObjectId id) const {
+    const OdString file = id.database()->getFilename();
+    return !fileExists(joinPath(folderOf(file), storedPath(id))) &&
+           std::ranges::any_of(referencesOf(host), [&](OdDbObjectId one) {
+             const auto outer = open<OdDbBlockTableRecord>(one);
+             return equalNoCase(fileName(outer->pathName()), fileName(file)) &&
+                    notedNested(*outer).contains(nameOfObject(id));
+           });
   }
 
   const OdDbDatabase& host;
@@ -170,7 +174,8 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
     const OdResult result = block->isUnloaded() ? eOk : load(id, way, loading);
     const bool isAround =
         std::ranges::any_of(way, [&](const OdString& one) { return equalNoCase(fileName(one), file); });
-    if (result == eFileNotFound && isAround && !loading.hasShown(placeNamed(id))) {
+    if (isAround && loading.isAway(id)) continue;
+    if (result == eFileNotFound && isAround) {
       kvutPrintf(
           Text{0, L"\nThe reference \"%s\" in %s is missing and has the name of a drawing around it: it is left out."},
           block->getName(), fileName(drawing.getFilename()));
