@@ -10,6 +10,7 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -73,6 +74,24 @@ HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touch
   return RTNORM;
 }
 
+// Where walls meet a snap may name either. One that was named and ends at the other point, too, is what is measured.
+void measureOneObject(DimAssocPointRefs& references) {
+  if (references.length() != 2) return;
+  const Ref first = pointRefOf(references[0]), second = pointRefOf(references[1]);
+  if (first.objectsThere() == second.objectsThere()) return;
+  for (size_t i : {0, 1}) {
+    const bool isStart = references[i].osnapType == Ref::kStart;
+    if (!isStart && references[i].osnapType != Ref::kEnd) return;
+    DimAssocPointRef otherEnd = references[i], &other = references[1 - i];
+    otherEnd.osnapType = isStart ? Ref::kEnd : Ref::kStart, otherEnd.nearPointParam = isStart;
+    otherEnd.point = other.point, otherEnd.index = other.index;
+    Ref::Place place;
+    if (!pointRefOf(otherEnd).find(other.point, place) || !isSamePlace(place.point, other.point)) continue;
+    other = otherEnd;
+    return;
+  }
+}
+
 }  // namespace
 
 void ExtensionOrigins::referToDiameter() {
@@ -95,6 +114,7 @@ HostStatus getExtLineOrigins(ExtensionOrigins& origins) {
   status = isTouching ? askWhileTouching(origins, touched) : getDimPoint(&origins.first, askSecond, origins.second);
   if (status != RTNORM) return status;
   recordPickedPointRef(origins.references, 1);
+  measureOneObject(origins.references);
   origins.factor = computeTransSpatialDimLfac(origins.references);
   return RTNORM;
 }
