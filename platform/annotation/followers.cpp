@@ -245,7 +245,9 @@ void tellMisread(OdDbDatabase& drawing) {
   contentsChanged = [](OdDbObjectId block) { followOrTell(followersOn({block})); };
   // What a reference itself tells of those within it is up to date, too.
   referencesLoaded = [](OdDbDatabase& file) {
-    file.state().tellChanges = [files = followReferences(file)] { tellFollowed(files); };
+    std::vector<ChangedFile> files = followReferences(file);
+    std::erase_if(files, [](const ChangedFile& one) { return !one.isOther; });  // only left out here
+    file.state().tellChanges = [files] { tellFollowed(files); };
   };
   return true;
 }();

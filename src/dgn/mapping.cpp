@@ -7,6 +7,8 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
+#include "editor/output.h"
 #include "services/folders.h"
 
 namespace {
@@ -116,9 +118,9 @@ void MappingSetups::load() {
   if (!find(standardName)) setups.push_back(standardSetup());
 }
 
-bool MappingSetups::save() {
+void MappingSetups::save() {
   const OdString path = setupsFile();
-  if (!createFolder(folderOf(path))) return false;
+  (void)createFolder(folderOf(path));
   IniFile file(path);
   for (const OdString& section : std::exchange(sections_, {})) file.remove(section);
   int i = 0;
@@ -127,7 +129,7 @@ bool MappingSetups::save() {
     sections_.push_back(formatText(L"MappingSetup%d", ++i));
     writeSetup(file, sections_.back(), setup);
   }
-  return file.save();
+  if (!file.save()) kvedAlert(writingFailed(path));
 }
 
 MappingSetup* MappingSetups::find(const OdString& name) {
