@@ -454,7 +454,7 @@ static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const Work& source)
     : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
-  for (OdDbObjectId id : referencesOf(drawing)) known_.add(id);
+  for (OdDbObjectId id : referencesOf(drawing)) references_.add(id);
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
   for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) known_.add(id);
@@ -509,7 +509,7 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   noteNamedFiles(drawing_, known_);
   OdDbObjectIdArray references;  // their files may have changed since they were saved there
   std::ranges::copy_if(referencesOf(drawing_), std::back_inserter(references),
-                       [&](OdDbObjectId id) { return !known_.has(id); });
+                       [&](OdDbObjectId id) { return !references_.has(id); });
   tellFollowed(followReferences(references));
 }
 

@@ -40,7 +40,8 @@ class FilesBroughtAlong {
  private:
   OdDbDatabase& drawing_;
   const Work source_;
-  IdSet known_;  // what named files before, layers, and table styles that begin with a table
+  IdSet known_;       // what named files before, layers, and table styles that begin with a table
+  IdSet references_;  // that it showed before, whoever named them
   std::map<OdDbObjectId, Work> fromReferences_;  // until now, and their files
 };
 // The user has chosen it for something of his own: what others have named in the drawing still may not read it.

@@ -118,7 +118,7 @@ void MappingSetups::load() {
   if (!find(standardName)) setups.push_back(standardSetup());
 }
 
-void MappingSetups::save() {
+bool MappingSetups::save() {
   const OdString path = setupsFile();
   (void)createFolder(folderOf(path));
   IniFile file(path);
@@ -129,7 +129,7 @@ void MappingSetups::save() {
     sections_.push_back(formatText(L"MappingSetup%d", ++i));
     writeSetup(file, sections_.back(), setup);
   }
-  if (!file.save()) kvedAlert(writingFailed(path));
+  return file.save() || (kvedAlert(writingFailed(path)), false);
 }
 
 MappingSetup* MappingSetups::find(const OdString& name) {

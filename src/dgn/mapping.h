@@ -31,7 +31,7 @@ class MappingSetups {
   std::vector<MappingSetup> setups;
 
   void load();  // the user's, then the standard one
-  void save();
+  bool save();  // else it is told
   MappingSetup* find(const OdString& name);
   void remove(const OdString& name);
   std::vector<OdString> names(bool importOnly) const;  // the standard one first, the others in order

@@ -74,8 +74,10 @@ using LayersThere =
     std::map<OdString, OdDbObjectId, LessNoCase>;  // of its file and what that shows, by their names here
 LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
 void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
-void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there);
-void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there);  // since it was loaded last
+IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
+                   const LayersThere& there);  // returns those that have other names now
+void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there,
+              const IdSet& renamed);  // since it was loaded last
 // What others show here already stays as it is: where one that begins to show it has it otherwise, that is told.
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers);
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);

@@ -61,7 +61,7 @@ static std::vector<OdString> namesOf(const std::vector<OdDbObjectId>& ids) {
 // Users know layers by their names: as long as the file has one of that name it is this one. Where the name is gone the
 // layer gets the one that the file has given it. Where the name of a reference goes to another file, what was hidden
 // under the one before stays hidden, as does what was hidden under this one.
-void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there) {
+IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there) {
   const OdDbDatabase& host = *reference.database();
   const bool isOther = changeSinceNoted(reference, file) == FileChange::kWrittenAnew;
   Origins origins = isOther ? Origins() : originsNoted(reference);
@@ -79,6 +79,7 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
   IdSet shown;
   shown.add(reference.objectId());
   for (const auto& [name, nested] : noted) shown.add(nested);
+  IdSet renamed;
   std::vector<OdDbObjectId> layers, followed, set;
   for (const auto& [id, handle] : origins)
     if (open<OdDbLayerTableRecord>(id) && shown.has(referenceBehind(host, nameOfObject(id)))) layers.push_back(id);
@@ -93,6 +94,7 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
     const bool isSame = referenceBehind(host, before) == referenceBehind(host, now->second);
     if (there.contains(before) || (isSame && origins.contains(inPlace))) continue;
+    renamed.add(id);
     const bool isSet = isSetHere(*open<OdDbLayerTableRecord>(id));
     if (isSame) {
       rename(inPlace, before + L"$"), rename(id, now->second), rename(inPlace, before);  // the last version lacked that
@@ -110,14 +112,15 @@ void followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, con
             reference.getName());
   tellNames(Text{0, L"\nLayers of \"%s\" that have other names there now show as they were set here: %s"}, namesOf(set),
             reference.getName());
+  return renamed;
 }
 
-void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there) {
+void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there, const IdSet& renamed) {
   const OdDbDatabase& host = *reference.database();
   std::vector<OdDbObjectId> gone;
   for (const auto& [id, handle] : originsNoted(reference))
     if (const OdString name = nameOfObject(id);
-        referenceBehind(host, name) == reference.objectId() && !there.contains(name))
+        referenceBehind(host, name) == reference.objectId() && !there.contains(name) && !renamed.has(id))
       gone.push_back(id);
   tellNames(Text{0, L"\nHidden here, and no longer in their files: %s. What was on these layers may show now."},
             namesOf(hiddenAmong(host, gone).all()));

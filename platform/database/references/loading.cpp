@@ -512,8 +512,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId inner : shown)
     if (const OdString& name = names.at(inner); !host.getBlockTable()->has(name)) makePartsOwn(host, name);
   const LayersThere layers = layersThere(*block, *file, names);
-  followLayers(*block, *file, layers);
-  if (&host == &loading.host) tellGone(*block, layers);
+  const IdSet renamed = followLayers(*block, *file, layers);
+  if (&host == &loading.host) tellGone(*block, layers, renamed);
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
