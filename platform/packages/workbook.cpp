@@ -570,7 +570,9 @@ static bool numberShownAs(const OdString& text, const OdString& format, bool fro
 void Sheet::setText(int row, int column, const OdString& text) {
   const OdString& format = book_.styles_->at(parts_->style(row, column)).number;
   double number;
-  if (format == L"@" || (!readNumber(text, number) && !numberShownAs(text, format, book_.from1904_, number))) {
+  const bool isOfDigits = text.find_first_not_of(L"0123456789") == text.npos;  // it keeps them all: 0112 is no 112
+  const bool isNumber = readNumber(text, number) && (!isOfDigits || formatText(L"%.15g", number) == text);
+  if (format == L"@" || (!isNumber && !numberShownAs(text, format, book_.from1904_, number))) {
     return setPlainText(row, column, text);
   }
   setPlainText(row, column, {});
@@ -626,6 +628,7 @@ bool Workbook::openText(std::wstring_view path, std::wstring_view title) {
   if (cells > mostMarks) return failed(tooLarge);
   for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
   load();
+  for (auto& format : styles_->formats) format.number = L"@";  // 1.10 stays another part than 1.1
   renameSheet(0, withoutExtension(fileName(title)));
   for (size_t row = 0; row < text_.rows.size(); ++row) {
     for (size_t column = 0; column < text_.rows[row].size(); ++column) {

@@ -69,8 +69,9 @@ class Sheet {
   double columnWidth(int column) const;            // points
   double rowHeight(int row) const;
 
-  // A text that reads as a number becomes one, as when it is typed, and so does one that the cell's format makes of a
-  // number: "12.50 €". Formulas give way; the cell's look stays.
+  // A text that reads as a number becomes one unless it would lose digits, as 0112 would, and so does one that the
+  // cell's format makes of a number: "12.50 €". In files of values it stays as it is. Formulas give way; the cell's
+  // look stays.
   void setText(int row, int column, const OdString& text);
   void setPlainText(int row, int column, const OdString& text);  // stays a text whatever it says
 

@@ -158,6 +158,24 @@ TEST_F(Packages, TextsInTheFormatOfTheirCellStayNumbers) {
   }
 }
 
+TEST_F(Packages, NumbersOfPartsKeepTheirDigits) {
+  const OdString list = path(L"parts.csv"), workbook = path(L"parts.xlsx");
+  writeFile(list, "Number;Name\nTBD;Bolt\n");
+  ASSERT_EQ(std::system(("tests/packages/workbook.py make " + nativePath(workbook)).c_str()), 0);
+  const struct {
+    const wchar_t *typed, *inWorkbook;
+  } cases[] = {{L"0112", L"0112"}, {L"12345678901234567", L"12345678901234567"}, {L"1.10", L"1.1"}};
+  for (const auto& [typed, inWorkbook] : cases) {
+    for (const OdString& file : {list, workbook}) {
+      Workbook book;
+      ASSERT_TRUE(book.open(file));
+      book.sheet(0).setText(2, 1, typed);
+      ASSERT_TRUE(book.save(file) && book.open(file));
+      EXPECT_EQ(book.sheet(0).text(2, 1), OdString(file == list ? typed : inWorkbook));
+    }
+  }
+}
+
 TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   const OdString file = path(L"parts.csv");
   writeFile(file, "\"Name\";Price\n\"Bolt; \"\"M8\"\"\";1,50\n");
