@@ -1,6 +1,8 @@
 #include "database/references/inside.h"
 
 #include "core/path.h"
+#include "core/short_list.h"
+#include "core/translation.h"
 #include "database/dictionary.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
@@ -103,6 +105,15 @@ static void eraseOrMakeOwn(const OdDbDatabase& drawing, std::vector<OdDbObjectId
   eraseUnused(drawing, left);
   makeOwn(left);
 }
+static std::vector<OdString> layersHiddenHere(const OdDbBlockTableRecord& reference) {
+  const IdSet frozen = layersFrozenInViewports(*reference.database());
+  std::vector<OdString> names;
+  for (OdDbObjectId id : dependents(*reference.database(), reference.getName()))
+    if (const auto layer = open<OdDbLayerTableRecord>(id);
+        layer && (frozen.has(id) || (howItShows(*layer) < 2 && isSetHere(*layer))))
+      names.push_back(layer->getName());
+  return names;
+}
 static void eraseAllThatCameWith(const OdDbBlockTableRecord& reference) {
   const std::vector<OdDbObjectId> all = allThatCameWith(reference);
   makeOwn(definedBy(reference.objectId()));  // they would go with its block, used or not
@@ -153,6 +164,10 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   for (OdDbObjectId insertion : insertions) OpenedObject(insertion, OdDb::kForWrite).object()->erase();
   if (!shown.byReferences.empty()) return eOk;  // the others go on showing it
   const std::vector<OdDbObjectId> inner = shownOnlyBy(id);
+  tellNames(
+      Text{0,
+           L"\nHidden layers that are forgotten with \"%s\": %s. -XREF Path, in place of Detach, keeps them hidden."},
+      layersHiddenHere(*block), block->getName());
   if (!refused.empty()) forgetContents(refused);
   eraseContents(*block), emptyBlocksOf(host, block->getName());
   eraseAllThatCameWith(*block);
