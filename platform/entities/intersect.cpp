@@ -43,8 +43,6 @@ AllShown allOf(const std::vector<Shown>& shown) {
   return all;
 }
 
-double tolerance() { return std::max(1e-9, OdGeContext::gTol.equalPoint()); }
-
 bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
   return a.minPoint.x <= b.maxPoint.x + tol && b.minPoint.x <= a.maxPoint.x + tol &&
          a.minPoint.y <= b.maxPoint.y + tol && b.minPoint.y <= a.maxPoint.y + tol &&
@@ -55,13 +53,13 @@ bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
 // in x is compared. With the normal of the plane that all lie in, if that is known.
 void forEachCrossing(const AllShown& first, AllShown others, const OdGeVector3d& normal,
                      const std::function<void(const Shown&, const OdGePoint3d&)>& found) {
-  const double tol = tolerance();
   std::sort(others.begin(), others.end(),
             [](const Shown* a, const Shown* b) { return a->box.minPoint.x < b->box.minPoint.x; });
   double widest = 0;
   for (const Shown* other : others) widest = std::max(widest, other->box.maxPoint.x - other->box.minPoint.x);
   for (const Shown* own : first) {
     const OdGeExtents3d& box = own->box;
+    const double tol = slackAt(box.maxPoint);
     std::vector<std::pair<double, OdGePoint3d>> along;
     auto other = std::lower_bound(others.begin(), others.end(), box.minPoint.x - widest - tol,
                                   [](const Shown* b, double x) { return b->box.minPoint.x < x; });
@@ -194,9 +192,9 @@ OdGeDoubleArray CrossedCurve::paramsWhere(const OdDbEntity& edge, bool isEdgeExt
   edge.addBoundaries(curves, isEdgeExtended);
   const std::vector<Shown> others = shownIn(curves, parts_->plane());
   std::vector<int> near;
-  const OdGeVector2d margin(2 * tolerance(), 2 * tolerance());
   for (const Shown& other : others) {
     const OdGeExtents3d& box = other.box;
+    const OdGeVector2d margin(2 * slackAt(box.maxPoint), 2 * slackAt(box.maxPoint));
     parts_->tree.visit({box.minPoint.convert2d() - margin, box.maxPoint.convert2d() + margin},
                        [&](int i) { near.push_back(i); });
   }

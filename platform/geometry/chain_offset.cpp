@@ -246,7 +246,7 @@ class ChainOffset {
     if (turn * distance_ <= 0 || first.in.dotProduct(second.out) < 0.9) return;
     OdGeCurve3dPtr &ending = raw_[around - 1], &starting = raw_[next];
     const OdGePoint3d corner = Ends(*ending).end;
-    const OdGeCurveCurveInt3d meetings(*ending, *starting, normal_);
+    const OdGeCurveCurveInt3d meetings(*ending, *starting, normal_, OdGeContext::gTol);
     double nearest = std::numeric_limits<double>::max(), end = 0, start = 0;
     for (int i = 0; i < meetings.numIntPoints(); ++i) {
       const double apart = meetings.intPoint(i).distanceTo(corner);
@@ -285,7 +285,7 @@ class ChainOffset {
   bool leadOn(const OdGeCurve3d& first, const OdGeCurve3d& second, const OdGePoint3d& corner, const OdGePoint3d& from,
               const OdGePoint3d& to, Pieces& added) const {
     const OdGeCurve3dPtr on = carrier(first), in = carrier(second);
-    const OdGeCurveCurveInt3d meetings(*on, *in, normal_);
+    const OdGeCurveCurveInt3d meetings(*on, *in, normal_, OdGeContext::gTol);
     const OdGePoint3d* best = nullptr;
     for (int i = 0; i < meetings.numIntPoints(); ++i) {
       const OdGePoint3d& point = meetings.intPoint(i);
@@ -397,7 +397,7 @@ class ChainOffset {
           pieces.visit({box.minPoint.convert2d(), box.maxPoint.convert2d()}, [&](int k) {
             const bool isNeighbor = (k - i + 1 + 2 * count) % count <= behind - i + 1;
             if (!isNeighbor && !isCrossing)
-              isCrossing = OdGeCurveCurveInt3d(*part, piece(k), normal_).numIntPoints() > 0;
+              isCrossing = OdGeCurveCurveInt3d(*part, piece(k), normal_, OdGeContext::gTol).numIntPoints() > 0;
           });
           return isCrossing;
         };
@@ -514,7 +514,7 @@ class ChainOffset {
 
   // At a corner ways may also only touch: they cross where one leads from one side of the other to its other side.
   void findCrossings(size_t one, size_t other) {
-    const OdGeCurveCurveInt3d meetings(*sources_[one], *sources_[other], normal_);
+    const OdGeCurveCurveInt3d meetings(*sources_[one], *sources_[other], normal_, OdGeContext::gTol);
     for (int i = 0; i < meetings.numIntPoints(); ++i) {
       const Passage a = passageAt(meetings.intPoint(i), one), b = passageAt(meetings.intPoint(i), other);
       if (!a.isWhole || !b.isWhole || a.from == b.to || b.from == a.to) continue;
@@ -550,7 +550,7 @@ class ChainOffset {
     std::vector<OdGeDoubleArray> cuts(raw_.size());
     for (int i = 0; i < raw_.length(); ++i) {
       if (isLineOrArc(*raw_[i])) continue;
-      const OdGeCurveCurveInt3d crossings(*raw_[i], *raw_[i]);
+      const OdGeCurveCurveInt3d crossings(*raw_[i], *raw_[i], normal_, OdGeContext::gTol);
       for (int m = 0; m < crossings.numIntPoints(); ++m) {
         double once, again;
         crossings.getIntParams(m, once, again);
@@ -565,7 +565,7 @@ class ChainOffset {
             b.box.minPoint.z > a.box.maxPoint.z + tol_) {
           continue;
         }
-        const OdGeCurveCurveInt3d meetings(*a.curve, *b.curve, normal_);
+        const OdGeCurveCurveInt3d meetings(*a.curve, *b.curve, normal_, OdGeContext::gTol);
         if (meetings.numIntPoints() && a.rank >= 0 && b.rank >= 0) noteReach(size_t(a.rank), size_t(b.rank));
         for (int m = 0; m < meetings.numIntPoints(); ++m) {
           double onA, onB;

@@ -58,6 +58,11 @@ void approach(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) 
   atSeam(a, s), atSeam(b, t);
 }
 
+OdGePoint3d placeOf(const OdGeCurve3d& curve) {
+  OdGePoint3d end;
+  return curve.hasStartPoint(end) || curve.hasEndPoint(end) ? end : curve.evalPoint(0);
+}
+
 double tolerance(const OdGeTol& tol, const OdGePoint3d& p) {
   double largest = std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)});
   return std::max(tol.equalPoint(), 8 * std::numeric_limits<double>::epsilon() * largest);
@@ -81,11 +86,9 @@ void sortOnce(OdArray<Common>& points) {
 void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& normal, const OdGeTol& tol,
                 const MeetingsSoFar& look, OdArray<Common>& out) {
   OdGePlane plane;
-  OdGePoint3d base;
   bool coplanar = true;
   if (!normal.isZeroLength()) {
-    if (!a.hasStartPoint(base) && !a.hasEndPoint(base)) base = a.evalPoint(0);
-    plane.set(base, normal);
+    plane.set(placeOf(a), normal);
   } else if (!a.isCoplanarWith(b, plane, tol)) {
     plane = goodView(a, b), coplanar = false;
   }
@@ -218,6 +221,9 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
 }
 }
 
+OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
+                                         const OdGeVector3d& planeNormal)
+    : OdGeCurveCurveInt3d(curve1, curve2, planeNormal, touchAt(placeOf(curve1))) {}
 OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                                          const OdGeVector3d& planeNormal, const OdGeTol& tol) {
   InterruptPoll poll(nullptr);

@@ -12,10 +12,12 @@ class OdGeCurveCurveInt3d {
     double t1, t2;
     OdGePoint3d point;
   };
-  // The normal of the plane that holds both curves, when the caller knows it.
+  // The normal of the plane that holds both curves, when the caller knows it. Without a tolerance they meet where they
+  // come to one place.
   OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
-                      const OdGeVector3d& planeNormal = OdGeVector3d::kIdentity,
-                      const OdGeTol& tol = OdGeContext::gTol);
+                      const OdGeVector3d& planeNormal = OdGeVector3d::kIdentity);
+  OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, const OdGeVector3d& planeNormal,
+                      const OdGeTol& tol);
   int numIntPoints() const { return points_.length(); }
   const OdGePoint3d& intPoint(int i) const { return points_[i].point; }
   void getIntParams(int i, double& t1, double& t2) const { t1 = points_[i].t1, t2 = points_[i].t2; }

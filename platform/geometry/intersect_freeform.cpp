@@ -280,7 +280,8 @@ struct FreeformFinder {
     return bulge(p, sizeP) <= tol && bulge(q, sizeQ) <= tol;
   }
 
-  // Meetings between which the curves stay together are one; an end of either goes before what lies beside it.
+  // Meetings between which the curves stay together are one; an end of either goes before what lies beside it,
+  // then the place where they are nearest.
   void merge(OdArray<OdGeMeeting2d>& out) {
     auto atSeam = [this](const PlanarShape& s, double& t) {
       if (t == s.hi && isRing(s)) t = s.lo;
@@ -296,10 +297,13 @@ struct FreeformFinder {
     }
     if (groups.size() > 1 && isRing(a) && togetherOverSeam(candidates.last(), candidates.first())) groups.pop_back();
     for (auto [first, last] : groups) {
-      size_t best = first + (last - first) / 2;
+      size_t best = first;
+      double least = std::numeric_limits<double>::infinity();
       for (size_t k = first; k <= last; ++k) {
         const OdGeMeeting2d& m = candidates[k];
-        if (m.t1 == a.lo || m.t1 == a.hi || m.t2 == b.lo || m.t2 == b.hi) best = k;
+        const bool isEnd = m.t1 == a.lo || m.t1 == a.hi || m.t2 == b.lo || m.t2 == b.hi;
+        const double gap = isEnd ? 0 : m.point.distanceTo(b.evaluate(m.t2));
+        if (gap <= least) best = k, least = gap;
       }
       const double from = candidates[first].t1, to = candidates[last].t1;
       const auto behind = std::ranges::upper_bound(shared, to, {}, &Stretch::from);

@@ -13,7 +13,8 @@ OdGePoint3d kvutPolar(const OdGePoint3d& p, double angle, double distance) {
 HostStatus kvdbInters(const OdGePoint3d& a1, const OdGePoint3d& a2, const OdGePoint3d& b1, const OdGePoint3d& b2,
                       bool teston, OdGePoint3d& crossing) {
   OdGeLineSeg3d a(a1, a2), b(b1, b2);
-  bool found = teston ? a.intersectWith(b, crossing) : a.getLine().intersectWith(b.getLine(), crossing);
+  const OdGeTol near = touchAt(a1);
+  bool found = teston ? a.intersectWith(b, crossing, near) : a.getLine().intersectWith(b.getLine(), crossing, near);
   return found ? RTNORM : RTERROR;
 }
 

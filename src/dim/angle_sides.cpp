@@ -2,11 +2,14 @@
 
 #include "annotation/angular_dimension.h"
 #include "geometry/measure.h"
+#include "geometry/plane.h"
 
 // Of a line that runs through the vertex the end on the side of the arc counts, of another one the far end.
 AngleSides sidesOf(const OdDb2LineAngularDimension& dimension) {
-  const OdGePoint3d lines[2][2] = {{dimension.xLine1Start(), dimension.xLine1End()},
-                                   {dimension.xLine2Start(), dimension.xLine2End()}};
+  const OdGePlane plane(dimension.xLine1Start(), dimension.normal());  // its lines may lie at other heights
+  const OdGePoint3d lines[2][2] = {
+      {dimension.xLine1Start(), plane.closestPointTo(dimension.xLine1End())},
+      {plane.closestPointTo(dimension.xLine2Start()), plane.closestPointTo(dimension.xLine2End())}};
   AngleSides sides{lines[0][0], {lines[0][0], lines[1][0]}};
   if (kvdbInters(lines[0][0], lines[0][1], lines[1][0], lines[1][1], false, sides.vertex) != RTNORM) return sides;
   const OdGeVector3d normal = dimension.normal(), toArc = dimension.arcPoint() - sides.vertex;

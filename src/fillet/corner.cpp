@@ -196,6 +196,14 @@ static bool planeOfLines(const CornerLeg& first, const CornerLeg& second, OdGePl
 }
 
 bool planeOfCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVector3d& up, OdGeVector3d& normal) {
+  const auto isLevel = [&](const CornerLeg& leg) {
+    OdGePoint3dArray points;
+    leg.part->getSamplePoints(4, points);
+    return !points.isEmpty() && std::ranges::all_of(points, [&](const OdGePoint3d& point) {
+      return std::abs((point - first.pick).dotProduct(up)) <= slackAt(point);
+    });
+  };
+  if (isLevel(first) && isLevel(second)) return normal = up, true;
   OdGePlane plane;
   if (first.isStraight() && second.isStraight()) {
     if (!planeOfLines(first, second, plane)) return false;

@@ -3,6 +3,7 @@
 #include "core/translation.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -51,7 +52,8 @@ void CKvAreaPLineJig::prepareArcStep() {
 }
 
 HostStatus CKvAreaPLineJig::appendLineVertex() {
-  if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) < 1e-9) return CKvEdPLineJig::appendLineVertex();
+  if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) <= slackAt(currentPoint_))
+    return CKvEdPLineJig::appendLineVertex();
   kvedRefuse(notCoplanar);
   return RTNORM;
 }
