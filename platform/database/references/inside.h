@@ -73,13 +73,15 @@ void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
 using LayersThere =
     std::map<OdString, OdDbObjectId, LessNoCase>;  // of its file and what that shows, by their names here
 LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
-void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there);
+IdSet noteOrigins(OdDbBlockTableRecord& reference,
+                  const LayersThere& there);  // returns those that it hides or shows anew
 IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
                    const LayersThere& there);  // returns those that have other names now
 void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there,
               const IdSet& renamed);  // since it was loaded last
-// What others show here already stays as it is: where one that begins to show it has it otherwise, that is told.
-void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers);
+// What others show here already, and what was set here, stays as it is: where one that begins to show it, or has
+// changed it, has it otherwise, that is told.
+void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers, const IdSet& changed);
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
 void noteLayersAsTheyCame(const OdDbIdMapping& copies);

@@ -24,30 +24,42 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
 }
 
 // The reference notes which layer of its file, by the handle there if it has one, each one here is: that may get
-// another name.
-using Origins = std::unordered_map<OdDbObjectId, OdDbHandle>;
+// another name. Of those that the file hides it says so.
+struct Origin {
+  OdDbHandle handle;
+  bool isHidden;
+  bool operator==(const Origin&) const = default;
+};
+using Origins = std::unordered_map<OdDbObjectId, Origin>;
 Origins originsNoted(const OdDbBlockTableRecord& reference) {
   const OdResBufList items = notesOfFile(reference).layers;
   Origins origins;
   for (size_t i = 0; i + 1 < items.size(); i += 2)
-    if (items[i].type == 330 && items[i + 1].type == 1) origins.emplace(idOf(items[i]), items[i + 1].text());
+    if ((items[i].type == 330 || items[i].type == 331) && items[i + 1].type == 1)
+      origins.emplace(idOf(items[i]), Origin(OdDbHandle(items[i + 1].text()), items[i].type == 331));
   return origins;
 }
-void noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
+IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
+  const Origins before = originsNoted(reference);
   Origins origins;
+  IdSet changed;
   OdResBufList items;
   for (const auto& [name, id] : there) {
     const OdDbObjectId here = reference.database()->getLayerTable()->getAt(name);
     if (!here) continue;
     const OdDbHandle handle = isNumberedByFile(id) ? id.handle() : OdDbHandle();
-    origins.emplace(here, handle);
-    items.insert(items.end(), {idGroup(330, here), {1, handle.ascii()}});
+    const bool isHidden = howItShows(*open<OdDbLayerTableRecord>(id)) < 2;
+    const auto known = before.find(here);
+    if (isHidden != (known != before.end() && known->second.isHidden)) changed.add(here);
+    origins.emplace(here, Origin(handle, isHidden));
+    items.insert(items.end(), {idGroup(isHidden ? 331 : 330, here), {1, handle.ascii()}});
   }
-  if (origins == originsNoted(reference)) return;
+  if (origins == before) return changed;
   reference.createExtensionDictionary();
   auto list = std::make_unique<OdDbXrecord>();
   list->setFromRbChain(items);
   open<OdDbDictionary>(reference.extensionDictionary(), OdDb::kForWrite)->setAt(listOfLayers, std::move(list));
+  return changed;
 }
 
 static void hideAs(OdDbObjectId id, OdDbObjectId other);
@@ -74,7 +86,8 @@ IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, co
     const auto nested = noted.find(nameOfObject(referenceBehind(file, named)));
     if (nested == noted.end()) continue;
     const OdString before = nameOfObject(nested->second) + named.substr(named.find(L'|'));
-    if (const OdDbObjectId here = host.getLayerTable()->getAt(before)) origins.emplace(here, id.handle());
+    if (const OdDbObjectId here = host.getLayerTable()->getAt(before))
+      origins.emplace(here, Origin(id.handle(), false));
   }
   IdSet shown;
   shown.add(reference.objectId());
@@ -89,7 +102,7 @@ IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, co
   };
   for (OdDbObjectId id : layers) {
     const OdString before = nameOfObject(id);
-    const auto now = namesNow.find(file.getOdDbObjectId(origins.at(id)));
+    const auto now = namesNow.find(file.getOdDbObjectId(origins.at(id).handle));
     if (now == namesNow.end()) continue;
     const OdDbObjectId inPlace = host.getLayerTable()->getAt(now->second);
     const bool isSame = referenceBehind(host, before) == referenceBehind(host, now->second);
@@ -126,7 +139,7 @@ void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there, c
             namesOf(hiddenAmong(host, gone).all()));
 }
 
-void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers) {
+void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers, const IdSet& changed) {
   const OdDbDatabase& host = *reference.database();
   std::vector<OdString> shown, hidden;
   IdSet begun;
@@ -137,10 +150,10 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
-  if (begun.isEmpty()) return;  // as at most openings
+  if (begun.isEmpty() && changed.isEmpty()) return;  // as at most openings
   for (const auto& [name, id] : layers) {
     const auto here = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(name));
-    if (!here || !begun.has(referenceBehind(host, name))) continue;
+    if (!here || !(changed.has(here->objectId()) || begun.has(referenceBehind(host, name)))) continue;
     const auto there = open<OdDbLayerTableRecord>(id);
     const bool isHidden = howItShows(*here) < 2;
     if (isHidden != (howItShows(*there) < 2) && here->isInUse() && there->isInUse())

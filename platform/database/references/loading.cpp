@@ -540,7 +540,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping)
     if (&host == &loading.host && pair.isCloned && isRecord(pair.value.objectClass()))
       loading.came.push_back(pair.value);
-  noteOrigins(*block, layers);
+  const IdSet changed = noteOrigins(*block, layers);
   block.close();
   Nested nested;
   Noted noted;
@@ -579,7 +579,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   }
   followFonts(*file, nested);
   const bool isKnown = wasUnloaded || change > FileChange::kUnknown;
-  if (isKnown && way.size() == 2) tellOtherwiseShown(id, shownBefore, layers);  // not in the files of others
+  if (isKnown && &host == &loading.host)
+    tellOtherwiseShown(id, shownBefore, layers, changed);  // not in the files of others
   return eOk;
 }
 
