@@ -114,11 +114,11 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       if (!isRange && before.has(top, left)) named.try_emplace(top, rowOfList(top));
       return true;
     });
-    std::map<int, OdString> framed;
+    const auto inRow = [&](int row, int column) { return shownAt(row, before.left) + L"\t" + shownAt(row, column); };
+    std::map<OdString, std::array<GridLine, 6>> framed;  // texts within borders that they were given
     forEachCell(before, [&](int row, int column) {
-      const CellFormat own = table.ownFormat(row, column);
-      if (!framed.contains(row) && std::ranges::any_of(own.lines, [](const GridLine& line) { return line.own != 0; }))
-        framed.emplace(row, rowOfList(row));
+      const auto lines = table.ownFormat(row, column).lines;
+      if (std::ranges::any_of(lines, &GridLine::own)) framed.try_emplace(inRow(row, column), lines);
     });
     refill(ranges[i]);
     std::set<OdString> now;  // rows may have moved
@@ -126,6 +126,9 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
     forEachCell(after, [&](int row, int column) {
       now.insert(shownAt(row, column));
       if (column == after.left) now.insert(rowOfList(row));
+      now.insert(inRow(row, column));
+      const auto frame = framed.find(inRow(row, column));
+      if (frame != framed.end() && frame->second == table.ownFormat(row, column).lines) framed.erase(frame);
     });
     std::vector<OdString> replaced;
     for (const auto& [row, column, text, first, held] : typed) {
@@ -138,12 +141,12 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
       kvutPrintf(Text{0, L"\nRows of the list that have changed beside other cells: %d. Check these."}, changed);
-    const auto isElsewhere = [&](const auto& one) {
-      return rowOfList(one.first) != one.second && now.contains(one.second);
-    };
-    if (std::ranges::any_of(framed, isElsewhere))
-      kvutPrintf(Text{0, L"\nRows of the list have moved, but not the borders that cells were given. Check these."});
-    if (const auto moved = std::ranges::count_if(named, isElsewhere))
+    const bool hasOtherColumns = after.right != before.right;  // even the first texts may be others
+    if (std::ranges::any_of(framed, [&](const auto& one) { return hasOtherColumns || now.contains(one.first); }))
+      kvutPrintf(Text{0, L"\nThe list has moved, but not the borders that cells were given. Check these."});
+    const auto moved = std::ranges::count_if(
+        named, [&](const auto& one) { return rowOfList(one.first) != one.second && now.contains(one.second); });
+    if (moved)
       kvutPrintf(Text{0, L"\nRows of the list that formulas name are elsewhere now: %d. Check the formulas."}, moved);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
     ranges = collectTableDataLinkRanges(table);  // in the same order still
