@@ -185,9 +185,10 @@ bool isRound(const OdDbEntity* entity) {
 
 // Where two objects meet, or one meets itself, as they are or as they were before the command. In their order along an
 // object that has a beginning; round ones meet on both sides of the line between their centres.
-OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type) {
+OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type,
+                             bool ofSegments) {
   const auto place = [&](const Target& target) {
-    return type == Ref::kInt ? inWorld(target, wasBefore) : partInWorld(target, wasBefore);
+    return ofSegments ? partInWorld(target, wasBefore) : inWorld(target, wasBefore);
   };
   auto first = place(one), second = place(other);
   if (isRound(first.get()) && second) std::swap(first, second);
@@ -767,16 +768,25 @@ bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, con
   const bool isOnSheet = isInViewport();
   if (isCrossing()) {
     const Target second = targetOf(otherPath_, otherHandles_, false);
-    const auto crossings = [&](bool wasBefore) {
-      return seen(crossingsOf(target, second, wasBefore, type_), {}, isOnSheet);
+    const auto crossings = [&](bool wasBefore, bool ofSegments) {
+      return seen(crossingsOf(target, second, wasBefore, type_, ofSegments), {}, isOnSheet);
     };
-    const bool isChangeKnown = target.hasChanged() || second.hasChanged();
-    const OdGePoint3dArray now = crossings(false);
-    // As many as before are the same ones. Else it is known only where it has stayed.
-    place.crossing = isChangeKnown ? numberOf(before, crossings(true)) : crossing_;
-    const auto& [number, count] = place.crossing;
-    if (number < 1 || number > count || count != int(now.size())) place.crossing = numberOf(before, now);
-    return number && (place.point = now[size_t(number - 1)], true);
+    // As many as before are the same ones, at least those of the same two segments.
+    OdGePoint3d expected = before;  // else it is known only where it has stayed
+    const auto follow = [&](const OdGePoint3dArray& now, Numbered which) {
+      const bool isKnown = which.number > 0 && which.number <= which.count && which.count == int(now.size());
+      if (isKnown) expected = now[size_t(which.number - 1)];
+      return isKnown;
+    };
+    const bool isOfSegments = type_ == kApint;
+    const OdGePoint3dArray all = crossings(false, isOfSegments);
+    if (!target.hasChanged() && !second.hasChanged())
+      follow(all, crossing_);
+    else if (!follow(all, numberOf(before, crossings(true, isOfSegments))))
+      follow(crossings(false, true), numberOf(before, crossings(true, true)));
+    place.crossing = numberOf(expected, all);
+    if (place.crossing.number) place.point = all[size_t(place.crossing.number - 1)];
+    return place.crossing.number != 0;
   }
   if (isFoot()) {
     Place last{other ? *other : before};
