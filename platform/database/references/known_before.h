@@ -1,6 +1,8 @@
 #pragma once
+#include <unordered_map>
 #include <vector>
 
+#include "core/text.h"
 #include "database/id_set.h"
 
 class OdDbDatabase;
@@ -20,6 +22,7 @@ class KnownBefore {
   OdDbDatabase& drawing_;
   KnownBefore* const before_;
   std::vector<OdDbObjectId> came_;
-  IdSet references_, leftOut_, all_;
+  std::unordered_map<OdDbObjectId, OdString> references_;  // and what their files drew
+  IdSet leftOut_, all_;
 };
 }  // namespace references

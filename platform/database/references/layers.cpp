@@ -170,17 +170,17 @@ KnownBefore::KnownBefore(OdDbDatabase& drawing) : drawing_(drawing), before_(out
   outermost = this;
   for (OdDbObjectId id : referencesOf(drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block->xData(noteOfFile).empty()) references_.add(id);
+    if (!block->xData(noteOfFile).empty()) references_.emplace(id, drawnNoted(*block));
     if (!block->xData(noteOfLeftOut).empty()) leftOut_.add(id);
   }
-  if (references_.isEmpty()) return;
+  if (references_.empty()) return;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) all_.add(id);
   for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) all_.add(id);
 }
 
 void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
   outermost->came_.insert(outermost->came_.end(), came.begin(), came.end());
-  if (outermost != this || references_.isEmpty()) return;
+  if (outermost != this || references_.empty()) return;
   std::erase_if(came_, [&](OdDbObjectId id) {
     if (all_.has(id)) return true;
     const auto block = open<OdDbBlockTableRecord>(id);
@@ -191,11 +191,14 @@ void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
     if (hidden.has(id)) continue;
     const OdDbObjectId reference = referenceBehind(drawing_, nameOfObject(id));
     const std::vector<OdDbObjectId> around = withThoseAround(reference ? reference : id);
-    const auto known = std::ranges::find_if(around, [&](OdDbObjectId one) { return references_.has(one); });
+    const auto known = std::ranges::find_if(around, [&](OdDbObjectId one) { return references_.contains(one); });
     if (known != around.end() && leftOut_.has(*known)) continue;  // all of it seems to be new
     const auto loaded =
         known == around.end() ? drawing_.state().references.end() : drawing_.state().references.find(*known);
-    if (loaded != drawing_.state().references.end()) loaded->second.last.newlyShown.push_back(nameOfObject(id));
+    if (loaded == drawing_.state().references.end()) continue;
+    // Layers within a reference that was unloaded may not have been saved here.
+    if (*known == reference && loaded->second.drawing->state().drawn == references_.at(reference)) continue;
+    loaded->second.last.newlyShown.push_back(nameOfObject(id));
   }
 }
 

@@ -343,7 +343,7 @@ static FileChange aheadOf(const OdDbBlockTableRecord& reference) {
   const OdResBufList note = reference.xData(noteOfFile);
   return note.size() > 3 && note[3].type == 1070 ? FileChange(note[3].integer()) : FileChange::kUnknown;
 }
-static OdString drawnNoted(const OdDbBlockTableRecord& reference) {
+OdString drawnNoted(const OdDbBlockTableRecord& reference) {
   const OdResBufList note = reference.xData(noteOfFile);
   return note.size() > 7 ? note[4].text() : OdString();
 }
