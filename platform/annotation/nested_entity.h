@@ -18,5 +18,6 @@ class BoundContents {
  private:
   std::map<OdDbObjectId, std::map<OdDbHandle, OdDbObjectId>> copies_;  // by their blocks and the handles there
 };
-// The file of the external reference that is inserted, as the drawing shows it now. Null for other blocks.
+// The file of the external reference that is inserted, as the drawing shows it now. Null for other blocks,
+// and where another drawing stands in for it.
 OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing);

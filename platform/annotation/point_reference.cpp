@@ -548,7 +548,9 @@ std::shared_ptr<const OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdA
 OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing) {
   const auto block = blockOf(insert);
   const auto here = open<OdDbBlockTableRecord>(block ? standsHereFor(block->objectId(), drawing) : OdDbObjectId());
-  return here ? here->xrefDatabase() : block ? block->xrefDatabase() : nullptr;
+  const OdDbBlockTableRecord* shown = here ? here.get() : block.get();
+  const bool isMeant = shown && fileLoadedLast(shown->objectId()).change != FileChange::kStandIn;
+  return isMeant ? shown->xrefDatabase() : nullptr;
 }
 
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {

@@ -10,7 +10,7 @@
 
 using Drawings = std::set<const OdDbDatabase*>;
 
-static bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing) {
+bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing) {
   return stored.empty() || fileExists(joinPath(folderOf(drawing.getFilename()), stored));
 }
 

@@ -647,6 +647,29 @@ TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
   EXPECT_TRUE(terminal.hear("plan.dxf is another drawing than the one that was opened")) << terminal.said;
 }
 
+// Another drawing of the same name may be found while the right one is away: that isn't its next version.
+TEST(Program, LetsDimensionsWaitForTheirFileWhileAnotherStandsIn) {
+  const Folder folder;
+  const std::string place = folder.path + "/server", away = folder.path + "/server (old)";
+  const auto type = [&](const std::string& text) {
+    std::ofstream(folder.path + "/script") << "FILEDIA 0\nOSMODE 0\n" << text;
+    EXPECT_EQ(run(folder, "--script script").errors, "");
+  };
+  fs::create_directory(place);
+  type("LINE 0,0 40,0\n\nSAVEAS server/plan.dxf\n");
+  type("SAVEAS site.dxf\n-XREF A\nserver/plan.dxf\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\nQSAVE\n");
+  fs::rename(place, away);
+  type("LINE 0,0 25,0\n\nSAVEAS plan.dxf\n");
+  type("OPEN site.dxf\nDIMLINEAR end 0,0 end 25,0 0,5\nQSAVE\n");
+  fs::rename(away, place), fs::remove(folder.path + "/plan.dxf");
+  type("OPEN server/plan.dxf\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
+  type("OPEN site.dxf\nQSAVE\n");
+  std::ifstream file(folder.path + "/site.dxf");
+  const std::string site{std::istreambuf_iterator<char>(file), {}};
+  EXPECT_NE(site.find("\n 42\r\n60.0\r"), site.npos) << "it follows its own file";
+  EXPECT_NE(site.find("\n 42\r\n25.0\r"), site.npos) << "what measured the other one doesn't";
+}
+
 // The file may have gone to a server, with a link left in its place. A link to another drawing is nothing like it.
 TEST(Program, SavesThroughLinksToTheDrawingThatWasOpened) {
   const Folder folder;

@@ -75,7 +75,7 @@ static std::vector<OdString> namesOf(const std::vector<OdDbObjectId>& ids) {
 // under the one before stays hidden, as does what was hidden under this one.
 IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, const LayersThere& there) {
   const OdDbDatabase& host = *reference.database();
-  const bool isOther = changeSinceNoted(reference, file) == FileChange::kWrittenAnew;
+  const bool isOther = changeSinceNoted(reference, file) >= FileChange::kWrittenAnew;
   Origins origins = isOther ? Origins() : originsNoted(reference);
   const Noted noted = notedNested(reference);
   std::unordered_map<OdDbObjectId, OdString> namesNow;

@@ -361,7 +361,9 @@ FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDat
   const auto isSame = [](const OdResBuf& noted, OdDbDate now) {
     return now.days && std::abs(noted.real() - now.days) < 1e-8;  // some programs write no date, or always the same
   };
-  if (!isSame(before[1], file.tdcreate())) return FileChange::kWrittenAnew;
+  const bool isThere =
+      isNamedByOthers(reference.objectId()) || isWhereNamed(reference.pathName(), *reference.database());
+  if (!isSame(before[1], file.tdcreate())) return isThere ? FileChange::kWrittenAnew : FileChange::kStandIn;
   if (!isSame(before.back(), file.tdupdate())) return FileChange::kEdited;
   return isEarly ? FileChange::kUnknown : FileChange::kWrittenAnew;
 }
@@ -540,7 +542,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping)
     if (&host == &loading.host && pair.isCloned && isRecord(pair.value.objectClass()))
       loading.came.push_back(pair.value);
-  const IdSet changed = noteOrigins(*block, layers);
+  const IdSet changed = change == FileChange::kStandIn ? IdSet() : noteOrigins(*block, layers);
   block.close();
   Nested nested;
   Noted noted;
@@ -565,7 +567,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   noteLayersAsTheyCame(mapping);
   last.newlyShown = before.last.newlyShown;  // what nobody has told yet: one request may load it twice
   loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
-  noteFile(id, *file, last.change), setNote(id, {{1001, noteOfLeftOut}});
+  if (change != FileChange::kStandIn) noteFile(id, *file, last.change);
+  setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, before, mapping, last.change, way, loading);
   if (id.isErased()) return eOk;
