@@ -106,7 +106,9 @@ OdResult OdDbCurve::getParamAtPoint(const OdGePoint3d& point, double& param) con
 OdResult OdDbCurve::getDistAtParam(double param, double& dist) const {
   const double t = within(param);
   if (std::isnan(t) || !std::isfinite(range().start)) return eInvalidInput;
-  dist = distanceAt(t);
+  const double distance = distanceAt(t);
+  if (!std::isfinite(distance)) return eInvalidInput;
+  dist = distance;
   return eOk;
 }
 

@@ -259,6 +259,17 @@ static void takeSpan(const OdGeNurbsData& curve, int span, OdGeNurbsData& piece)
   piece.knots.assign(curve.knots.begin() + first, curve.knots.begin() + last + curve.degree + 1);
   for (double& knot : piece.knots) knot -= curve.knots[span];
 }
+// Where the weights come to 0 it lies at infinity.
+static bool isUnbounded(const Bezier& piece) {
+  double least = piece.at[0][3], most = least;
+  for (int i = 1; i <= piece.degree; ++i)
+    least = std::min(least, piece.at[i][3]), most = std::max(most, piece.at[i][3]);
+  if (least > 0 || most < 0) return false;
+  if (!(piece.at[0][3] * piece.at[piece.degree][3] > 0)) return true;
+  Bezier first, second;
+  piece.halve(first, second);
+  return isUnbounded(first) || isUnbounded(second);
+}
 double OdGeNurbsData::length(double t1, double t2, double tol) const {
   if (!hasSpans()) return 0;
   OdGeInterval range = interval();
@@ -276,6 +287,7 @@ double OdGeNurbsData::length(double t1, double t2, double tol) const {
       sum += evaluate(a, 0, nullptr).distanceTo(evaluate(b, 0, nullptr));
       continue;
     }
+    if (Bezier whole; isRational() && bezierOf(i, whole) && isUnbounded(whole)) return INFINITY;
     takeSpan(*this, i, piece);
     sum += quadrature::arcLength(speed, a - knots[i], b - knots[i], tol);
   }
@@ -319,7 +331,10 @@ OdGeExtents3d OdGeNurbsData::extents() const {
   OdGeExtents3d box, hull;
   for (const auto& p : points) hull.addPoint(p);
   double size = (hull.maxPoint - hull.minPoint).length() + hull.minPoint.asVector().length();
-  for (const Bezier& piece : beziers()) grow(piece, size, 40, box);
+  for (const Bezier& piece : beziers()) {
+    if (isRational() && isUnbounded(piece)) return hull;  // nothing could be found beside an endless one
+    grow(piece, size, 40, box);
+  }
   return box;
 }
 

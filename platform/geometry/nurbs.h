@@ -38,7 +38,7 @@ struct OdGeNurbsData {
   double closestParamTo(const OdGePoint3d& p) const;
   // On the span that holds a parameter, and nearer than a distance.
   std::optional<double> closestParamOnSpan(const OdGePoint3d& p, double at, double within) const;
-  double length(double t1, double t2, double tol) const;
+  double length(double t1, double t2, double tol) const;  // infinite where weights of both signs lead it there
   OdGeExtents3d extents() const;
   std::vector<Bezier> beziers() const;           // one for each knot span
   bool bezierOf(int span, Bezier& piece) const;  // of knots span and span + 1; false when they are equal

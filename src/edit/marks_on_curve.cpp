@@ -18,9 +18,7 @@
 #include "entities/point.h"
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
-#include "entities/ray.h"
 #include "entities/spline.h"
-#include "entities/xline.h"
 #include "geometry/same_place.h"
 #include "prompts/block_names.h"
 #include "prompts/prompts.h"
@@ -128,8 +126,9 @@ OdGePoint3dArray pointsAlong(const OdDbCurve& curve, const OdArray<double>& dist
 }
 
 static bool hasLength(OdDbObjectId id) {
-  auto curve = open<OdDbCurve>(id);
-  return curve && !castTo<OdDbXline>(curve.get()) && !castTo<OdDbRay>(curve.get());
+  const auto curve = open<OdDbCurve>(id);
+  double length;
+  return curve && lmutads::getCurveLength(curve.get(), length) == RTNORM;
 }
 
 HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGePoint3d& point) {

@@ -95,8 +95,9 @@ std::optional<Measured> measureEntity(const OdDbEntity& entity, bool asVolume) {
   if (isAnyOf<OdDbCircle, OdDbEllipse, OdDbSpline, OdDb3dPolyline, OdDbPolyline, OdDb2dPolyline>(entity)) {
     const auto& curve = *castTo<OdDbCurve>(&entity);
     double end = 0;
-    if (curve.getArea(found.area) != eOk || curve.getEndParam(end) != eOk) return {};
-    curve.getDistAtParam(end, found.perimeter);
+    if (curve.getArea(found.area) != eOk || curve.getEndParam(end) != eOk ||
+        curve.getDistAtParam(end, found.perimeter) != eOk)
+      return {};
     found.isOpen = !curve.isClosed();
     found.isCircle = castTo<OdDbCircle>(&curve);
     found.hasWidth = hasWidth(curve);

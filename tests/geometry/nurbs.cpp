@@ -159,3 +159,23 @@ TEST(Nurbs, KnotsMayBeginAnywhere) {
   ASSERT_EQ(lengths.size(), expected.size());
   for (size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], expected[i], 1e-9);
 }
+
+// Weights of both signs may lead there, or only to the far side of a circle. Summed up they would take long, and beside
+// an endless box nothing else is found.
+TEST(Nurbs, WhatPassesInfinityHasNoLength) {
+  const auto curve = [](int degree, const OdGeDoubleArray& weights, const OdGePoint3dArray& points) {
+    const int spans = points.length() - degree;
+    OdGeKnotVector knots;
+    for (int i = -degree; i <= spans + degree; ++i) knots.append(std::clamp(i, 0, spans));
+    return OdGeNurbCurve3d(degree, knots, points, weights);
+  };
+  const double y = std::sqrt(0.75);
+  EXPECT_NEAR(curve(2, {1, -0.5, 1}, {{-0.5, -y, 0}, {-2, 0, 0}, {-0.5, y, 0}}).length(), Oda2PI * 2 / 3, 1e-9);
+  EXPECT_EQ(curve(2, {4, -2, 1}, {{0, 0, 0}, {1, 2, 0}, {2, 4, 0}}).length(), INFINITY);  // it only touches 0
+  OdGePoint3dArray points;
+  OdGeDoubleArray weights;
+  for (int i = 0; i < 2000; ++i) points.append(OdGePoint3d(i, i * 7 % 5, 0)), weights.append(i % 2 ? -1 : 1);
+  const OdGeNurbCurve3d wild = curve(3, weights, points);
+  EXPECT_EQ(wild.length(), INFINITY);
+  EXPECT_EQ(wild.extents().maxPoint, OdGePoint3d(1999, 4, 0));
+}
