@@ -70,15 +70,18 @@ double tolerance(const OdGeTol& tol, const OdGePoint3d& p) {
 
 // Meetings at a joint are found from the pieces on both of its sides, and two crossings in a view may lead to one in
 // space.
-void sortOnce(OdArray<Common>& points) {
+void sortOnce(OdArray<Common>& points, const OdGeCurve3d& a, const OdGeCurve3d& b) {
   std::sort(points.begin(), points.end(),
             [](const Common& a, const Common& b) { return a.t1 != b.t1 ? a.t1 < b.t1 : a.t2 < b.t2; });
-  const auto near = [](double t, double known) { return std::abs(t - known) <= 1e-7 * std::max(1.0, std::abs(known)); };
+  const auto near = [](const OdGeCurve3d& curve, double t, double known) {  // knots may count from 1970
+    const double start = curve.getInterval().lowerBound(), from = std::isfinite(start) ? start : 0;
+    return std::abs(t - known) <= 1e-7 * std::max(1.0, std::abs(known - from));
+  };
   auto end = points.begin();
   for (const Common& c : points) {
     auto known = end;
-    while (known != points.begin() && near(c.t1, known[-1].t1) && !near(c.t2, known[-1].t2)) --known;
-    if (known == points.begin() || !near(c.t1, known[-1].t1)) *end++ = c;
+    while (known != points.begin() && near(a, c.t1, known[-1].t1) && !near(b, c.t2, known[-1].t2)) --known;
+    if (known == points.begin() || !near(a, c.t1, known[-1].t1)) *end++ = c;
   }
   points.erase(end, points.end());
 }
@@ -236,5 +239,5 @@ OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCu
   } catch (const Interrupted&) {
     points_.clear();
   }
-  sortOnce(points_);
+  sortOnce(points_, curve1, curve2);
 }

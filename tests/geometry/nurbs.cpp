@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "geometry/intersect3d.h"
 #include "geometry/measure.h"
 #include "geometry/nurbs3d.h"
 
@@ -158,6 +159,19 @@ TEST(Nurbs, KnotsMayBeginAnywhere) {
   const std::vector<double> expected = lengthsFrom(0), lengths = lengthsFrom(1.7e9);
   ASSERT_EQ(lengths.size(), expected.size());
   for (size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], expected[i], 1e-9);
+}
+
+TEST(Nurbs, TracksCrossAsOftenWhereverTheirKnotsBegin) {
+  const auto crossingsFrom = [](double start) {
+    OdGePoint3dArray first, second;
+    OdGeKnotVector knots;
+    for (int i = 0; i < 40; ++i)
+      first.append({4.0 * i, 12 * std::sin(0.7 * i), 0}), second.append({4.0 * i, 10 * std::cos(0.45 * i + 1), 0});
+    for (int i = 0; i < 44; ++i) knots.append(start + i);
+    return OdGeCurveCurveInt3d(OdGeNurbCurve3d(3, knots, first), OdGeNurbCurve3d(3, knots, second)).numIntPoints();
+  };
+  EXPECT_GT(crossingsFrom(0), 5);
+  EXPECT_EQ(crossingsFrom(1.7e9), crossingsFrom(0));
 }
 
 // Weights of both signs may lead there, or only to the far side of a circle. Summed up they would take long, and beside
