@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/held.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -98,6 +99,7 @@ struct BlockIndex {
 
   OdDbObjectIdArray unread;             // the last ones first, until the first question
   std::vector<BoxTree::Entry> entries;  // of those that were read
+  bool isBeingRead = false;             // a font may be waited for, and the window is drawn meanwhile
 };
 
 // Hears of every change in the drawings whose blocks are indexed.
@@ -107,6 +109,7 @@ class Indexes final : public OdDbDatabaseReactor {
     refreshReferences(block.database());
     forgetIfMostChanged(block);
     BlockIndex& index = begin(block);
+    if (index.isBeingRead) return index;
     read(index, Clock::time_point::max());
     if (!index.due.empty()) lookAgain(index, block, Clock::time_point::max());
     lookAgain(index, block, Clock::time_point::max());
@@ -118,6 +121,7 @@ class Indexes final : public OdDbDatabaseReactor {
     forgetIfMostChanged(block);
     const auto end = WorkOnDrawing::after(1);
     BlockIndex& index = begin(block);
+    if (index.isBeingRead) return true;
     read(index, end), lookAgain(index, block, end);
     return !index.unread.empty() || !index.due.empty();
   }
@@ -233,7 +237,7 @@ class Indexes final : public OdDbDatabaseReactor {
   void forgetIfMostChanged(OdDbObjectId block) {
     constexpr size_t many = 1000;
     const auto at = blocks_.find(block);
-    if (at == blocks_.end() || at->second.changed.count() < many) return;
+    if (at == blocks_.end() || at->second.changed.count() < many || at->second.isBeingRead) return;
     const auto record = open<OdDbBlockTableRecord>(block);
     if (record && at->second.changed.count() > size_t(record->entityCount()) / 2) blocks_.erase(at);
   }
@@ -251,6 +255,7 @@ class Indexes final : public OdDbDatabaseReactor {
 
   void read(BlockIndex& index, Clock::time_point end) {
     if (index.unread.empty()) return;
+    const Held reading(index.isBeingRead, true);
     if (index.entries.empty()) index.entries.reserve(index.unread.size());
     while (!index.unread.empty() && Clock::now() < end) {
       const OdDbObjectId id = index.unread.back();

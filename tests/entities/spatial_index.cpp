@@ -36,7 +36,24 @@ struct SpatialIndex : testing::Test {
   }
 };
 using Ids = std::set<OdDbObjectId>;
+
+// While it waits for its font the window is drawn.
+class Slow : public OdDbLine {
+  ODRX_CLASS(Slow, OdDbLine)
+ public:
+  using OdDbLine::OdDbLine;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override {
+    EXPECT_TRUE(prepareIndex(ownerId())), extentsOf(ownerId());
+    return OdDbLine::getGeomExtents(extents);
+  }
+};
+ODRX_DEFINE(Slow, OdDbLine, L"SLOW")
 }  // namespace
+
+TEST_F(SpatialIndex, HoldsAllThoughOthersAskMeanwhile) {
+  const OdDbObjectId a = line(0, 0), slow = add<Slow>(OdGePoint3d(0, 1, 0), OdGePoint3d(1, 1, 0)), b = line(1, 0);
+  EXPECT_EQ(at(-1, -1, 2, 2), (Ids{a, slow, b}));
+}
 
 TEST_F(SpatialIndex, FollowsTheDrawing) {
   const OdDbObjectId a = line(0, 0), b = line(10, 0), endless = add<OdDbXline>(OdGePoint3d(), OdGeVector3d(1, 0, 0));
