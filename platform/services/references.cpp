@@ -102,11 +102,12 @@ OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdSt
 }
 
 OdString kvedXrefCreateBlockname(const OdString& path) {
-  const OdString plain = validSymbolName(withoutExtension(fileName(path))).left(250);
+  // Blanks at its end would be lost in files, with the layers that are known by it.
+  const OdString plain = validSymbolName(withoutExtension(fileName(path))).left(250).trim();
   OdString name = plain;
   const auto isOtherBlock = [&] {
     const auto block = open<OdDbBlockTableRecord>(blockNamed(nullptr, name));
-    return block && !isSamePath(findReferenceFile(block->objectId()), path);
+    return name.empty() || (block && !isSamePath(findReferenceFile(block->objectId()), path));
   };
   for (int i = 1; isOtherBlock(); ++i) name = formatText(L"%s%d", plain, i);
   return name;
