@@ -89,14 +89,15 @@ bool mayUse(const NamedFile& named) {
          recall(named, named.isText ? isOwnText : isOwnOrForAll);
 }
 
-// New drawings have none, though they read beside their template.
+// New drawings have none, though they read beside their template, and write where that lies in a named project.
 static fs::path folderOfOwn(const fs::path& work) {
   return work.filename().native().starts_with('*') ? fs::path() : work.parent_path();
 }
 
 bool mayWrite(const NamedFile& named) {
   const fs::path work = placeOf(named.work), file = placeOf(named.file);
-  const bool isOfProject = !folderOfOwn(work).empty() && liesIn(projectOf(work), file);
+  const fs::path project = folderOfOwn(work).empty() ? projectAround(work) : projectOf(work);
+  const bool isOfProject = !project.empty() && liesIn(project, file);
   return mayUse(named) && ((isOfProject && !isByOthers(named.work)) || chosenFor(knownWork(named.work))[file]);
 }
 
@@ -321,8 +322,9 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
     NamedFile here = one;
     here.work = work;
     const fs::path before = folderOfOwn(placeOf(one.work));  // another project's, which stays as it is
-    const bool isMoved = !before.empty() && before != folderOfOwn(placeOf(work)) && !isLeftUnsaved(work.path);
-    if (mayUse(one)) let(here, !isMoved && mayWrite(one));
+    const bool isMoved = !before.empty() && before != folderOfOwn(placeOf(work)),
+               isChosen = chosenFor(knownWork(one.work))[placeOf(one.file)];
+    if (mayUse(one)) let(here, isLeftUnsaved(work.path) ? mayWrite(one) : !isMoved && isChosen);
   }
   saveProfile();
 }

@@ -207,6 +207,12 @@ TEST_F(NamedFiles, ThatTheUserAgreedToReadAreWrittenOnlyWhenHeAgreesEachTime) {
   const AtWork opened(plan);
   EXPECT_TRUE(askToUse({{plan, rooms}}));  // one project from now on
   EXPECT_TRUE(askToWrite({plan, rooms}) && askToWrite({sent, make(L"exchange\\tables\\own.csv")}));
+  // So does what is begun with a template of the project, until it is saved elsewhere.
+  const OdString first = joinPath(folderOf(plan), L"*Drawing1"), theirs = make(L"exchange\\notes.txt");
+  const OdString attic = make(L"attic\\plan.dxf");
+  letUseToo(attic, {{first, rooms}});
+  EXPECT_TRUE(mayWrite({first, rooms}) && mayUse({attic, rooms}) && !mayWrite({attic, rooms}));
+  EXPECT_FALSE(mayWrite({joinPath(folderOf(theirs), L"*Drawing1"), theirs}) || mayWrite({workOfOthers(first), rooms}));
 }
 
 TEST_F(NamedFiles, AreNoFoldersUnlessAListOfFoldersNamesThem) {
