@@ -609,7 +609,7 @@ bool readCellAddress(std::wstring_view text, int& row, int& column) {
   int64_t letters = 0, digits = 0;
   size_t at = 0;
   for (; at < text.size() && text[at] < 128 && std::iswalpha(wint_t(text[at])) && letters < most; ++at) {
-    letters = letters * 26 + std::towupper(wint_t(text[at])) - L'A' + 1;
+    letters = letters * 26 + (text[at] & 31);  // of either case, whatever the system's language
   }
   const size_t firstDigit = at;
   for (; at < text.size() && text[at] >= L'0' && text[at] <= L'9' && digits < most; ++at)
