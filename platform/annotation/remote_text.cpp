@@ -6,6 +6,7 @@
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
@@ -57,7 +58,9 @@ bool RText::read(OdString& text, OdDbObjectId space, OdString* from) const {
   if (expression_) {
     const OdDbDatabase* drawing = space ? space.database() : workingDatabase();
     const OdDbObjectId tab = drawing ? layoutOf(*drawing, space ? space : ownerId()) : OdDbObjectId();
-    return text = evaluateMacro(contents_, nameOfObject(tab)), true;
+    text = evaluateMacro(contents_, nameOfObject(tab));
+    if (std::exchange(hasToldOfUser, false) && drawing) drawing->state().tellsOfUser = true;
+    return true;
   }
   NamedFile named = file();
   if (from) *from = named.file;

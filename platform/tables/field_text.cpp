@@ -12,6 +12,7 @@
 #include "core/value_format.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
 #include "database/filer.h"
 #include "database/layout.h"
 #include "graphics/edited_text.h"
@@ -326,6 +327,7 @@ OdString nameOfDrawing(const OdString& format) {
   OdString folder, name;
   lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
   if (!parts) return name;
+  hasToldOfUser |= parts & 1;
   return OdString((parts & 1 ? folder : OdString()) + (parts & 2 ? withoutExtension(name) : OdString()) +
                   (parts & 4 ? fileExtension(name) : OdString()));
 }
@@ -337,7 +339,10 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   if (database) {
     const auto sheet = open<OdDbLayout>(layoutOf(*database, block));
     OdValue value;
-    if (drawingField(name, *database, sheet.get(), value)) return value;
+    if (drawingField(name, *database, sheet.get(), value)) {
+      hasToldOfUser |= equalNoCase(name, L"LastSavedBy");
+      return value;
+    }
   }
   if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
@@ -474,6 +479,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   }
   takeWords(field.code.size());
   FieldBudget::take(mostResultLetters - letters);
+  if (std::exchange(hasToldOfUser, false) && database) database->state().tellsOfUser = true;
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
 }

@@ -11,6 +11,7 @@
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
@@ -215,15 +216,6 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDb
   return order;
 }
 
-// Of a field or an expression: his folder, or his name.
-static bool tellsOfUser(const OdString& code) {
-  const OdString upper = code.upper();
-  for (size_t parts = 0; (parts = upper.find(L"%FN", parts)) != upper.npos; parts += 3)
-    if (std::wcstol(upper.c_str() + parts + 3, nullptr, 10) & 1) return true;
-  return upper.find(L"DWGPREFIX") != upper.npos || upper.find(L"LOGIN") != upper.npos ||
-         upper.find(L"LASTSAVEDBY") != upper.npos;
-}
-
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   const FieldBudget budget;
   const ChangedByItself following(drawing);
@@ -237,20 +229,24 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
 }
 
-void tellTextsOfUser(const OdDbDatabase& drawing) {
-  bool areThere = false;
+void tellTextsOfUser(OdDbDatabase& drawing) {
+  const FieldBudget budget;
+  const VariablesOf variables(drawing);
+  const auto workOut = [&](const FieldText& field) {  // it may show what it was when it was last updated
+    for (const wchar_t* kind : {L"\\AcVar", L"\\AcDiesel"})
+      if (field.code.find(kind) != field.code.npos) return void(evaluateField(field, nullptr, &drawing));
+  };
   for (OdDbObjectId id : objectsWithDictionary(drawing))
-    if (const auto text = open<OdDbEntity>(id)) areThere |= tellsOfUser(keptField(*text).code);
+    if (const auto text = open<OdDbEntity>(id)) workOut(keptField(*text));
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
     const auto table = open<OdDbTable>(id);
     for (int row = 0; row < table->numRows(); ++row)
       for (int column = 0; column < table->numColumns(); ++column)
-        for (const TableContent& content : table->contents(row, column)) areThere |= tellsOfUser(content.field.code);
+        for (const TableContent& content : table->contents(row, column)) workOut(content.field);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
-    if (const auto text = open<RText>(id); text->isStringExpression())
-      areThere |= tellsOfUser(text->getStringContents());
-  if (areThere && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))
+    if (const auto text = open<RText>(id); text->isStringExpression()) std::ignore = text->shownText();
+  if (drawing.state().tellsOfUser && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))
     kvutPrintf(Text{0, L"\nTexts of this drawing tell its folder, or who has opened it."});
 }
 

@@ -77,11 +77,13 @@ HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touch
 // Where walls meet a snap may name either. One that was named and ends at the other point, too, is what is measured.
 void measureOneObject(DimAssocPointRefs& references) {
   if (references.length() != 2) return;
-  const Ref first = pointRefOf(references[0]), second = pointRefOf(references[1]);
-  if (first.objectsThere() == second.objectsThere()) return;
+  const auto isEnd = [](const DimAssocPointRef& one) {
+    return one.osnapType == Ref::kStart || one.osnapType == Ref::kEnd;
+  };
+  if (!std::ranges::all_of(references, isEnd)) return;
+  if (pointRefOf(references[0]).objectsThere() == pointRefOf(references[1]).objectsThere()) return;
   for (size_t i : {0, 1}) {
     const bool isStart = references[i].osnapType == Ref::kStart;
-    if (!isStart && references[i].osnapType != Ref::kEnd) return;
     DimAssocPointRef otherEnd = references[i], &other = references[1 - i];
     otherEnd.osnapType = isStart ? Ref::kEnd : Ref::kStart, otherEnd.nearPointParam = isStart;
     otherEnd.point = other.point, otherEnd.index = other.index;
