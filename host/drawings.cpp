@@ -446,7 +446,7 @@ void tellOfReferences(bool isPersonThere) {
                       std::back_inserter(followed));
     beginRecord();
   }
-  tellFollowed(std::exchange(followed, {}));
+  tellNewVersions(std::exchange(followed, {}));
   tellMisread(*curDatabase());
   tellMissingReferences(*curDatabase()), tellOtherSpellings(*curDatabase());
   tellOldTables();

@@ -204,7 +204,11 @@ void OdDbDimAssoc::freeIfMisread() {
   }
   const OdString read = measuredOf(*dimension), measured = measuredOf(*followed);
   if (read == measured) return;
-  tellWhenFollowed(Text{0, L"\nDimensions taken as they read, not as they measure: %s."}, read + L" ≠ " + measured);
+  // Within a reference it has followed the next version of another one, which comes after it.
+  const bool isAhead = belongsToReference(*open<OdDbBlockTableRecord>(dimension->blockId())) &&
+                       std::ranges::any_of(references_, [](const auto& point) { return point && point->file(); });
+  if (!isAhead)
+    tellWhenFollowed(Text{0, L"\nDimensions taken as they read, not as they measure: %s."}, read + L" ≠ " + measured);
   removeAssociativity();
 }
 

@@ -108,7 +108,8 @@ class DrawingState {
   bool tellsOfUser = false;      // one of its texts has told his folder or name
   bool lacksCodePage = false;    // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
-  std::function<void()> tellChanges = [] {};  // of a reference: in those that it shows, since it was saved
+  // Of a reference: in those that it shows, since it was saved. In all, or in this one.
+  std::function<void(const OdDbDatabase*)> tellChanges = [](const OdDbDatabase*) {};
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 
  private:

@@ -71,6 +71,14 @@ static void askForNewTexts(const OdDbDatabase& drawing, const std::vector<NamedF
   askToUse(texts);
 }
 
+void tellNewVersions(const std::vector<ChangedFile>& files) {
+  tellFollowed(files);
+  for (const ChangedFile& file : files)
+    for (OdDbObjectId id : file.isOther ? file.references : OdDbObjectIdArray())
+      if (const auto reference = open<OdDbBlockTableRecord>(id); reference && reference->xrefDatabase())
+        tellHowItShows(*reference);
+}
+
 static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdString& name, bool overlay,
                        OdDbObjectId& block) {
   block = {};
@@ -83,10 +91,8 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const OdDbObjectIdArray leftOut = layersLeftOut();
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
-    tellOtherFonts(*drawing, *reference->xrefDatabase());
-    tellWhatShowsOnZero(*drawing, *reference->xrefDatabase());
-    tellHiddenAttributes(*drawing, *reference->xrefDatabase());
-    reference->xrefDatabase()->state().tellChanges();
+    tellHowItShows(*reference);
+    reference->xrefDatabase()->state().tellChanges(nullptr);
     tellShownHere(leftOut);
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
@@ -233,7 +239,7 @@ OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks,
       std::erase_if(*all, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id); });
   }
   known.noteNewlyShown();
-  tellFollowed(followReferences(loaded));
+  tellNewVersions(followReferences(loaded));
   if (loaded.isEmpty()) return first;
   tellMissingWithin(loaded, blocks), tellOtherSpellings(*drawing);
   tellNewStandIns(*drawing, standInsIn(loaded));

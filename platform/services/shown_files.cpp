@@ -510,7 +510,7 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   OdDbObjectIdArray references;  // their files may have changed since they were saved there
   std::ranges::copy_if(referencesOf(drawing_), std::back_inserter(references),
                        [&](OdDbObjectId id) { return !references_.has(id); });
-  tellFollowed(followReferences(references));
+  tellNewVersions(followReferences(references));
 }
 
 // Sheets may show all of the model. The drawing goes on listing references of which it shows nothing any more, or which
@@ -546,7 +546,7 @@ WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObject
   {
     const Unrecorded following(&drawing);  // as if he had agreed when the drawing was opened
     const std::vector<ChangedFile> followed = followReferences(agreed);
-    if (!followed.empty()) followUpNow(&drawing), tellFollowed(followed), drawing.state().hasFollowedSince = true;
+    if (!followed.empty()) followUpNow(&drawing), tellNewVersions(followed), drawing.state().hasFollowedSince = true;
   }
   takeDrawnFrom(), takeDrawnWithout();  // the window has drawn meanwhile
   if (refused.empty()) return;

@@ -772,21 +772,26 @@ static bool holdsOnZero(const OdDbBlockTableRecord& block, IdSet& known) {
   return false;
 }
 
-void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& file) {
-  const auto here = open<OdDbLayerTableRecord>(drawing.clayer()),
-             zero = open<OdDbLayerTableRecord>(file.getLayerZeroId());
+// Before it is inserted it is about to lie on the current one.
+static void tellWhatShowsOnZero(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
+  const auto zero = open<OdDbLayerTableRecord>(file.getLayerZeroId());
+  OdDbObjectIdArray layers;
+  for (OdDbObjectId id : reference.getBlockReferenceIds()) layers.append(open<OdDbEntity>(id)->layerId());
+  if (layers.isEmpty()) layers.append(reference.database()->clayer());
+  const auto showsMore = [&](OdDbObjectId id) {
+    return howItShows(*open<OdDbLayerTableRecord>(id)) > howItShows(*zero);
+  };
   IdSet known;
-  if (howItShows(*here) > howItShows(*zero) && holdsOnZero(*open<OdDbBlockTableRecord>(file.getModelSpaceId()), known))
+  if (std::ranges::any_of(layers, showsMore) && holdsOnZero(*open<OdDbBlockTableRecord>(file.getModelSpaceId()), known))
     kvutPrintf(Text{0, L"\nDifferent definitions of the same name, of which those in this drawing count: %s"},
                formatText(Text{0, L"layer \"%s\", which shows or plots"}, zero->getName()));
 }
 
-void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file) {
+void tellHowItShows(const OdDbBlockTableRecord& reference) {
+  const OdDbDatabase &drawing = *reference.database(), &file = *reference.xrefDatabase();
+  tellOtherFonts(drawing, file, nullptr);
+  tellWhatShowsOnZero(reference, file);
   tellHiddenAttributes(drawing, file, nullptr);
-}
-
-void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference) {
-  tellOtherFonts(drawing, reference, nullptr);
 }
 
 void bringReference(const OdDbBlockTableRecord& reference, bool underPlainNames) {

@@ -15,11 +15,10 @@ void bringIntoUnitOf(const OdDbDatabase& drawing, OdDbObjectId space, OdDb::Unit
 // It becomes a block of this name, which keeps its unit: only the styles are for those who draw here. Where one of the
 // name has been inserted it stays as large.
 void bringAsBlock(const OdDbDatabase& drawing, OdDbObjectId contents, const OdString& name);
-// Those that its texts name within themselves and that mean others here.
-void tellOtherFonts(const OdDbDatabase& drawing, const OdDbDatabase& reference);
-// What lies on its layer "0" shows as the layer does that it is attached on.
-void tellWhatShowsOnZero(const OdDbDatabase& drawing, const OdDbDatabase& reference);
-void tellHiddenAttributes(const OdDbDatabase& drawing, const OdDbDatabase& file);  // there, by its ATTDISP
+// What a reference shows otherwise than its own file does: texts within which fonts are named that are others here,
+// what lies on its layer "0", which shows as the layers do that it lies on, and attributes that are hidden there by
+// ATTDISP.
+void tellHowItShows(const OdDbBlockTableRecord& reference);
 // It is about to be bound. Taken back, it shows again: so the styles that it brings are converted afterwards.
 void bringReference(const OdDbBlockTableRecord& reference, bool underPlainNames);
 void bringStylesIntoUnitOf(const OdDbDatabase& drawing, const std::set<OdDbObjectId>& styles, OdDb::UnitsValue from);

@@ -581,7 +581,7 @@ const Text ontoSources{8800184,
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken) {
   const Held kept(keepsBlocks, true);  // as the sheet shows them
   loadReferences(drawing, workOf(drawing));
-  tellFollowed(followReferences(drawing));
+  tellNewVersions(followReferences(drawing));
   std::vector<OdDbObjectId> references = referencesOf(drawing);
   std::erase_if(references, [&](OdDbObjectId id) {
     const auto block = open<OdDbBlockTableRecord>(id);
