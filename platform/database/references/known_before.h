@@ -8,8 +8,8 @@
 class OdDbDatabase;
 
 namespace references {
-// What a drawing held before references are loaded. Layers and references that show for the first time afterwards are
-// noted with the reference around them that it knew.
+// What a drawing held before references are loaded. Layers that show for the first time afterwards are noted with the
+// reference around them that it knew.
 class KnownBefore {
  public:
   explicit KnownBefore(OdDbDatabase& drawing);

@@ -146,9 +146,10 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
   std::vector<OdString> shown, hidden;
   IdSet begun;
   for (const auto& [here, there] : host.state().references.at(reference).nested) {
-    if (before.contains(nameOfObject(there))) continue;  // it may be called otherwise here now
+    if (std::ranges::count(before, here, &Noted::value_type::second)) continue;  // whatever either calls it now
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
+    if (!isUnloaded) host.state().references.at(reference).last.newlyShown.push_back(nameOfObject(here));
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
@@ -177,17 +178,12 @@ KnownBefore::KnownBefore(OdDbDatabase& drawing) : drawing_(drawing), before_(out
   }
   if (references_.empty()) return;
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) all_.add(id);
-  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) all_.add(id);
 }
 
 void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
   outermost->came_.insert(outermost->came_.end(), came.begin(), came.end());
   if (outermost != this || references_.empty()) return;
-  std::erase_if(came_, [&](OdDbObjectId id) {
-    if (all_.has(id)) return true;
-    const auto block = open<OdDbBlockTableRecord>(id);
-    return !open<OdDbLayerTableRecord>(id) && !(block && block->isFromExternalReference() && !block->isUnloaded());
-  });
+  std::erase_if(came_, [&](OdDbObjectId id) { return all_.has(id) || !open<OdDbLayerTableRecord>(id); });
   const IdSet hidden = hiddenAmong(drawing_, came_);
   for (OdDbObjectId id : came_) {
     if (hidden.has(id)) continue;

@@ -151,7 +151,7 @@ struct Loading {
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
   MovedFolders moved;              // as the references beside the one that is being loaded tell
-  std::vector<OdDbObjectId> came;  // layers and blocks that the host hadn't
+  std::vector<OdDbObjectId> came;  // layers that the host hadn't
   int count = 0;
 };
 
@@ -536,11 +536,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) followNames(pair);
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file, cloner);
   std::vector<OdDbObjectId> unused = formerlyIn(*block, mapping);
-  const auto isRecord = [](const OdRxClass* type) {
-    return type == OdDbLayerTableRecord::desc() || type == OdDbBlockTableRecord::desc();
-  };
   for (const OdDbIdPair& pair : mapping)
-    if (&host == &loading.host && pair.isCloned && isRecord(pair.value.objectClass()))
+    if (&host == &loading.host && pair.isCloned && pair.value.objectClass() == OdDbLayerTableRecord::desc())
       loading.came.push_back(pair.value);
   const IdSet changed = change == FileChange::kStandIn ? IdSet() : noteOrigins(*block, layers);
   block.close();
