@@ -10,7 +10,7 @@
 
 using Drawings = std::set<const OdDbDatabase*>;
 
-bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing) {
+static bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing) {
   return stored.empty() || fileExists(joinPath(folderOf(drawing.getFilename()), stored));
 }
 
@@ -23,7 +23,7 @@ static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& 
     const OdString stored = storedPath(id);
     const bool isGone =
         isSamePath(joinPath(folderOf(drawing.getFilename()), stored), file->getFilename());  // since then
-    if (!isNamedByOthers(id) && !isGone && !isWhereNamed(stored, drawing)) standIns.insert(file->getFilename());
+    if (!isGone && hasStandIn(id)) standIns.insert(file->getFilename());
     add(*file, all, standIns);
   }
 }
@@ -36,7 +36,7 @@ void tellStandIns(const std::set<OdString>& standIns) {
 }
 
 bool hasStandIn(OdDbObjectId id) {
-  const OdString stored = storedPath(id), file = fileBehind(id);
+  const OdString stored = storedPath(id), file = isNamedByOthers(id) ? OdString() : fileBehind(id);
   if (file.empty() || isWhereNamed(stored, *drawingBehind(*open<OdDbObject>(id)))) return false;
   // A mere name may mean one in the folders for all drawings.
   return stored != fileName(stored) || isSamePath(folderOf(file), folderOf(id.database()->getFilename()));

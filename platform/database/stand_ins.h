@@ -5,8 +5,7 @@
 
 #include "database/followed_files.h"
 
-bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing);  // its file
-bool hasStandIn(OdDbObjectId id);                                    // a picture, a page or a text that names its file
+bool hasStandIn(OdDbObjectId id);  // a reference, a picture, a page or a text that names its file
 std::set<OdString> standInsIn(const OdDbDatabase& drawing);          // for what it names, or a reference in it
 std::set<OdString> standInsIn(const OdDbObjectIdArray& references);  // for what these name
 void tellStandIns(const std::set<OdString>& files);

@@ -664,10 +664,25 @@ TEST(Program, LetsDimensionsWaitForTheirFileWhileAnotherStandsIn) {
   fs::rename(away, place), fs::remove(folder.path + "/plan.dxf");
   type("OPEN server/plan.dxf\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
   type("OPEN site.dxf\nQSAVE\n");
-  std::ifstream file(folder.path + "/site.dxf");
-  const std::string site{std::istreambuf_iterator<char>(file), {}};
-  EXPECT_NE(site.find("\n 42\r\n60.0\r"), site.npos) << "it follows its own file";
-  EXPECT_NE(site.find("\n 42\r\n25.0\r"), site.npos) << "what measured the other one doesn't";
+  const auto measures = [&](const std::string& name, const std::string& length) {
+    std::ifstream file(folder.path + name);
+    return std::string{std::istreambuf_iterator<char>(file), {}}.find("\n 42\r\n" + length + "\r") != std::string::npos;
+  };
+  EXPECT_TRUE(measures("/site.dxf", "60.0")) << "it follows its own file";
+  EXPECT_TRUE(measures("/site.dxf", "25.0")) << "what measured the other one doesn't";
+
+  // What is drawn anew in the folders for all drawings is where its mere name leads.
+  const std::string grid = "settings/Support/grid.dxf", draw = "LINE 0,0 40,0\n\nSAVEAS " + grid + "\n";
+  fs::create_directories(folder.path + "/settings/Support");
+  type(draw);
+  type("SAVEAS axes.dxf\n-XREF A\n" + grid +
+       "\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\n-XREF P\ngrid\ngrid.dxf\nQSAVE\n");
+  fs::remove(folder.path + "/" + grid);
+  type(draw);
+  type("OPEN axes.dxf\nQSAVE\n");
+  type("OPEN " + grid + "\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
+  type("OPEN axes.dxf\nQSAVE\n");
+  EXPECT_TRUE(measures("/axes.dxf", "60.0"));
 }
 
 // The file may have gone to a server, with a link left in its place. A link to another drawing is nothing like it.

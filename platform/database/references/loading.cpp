@@ -321,7 +321,11 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
 // when it was saved: the reference notes all four, what has changed in it that nothing here has followed so far, and a
 // sum of what it shows.
 static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead) {
-  const OdResBufList before = open<OdDbBlockTableRecord>(id)->xData(noteOfFile);
+  OdResBufList before = open<OdDbBlockTableRecord>(id)->xData(noteOfFile);
+  if (ahead == FileChange::kStandIn) {  // what it shows, not which it is
+    if (before.size() > 7) before[2] = {1010, file.insbase()}, before[4] = {1000, file.state().drawn};
+    return setNote(id, before);
+  }
   const bool isWhole = !file.state().isReadInPart || before.size() < 3;  // else the rest is still to come
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
@@ -361,9 +365,8 @@ FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDat
   const auto isSame = [](const OdResBuf& noted, OdDbDate now) {
     return now.days && std::abs(noted.real() - now.days) < 1e-8;  // some programs write no date, or always the same
   };
-  const bool isThere =
-      isNamedByOthers(reference.objectId()) || isWhereNamed(reference.pathName(), *reference.database());
-  if (!isSame(before[1], file.tdcreate())) return isThere ? FileChange::kWrittenAnew : FileChange::kStandIn;
+  if (!isSame(before[1], file.tdcreate()))
+    return hasStandIn(reference.objectId()) ? FileChange::kStandIn : FileChange::kWrittenAnew;
   if (!isSame(before.back(), file.tdupdate())) return FileChange::kEdited;
   return isEarly ? FileChange::kUnknown : FileChange::kWrittenAnew;
 }
@@ -564,7 +567,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   noteLayersAsTheyCame(mapping);
   last.newlyShown = before.last.newlyShown;  // what nobody has told yet: one request may load it twice
   loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
-  if (change != FileChange::kStandIn) noteFile(id, *file, last.change);
+  noteFile(id, *file, last.change);
   setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, before, mapping, last.change, way, loading);
