@@ -1,5 +1,6 @@
 #include "fillet/corner.h"
 
+#include "core/user_break.h"
 #include "geometry/arc3d.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/intersect3d.h"
@@ -92,6 +93,7 @@ std::vector<Touching> touchingFreeCurve(const OdGeCurve3d& free, const OdGeCurve
     };
     double from = start, before = miss(start);
     for (int i = 1; i <= steps; ++i) {
+      if (isEscTyped()) return {};
       const double to = start + length * i / steps, behind = miss(to);
       if ((before < 0) != (behind < 0)) {
         double low = from, high = to;

@@ -1,6 +1,7 @@
 // Whatever two curves are rounded, the arc has the radius, touches both and goes on smoothly into what is kept.
 #include <random>
 
+#include "core/user_break.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -66,4 +67,18 @@ TEST(RoundCorner, TouchesBothCurves) {
   for (const auto& row : made) {
     for (int count : row) EXPECT_GT(count, 20);
   }
+}
+
+// Surveys hold contour lines of thousands of points.
+TEST(RoundCorner, EndsWithEsc) {
+  const OdDbSpline first(OdGePoint3dArray{{0, 0, 0}, {10, 1, 0}, {20, 0, 0}}, OdGeVector3d(), OdGeVector3d()),
+      second(OdGePoint3dArray{{0, -5, 0}, {1, 5, 0}, {0, 15, 0}}, OdGeVector3d(), OdGeVector3d());
+  CorneredObject objects[2];
+  ASSERT_TRUE(readCorneredObject(first, {10, 1, 0}, objects[0]));
+  ASSERT_TRUE(readCorneredObject(second, {1, 5, 0}, objects[1]));
+  const auto corner = [&] { return roundCorner(objects[0].leg, objects[1].leg, 1, OdGeVector3d::kZAxis); };
+  EXPECT_TRUE(corner());
+  userBreak = 1;
+  EXPECT_FALSE(corner());
+  userBreak = 0;
 }
