@@ -13,6 +13,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <thread>
 
 #include "core/path.h"
@@ -891,6 +892,21 @@ static std::string saidBy(const Folder& folder, const std::string& script, const
   const int status = system(command.c_str());
   std::ifstream file(said);
   return std::string(std::istreambuf_iterator<char>(file), {}) + std::to_string(WEXITSTATUS(status));
+}
+
+// Earlier builds didn't note what a plan hides. Where the user shows it nothing has changed.
+TEST(Program, CallsNoLayerHiddenSinceAnEarlierBuildHasSavedTheDrawing) {
+  const Folder folder;
+  saidBy(folder, "-LAYER N Costs\nF Costs\n\nSAVEAS floor.dxf\n");
+  saidBy(folder, "FILEDIA 0\n-XREF A\nfloor.dxf\n0,0 1 1 0\n-LAYER T floor|Costs\n\nSAVEAS site.dxf\n");
+  std::ifstream file(folder.path + "/site.dxf", std::ios::binary);
+  const std::string site{std::istreambuf_iterator<char>(file), {}};
+  const std::regex note("331\r\n[0-9A-F]+\r\n *70\r\n *1\r\n");
+  ASSERT_TRUE(std::regex_search(site, note));
+  std::ofstream(folder.path + "/site.dxf", std::ios::binary) << std::regex_replace(site, note, "");
+  const std::string said = saidBy(folder, "FILEDIA 0\nOPEN site.dxf\n-XREF ?\n*\n");
+  EXPECT_NE(said.find("Total external references: 1"), said.npos) << said;
+  EXPECT_EQ(said.find("hides what shows"), said.npos) << said;
 }
 
 TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {

@@ -26,19 +26,21 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
 }
 
 // The reference notes which layer of its file, by the handle there if it has one, each one here is: that may get
-// another name. Of those that the file hides it says so.
+// another name. It also says whether the file hides it, which earlier builds didn't.
 struct Origin {
   OdDbHandle handle;
-  bool isHidden;
+  std::optional<bool> isHidden = {};
   bool operator==(const Origin&) const = default;
 };
 using Origins = std::unordered_map<OdDbObjectId, Origin>;
 Origins originsNoted(const OdDbBlockTableRecord& reference) {
   const OdResBufList items = notesOfFile(reference).layers;
   Origins origins;
-  for (size_t i = 0; i + 1 < items.size(); i += 2)
-    if ((items[i].type == 330 || items[i].type == 331) && items[i + 1].type == 1)
-      origins.emplace(idOf(items[i]), Origin(OdDbHandle(items[i + 1].text()), items[i].type == 331));
+  for (size_t i = 0; i + 1 < items.size(); i += 2) {
+    if (items[i].type != 330 && items[i].type != 331) continue;
+    if (items[i + 1].type == 1) origins[idOf(items[i])].handle = OdDbHandle(items[i + 1].text());
+    if (items[i + 1].type == 70) origins[idOf(items[i])].isHidden = items[i + 1].integer();
+  }
   return origins;
 }
 IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
@@ -52,9 +54,10 @@ IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
     const OdDbHandle handle = isNumberedByFile(id) ? id.handle() : OdDbHandle();
     const bool isHidden = howItShows(*open<OdDbLayerTableRecord>(id)) < 2;
     const auto known = before.find(here);
-    if (isHidden != (known != before.end() && known->second.isHidden)) changed.add(here);
+    const std::optional<bool> wasHidden = known == before.end() ? false : known->second.isHidden;
+    if (wasHidden && *wasHidden != isHidden) changed.add(here);
     origins.emplace(here, Origin(handle, isHidden));
-    items.insert(items.end(), {idGroup(isHidden ? 331 : 330, here), {1, handle.ascii()}});
+    items.insert(items.end(), {idGroup(330, here), {1, handle.ascii()}, idGroup(331, here), {70, isHidden}});
   }
   if (origins == before) return changed;
   reference.createExtensionDictionary();
@@ -88,8 +91,7 @@ IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file, co
     const auto nested = noted.find(nameOfObject(referenceBehind(file, named)));
     if (nested == noted.end()) continue;
     const OdString before = nameOfObject(nested->second) + named.substr(named.find(L'|'));
-    if (const OdDbObjectId here = host.getLayerTable()->getAt(before))
-      origins.emplace(here, Origin(id.handle(), false));
+    if (const OdDbObjectId here = host.getLayerTable()->getAt(before)) origins.emplace(here, Origin(id.handle()));
   }
   IdSet shown;
   shown.add(reference.objectId());
