@@ -65,6 +65,7 @@ class Sheet {
   bool isNumber(int row, int column) const;
   bool namesColumn(int row, int column) const;  // of a table, which calls it so elsewhere as well
   CellLook look(int row, int column) const;
+  bool saysLooks() const;                          // files of values don't
   CellArea mergedArea(int row, int column) const;  // the cell alone when it isn't merged
   double columnWidth(int column) const;            // points
   double rowHeight(int row) const;

@@ -115,20 +115,27 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
       return true;
     });
     const auto inRow = [&](int row, int column) { return shownAt(row, before.left) + L"\t" + shownAt(row, column); };
-    std::map<OdString, std::array<GridLine, 6>> framed;  // texts within borders that they were given
-    forEachCell(before, [&](int row, int column) {
-      const auto lines = table.ownFormat(row, column).lines;
-      if (std::ranges::any_of(lines, &GridLine::own)) framed.try_emplace(inRow(row, column), lines);
-    });
+    std::vector<CellFormat> known;
+    using Looks = std::map<OdString, std::set<size_t>>;
+    const auto looksIn = [&](const CellRange& range) {
+      Looks looks;
+      forEachCell(range, [&](int row, int column) {
+        CellFormat own;
+        own.take(table.ownFormat(row, column));  // what it says, not what it has said before
+        const size_t look = size_t(std::ranges::find(known, own) - known.begin());
+        if (look == known.size()) known.push_back(own);
+        looks[shownAt(row, column)].insert(look);  // other columns may come first by now
+        looks[inRow(row, column)].insert(look);
+      });
+      return looks;
+    };
+    const Looks looks = looksIn(before);
     refill(ranges[i]);
     std::set<OdString> now;  // rows may have moved
     const CellRange after = table.getDataLinkRange(before.top, before.left);
     forEachCell(after, [&](int row, int column) {
       now.insert(shownAt(row, column));
       if (column == after.left) now.insert(rowOfList(row));
-      now.insert(inRow(row, column));
-      const auto frame = framed.find(inRow(row, column));
-      if (frame != framed.end() && frame->second == table.ownFormat(row, column).lines) framed.erase(frame);
     });
     std::vector<OdString> replaced;
     for (const auto& [row, column, text, first, held] : typed) {
@@ -141,9 +148,12 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
       kvutPrintf(Text{0, L"\nRows of the list that have changed beside other cells: %d. Check these."}, changed);
-    const bool hasOtherColumns = after.right != before.right;  // even the first texts may be others
-    if (std::ranges::any_of(framed, [&](const auto& one) { return hasOtherColumns || now.contains(one.first); }))
-      kvutPrintf(Text{0, L"\nThe list has moved, but not the borders that cells were given. Check these."});
+    const bool looksOtherwise = std::ranges::any_of(looksIn(after), [&](const auto& one) {
+      const auto old = looks.find(one.first);
+      return old != looks.end() &&
+             std::ranges::none_of(one.second, [&](size_t look) { return old->second.contains(look); });
+    });
+    if (looksOtherwise) kvutPrintf(Text{0, L"\nTexts of the list look otherwise than before. Check these."});
     const auto moved = std::ranges::count_if(
         named, [&](const auto& one) { return rowOfList(one.first) != one.second && now.contains(one.second); });
     if (moved)

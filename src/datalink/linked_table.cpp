@@ -151,11 +151,15 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
   table.setContents(row, column, {content});
 }
 
-// Both begin at a cell of their own, and have the same size. Cells that were linked before keep the borders and the
-// like that a user has given them. False when Esc ended it.
+// Both begin at a cell of their own, and have the same size. Cells that were linked before keep what a user has given
+// them and the list says nothing of. False when Esc ended it.
 bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area,
           const CellRange& before = {}) {
+  const auto keepsLook = [&](int row, int column) {
+    return !sheet.saysLooks() && before.has(row, column) && table.isLinked(row, column);
+  };
   for (int column = area.left; column <= area.right; ++column) {
+    if (keepsLook(range.top, range.left + column - area.left)) continue;
     const double width = lengthOf(sheet.columnWidth(column));
     table.setColumnWidth(range.left + column - area.left, width > 0 ? width + roomBesideText : hiddenSize);
   }
@@ -170,19 +174,24 @@ bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
       if (!before.has(toRow, toColumn))
         table.setCellStyle(toRow, toColumn, {}), table.setOwnFormat(toRow, toColumn, {});
       CellFormat format = table.ownFormat(toRow, toColumn);
-      format.own &= ~(CellFormat::kFormat | CellFormat::kColor | CellFormat::kBackground);
-      format.take(formatOf(look));
-      table.setOwnFormat(toRow, toColumn, format);
+      if (!keepsLook(toRow, toColumn)) {
+        format.own &= ~(CellFormat::kFormat | CellFormat::kColor | CellFormat::kBackground);
+        format.take(formatOf(look));
+        table.setOwnFormat(toRow, toColumn, format);
+      }
       table.setContents(toRow, toColumn, {});
       if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
       }
       const OdString text = takenText(sheet, row, column);
       if (!text.empty()) setText(table, toRow, toColumn, text, look);
+      if (format.own & CellFormat::kFormat)
+        table.setDataFormat(toRow, toColumn, format.dataType, format.unitType, format.format);
       table.setLinkedText(toRow, toColumn, text);
     }
   }
   for (int row = area.top; row <= area.bottom; ++row) {
+    if (keepsLook(range.top + row - area.top, range.left)) continue;
     const double height = lengthOf(sheet.rowHeight(row));
     table.setRowHeight(range.top + row - area.top, height > 0 ? height : hiddenSize);
   }
