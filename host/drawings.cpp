@@ -355,7 +355,9 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     files()[drawing.get()] = {.file = std::move(file), .seen = seen, .left = left};
     if (isLeftUnsaved(path) && problem.empty()) files()[drawing.get()].copy = OpenedFile(path);
     open(std::move(drawing), fileName(path));
+    curDatabase()->beginStep(L"");                // within one it is known what was there before
     followed = followReferences(*curDatabase());  // a copy may use what its original does, now that it is at work
+    curDatabase()->endStep();
     updateTextFields(*curDatabase(), kWhenOpened);
     beginRecord();
   }
