@@ -196,8 +196,12 @@ void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
     const auto loaded =
         known == around.end() ? drawing_.state().references.end() : drawing_.state().references.find(*known);
     if (loaded == drawing_.state().references.end()) continue;
-    // Layers within a reference that was unloaded may not have been saved here.
-    if (*known == reference && loaded->second.drawing->state().drawn == references_.at(reference)) continue;
+    // Layers within a reference that was unloaded may not have been saved here. Each one around them may hide them.
+    const auto isAsBefore = [&](OdDbObjectId one) {
+      const auto file = drawing_.state().references.find(one), end = drawing_.state().references.end();
+      return references_.contains(one) && file != end && file->second.drawing->state().drawn == references_.at(one);
+    };
+    if (reference && std::ranges::all_of(around, isAsBefore)) continue;
     loaded->second.last.newlyShown.push_back(nameOfObject(id));
   }
 }
