@@ -6,13 +6,10 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/files/support_files.h"
 #include "database/objects_of_class.h"
 
 using Drawings = std::set<const OdDbDatabase*>;
-
-static bool isWhereNamed(const OdString& stored, const OdDbDatabase& drawing) {
-  return stored.empty() || fileExists(joinPath(folderOf(drawing.getFilename()), stored));
-}
 
 // With those that it shows.
 static void add(const OdDbDatabase& drawing, Drawings& all, std::set<OdString>& standIns) {
@@ -36,10 +33,12 @@ void tellStandIns(const std::set<OdString>& standIns) {
 }
 
 bool hasStandIn(OdDbObjectId id) {
-  const OdString stored = storedPath(id), file = isNamedByOthers(id) ? OdString() : fileBehind(id);
-  if (file.empty() || isWhereNamed(stored, *drawingBehind(*open<OdDbObject>(id)))) return false;
-  // A mere name may mean one in the folders for all drawings.
-  return stored != fileName(stored) || isSamePath(folderOf(file), folderOf(id.database()->getFilename()));
+  if (isNamedByOthers(id))
+    return std::ranges::any_of(referencesAround(id), [id](OdDbObjectId outer) {
+      const OdDbObjectId there = nestedBehind(id, outer);
+      return there && hasStandIn(there);
+    });
+  return !fileBehind(id).empty() && findNamedFile(storedPath(id), drawingBehind(*open<OdDbObject>(id))).empty();
 }
 
 static std::set<OdString> withFiles(const OdDbDatabase& drawing, const Drawings& naming, std::set<OdString> standIns) {

@@ -648,42 +648,62 @@ TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
   EXPECT_TRUE(terminal.hear("plan.dxf is another drawing than the one that was opened")) << terminal.said;
 }
 
+// Where drawings measure others, and what is typed changes these.
+struct Measured : Folder {
+  void type(const std::string& text) const {
+    std::ofstream(path + "/script") << "FILEDIA 0\nOSMODE 0\n" << text;
+    EXPECT_EQ(run(*this, "--script script").errors, "");
+  }
+  bool reads(const std::string& drawing, const std::string& length) const {
+    std::ifstream file(path + "/" + drawing);
+    return std::string{std::istreambuf_iterator<char>(file), {}}.find("\n 42\r\n" + length + "\r") != std::string::npos;
+  }
+};
+
 // Another drawing of the same name may be found while the right one is away: that isn't its next version.
 TEST(Program, LetsDimensionsWaitForTheirFileWhileAnotherStandsIn) {
-  const Folder folder;
+  const Measured folder;
   const std::string place = folder.path + "/server", away = folder.path + "/server (old)";
-  const auto type = [&](const std::string& text) {
-    std::ofstream(folder.path + "/script") << "FILEDIA 0\nOSMODE 0\n" << text;
-    EXPECT_EQ(run(folder, "--script script").errors, "");
-  };
   fs::create_directory(place);
-  type("LINE 0,0 40,0\n\nSAVEAS server/plan.dxf\n");
-  type("SAVEAS site.dxf\n-XREF A\nserver/plan.dxf\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\nQSAVE\n");
+  folder.type("LINE 0,0 40,0\n\nSAVEAS server/plan.dxf\n");
+  folder.type("SAVEAS site.dxf\n-XREF A\nserver/plan.dxf\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\nQSAVE\n");
+  folder.type("SAVEAS tower.dxf\n-XREF A\nsite.dxf\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,-9\nQSAVE\n");
   fs::rename(place, away);
-  type("LINE 0,0 25,0\n\nSAVEAS plan.dxf\n");
-  type("OPEN site.dxf\nDIMLINEAR end 0,0 end 25,0 0,5\nQSAVE\n");
+  folder.type("LINE 0,0 25,0\n\nSAVEAS plan.dxf\n");
+  folder.type("OPEN site.dxf\nDIMLINEAR end 0,0 end 25,0 0,5\nQSAVE\nOPEN tower.dxf\nQSAVE\n");
   fs::rename(away, place), fs::remove(folder.path + "/plan.dxf");
-  type("OPEN server/plan.dxf\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
-  type("OPEN site.dxf\nQSAVE\n");
-  const auto measures = [&](const std::string& name, const std::string& length) {
-    std::ifstream file(folder.path + name);
-    return std::string{std::istreambuf_iterator<char>(file), {}}.find("\n 42\r\n" + length + "\r") != std::string::npos;
-  };
-  EXPECT_TRUE(measures("/site.dxf", "60.0")) << "it follows its own file";
-  EXPECT_TRUE(measures("/site.dxf", "25.0")) << "what measured the other one doesn't";
+  folder.type("OPEN server/plan.dxf\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
+  folder.type("OPEN site.dxf\nQSAVE\nOPEN tower.dxf\nQSAVE\n");
+  EXPECT_TRUE(folder.reads("site.dxf", "60.0")) << "it follows its own file";
+  EXPECT_TRUE(folder.reads("tower.dxf", "60.0")) << "also within another one";
+  EXPECT_TRUE(folder.reads("site.dxf", "25.0")) << "what measured the other one doesn't";
+}
 
-  // What is drawn anew in the folders for all drawings is where its mere name leads.
-  const std::string grid = "settings/Support/grid.dxf", draw = "LINE 0,0 40,0\n\nSAVEAS " + grid + "\n";
-  fs::create_directories(folder.path + "/settings/Support");
-  type(draw);
-  type("SAVEAS axes.dxf\n-XREF A\n" + grid +
-       "\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\n-XREF P\ngrid\ngrid.dxf\nQSAVE\n");
-  fs::remove(folder.path + "/" + grid);
-  type(draw);
-  type("OPEN axes.dxf\nQSAVE\n");
-  type("OPEN " + grid + "\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
-  type("OPEN axes.dxf\nQSAVE\n");
-  EXPECT_TRUE(measures("/axes.dxf", "60.0"));
+// It may lie in the folders for all drawings, where its mere name leads, or have moved with the whole project.
+TEST(Program, FollowsAPlanThatWasDrawnAnew) {
+  const Measured folder;
+  const auto draw = [&](const std::string& plan) {
+    fs::remove(folder.path + "/" + plan);
+    folder.type("LINE 0,0 40,0\n\nSAVEAS " + plan + "\n");
+  };
+  const auto measure = [&](const std::string& plan, const std::string& sheet, const std::string& path) {
+    fs::create_directories(fs::path(folder.path + "/" + plan).parent_path());
+    draw(plan);
+    folder.type("SAVEAS " + sheet + "\n-XREF A\n" + plan + "\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\n" + path +
+                "QSAVE\n");
+  };
+  const auto follows = [&](const std::string& plan, const std::string& sheet) {
+    draw(plan);
+    folder.type("OPEN " + sheet + "\nQSAVE\n");
+    folder.type("OPEN " + plan + "\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
+    folder.type("OPEN " + sheet + "\nQSAVE\n");
+    return folder.reads(sheet, "60.0");
+  };
+  measure("settings/Support/grid.dxf", "axes.dxf", "-XREF P\ngrid\ngrid.dxf\n");
+  EXPECT_TRUE(follows("settings/Support/grid.dxf", "axes.dxf"));
+  measure("house/plans/plan.dxf", "house/sheet.dxf", "");
+  fs::rename(folder.path + "/house", folder.path + "/villa");
+  EXPECT_TRUE(follows("villa/plans/plan.dxf", "villa/sheet.dxf"));
 }
 
 // The file may have gone to a server, with a link left in its place. A link to another drawing is nothing like it.
@@ -897,7 +917,7 @@ static std::string saidBy(const Folder& folder, const std::string& script, const
 // Earlier builds didn't note what a plan hides. Where the user shows it nothing has changed.
 TEST(Program, CallsNoLayerHiddenSinceAnEarlierBuildHasSavedTheDrawing) {
   const Folder folder;
-  saidBy(folder, "-LAYER N Costs\nF Costs\n\nSAVEAS floor.dxf\n");
+  saidBy(folder, "-LAYER M Costs\n\nCIRCLE 0,0 5\n-LAYER S 0\nF Costs\n\nSAVEAS floor.dxf\n");
   saidBy(folder, "FILEDIA 0\n-XREF A\nfloor.dxf\n0,0 1 1 0\n-LAYER T floor|Costs\n\nSAVEAS site.dxf\n");
   std::ifstream file(folder.path + "/site.dxf", std::ios::binary);
   const std::string site{std::istreambuf_iterator<char>(file), {}};

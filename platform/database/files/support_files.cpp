@@ -78,15 +78,19 @@ std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, con
   return found;
 }
 
+OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing) {
+  const OdString found = findSupportFile(path, drawing);
+  if (!found.empty() || !drawing || isLeftUnsaved(drawing->getFilename())) return found;
+  if (const OdString moved = findMovedAlong(path, *drawing); !moved.empty()) return moved;
+  for (const auto& [before, now] : movesAround(path, *drawing))
+    if (const OdString moved = joinPath(now, relativePath(before, path)); fileExists(moved)) return absolutePath(moved);
+  return {};
+}
+
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
-  if (const OdString found = findSupportFile(path, drawing); !found.empty()) return found;
+  if (const OdString found = findNamedFile(path, drawing); !found.empty()) return found;
   const OdString file = drawing ? drawing->getFilename() : OdString();
   if (path == fileName(path) || isLeftUnsaved(file)) return {};
-  if (const OdString found = drawing ? findMovedAlong(path, *drawing) : OdString(); !found.empty()) return found;
-  if (drawing)
-    for (const auto& [before, now] : movesAround(path, *drawing))
-      if (const OdString found = joinPath(now, relativePath(before, path)); fileExists(found))
-        return absolutePath(found);
   const OdString found = findFileBelow(file.empty() ? OdString() : folderOf(file), path);
   return found.empty() ? findSupportFile(fileName(path), drawing) : found;
 }

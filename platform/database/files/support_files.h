@@ -11,8 +11,9 @@ struct PathIn;
 // Empty when there is none. Beside the drawing and in the support folders, once the services bring their search;
 // else a path that exists as it stands.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
-// One whose folder may have moved or belong to another machine: also below the drawing's own folder, and by its mere
-// name.
+// The one that is meant, also when its folder has moved since: with the drawing, or as references tell.
+OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing);
+// Else what may stand in for it: below the drawing's own folder, or of the same name.
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
 // Seen from where the drawing lay when it was saved: it stays when all moves. As it is where that isn't known.
 OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
