@@ -18,7 +18,6 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
-#include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
@@ -31,20 +30,14 @@
 #include "database/reactors.h"
 #include "database/stand_ins.h"
 #include "database/styles/annotation_scale.h"
-#include "database/styles/linetype_record.h"
-#include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
 #include "editor/new_drawing.h"
 #include "entities/viewport.h"
 #include "file_refusals.h"
-#include "graphics/font.h"
-#include "graphics/text_layout.h"
-#include "graphics/text_style.h"
-#include "images/raster_definition.h"
-#include "images/underlay_definition.h"
 #include "objects/older_versions.h"
 #include "services/default_scales.h"
+#include "services/missing_parts.h"
 #include "services/module_interfaces.h"
 #include "services/open_file.h"
 #include "services/references.h"
@@ -364,65 +357,6 @@ OdString openDrawing(const OdString& name, OdString& warning) {
   return reason(result, name, problem);
 }
 
-// Lines look whole without their signs.
-static void tellMissingShapes(const OdDbDatabase& drawing) {
-  std::set<OdString> missing;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getLinetypeTableId())->newIterator()) {
-    const auto linetype = open<OdDbLinetypeTableRecord>(id);
-    for (int i = 0; i < linetype->numDashes(); ++i) {
-      const auto style = open<OdDbTextStyleTableRecord>(linetype->shapeStyleAt(i));
-      if (style && style->isShapeFile() && !OdFontTable::load(style->fileName())) missing.insert(style->fileName());
-    }
-  }
-  for (const OdString& file : missing)
-    kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
-}
-
-static void tellMissingPictures(const OdDbDatabase& drawing) {
-  const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
-  const auto tell = [](const auto& definition) {
-    if (definition && definition->isLoaded() && definition->foundFile().empty())
-      kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"},
-                 shownSavedPath(definition->sourceFileName()));
-  };
-  for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
-    const auto definitions = open<OdDbDictionary>(named->getAt(key));
-    if (!definitions) continue;
-    for (const auto& [_, id] : definitions->entries())
-      tell(open<OdDbRasterImageDef>(id)), tell(open<OdDbUnderlayDefinition>(id));
-  }
-}
-
-// In one line, whatever their number. The plain strokes look like the font that they stand in for mostly.
-static void tellMissingFonts(const OdDbDatabase& drawing) {
-  static constexpr Text fonts{9500001, L"\nMissing fonts: %s."}, other{9500002, L"%s (drawn as %s)"},
-      strokes{9500003, L"plain strokes"};
-  std::set<OdString, LessNoCase> missing;
-  const auto isBuiltIn = [](const OdGiTextStyle& style) {
-    return style.typeface.empty() && isBuiltInFont(style.fileName);
-  };
-  const auto note = [&](const OdGiTextStyle& style) {
-    if (isBuiltIn(style) || style.getFont()) return;
-    const auto font = style.getDrawnFont();
-    const auto names = font ? font->getFontNames() : std::vector<OdString>();
-    missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
-                              names.empty() ? OdString(strokes) : names.front()));
-  };
-  OdString withinTexts;  // fonts of strokes and of signs, whose letters mean something else: "{\fSigns|c2;n}"
-  for (const OdString& code : fontCodesIn(drawing))
-    if (code[1] == L'F' || code.find(L"|c2|") != code.npos || code.ends_with(L"|c2;")) withinTexts += code + L"x";
-  for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
-  OdDbObjectIdArray used;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator())
-    if (!open<OdDbTextStyleTableRecord>(id)->isShapeFile() && !isBuiltIn(textStyleOf(id))) used.append(id);
-  OdDbObjectIdArray unused = used;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
-  if (!used.isEmpty()) drawing.purge(unused);
-  for (OdDbObjectId id : used)
-    if (!unused.contains(id)) note(textStyleOf(id));
-  tellNames(fonts, missing);
-}
-
 void tellOfReferences(bool isPersonThere) {
   if (!curDatabase()) return;
   tellNames(Text{0, L"\nLinetypes and blocks that the file names but does not hold: %s."},
@@ -431,9 +365,7 @@ void tellOfReferences(bool isPersonThere) {
             std::exchange(curDatabase()->state().renamed, {}));
   tellNames(Text{0, L"\nAttributes of several lines that another program has changed where it doesn't show: %s"},
             std::exchange(curDatabase()->state().unshown, {}));
-  tellMissingShapes(*curDatabase());
-  tellMissingPictures(*curDatabase());
-  tellMissingFonts(*curDatabase());
+  tellMissingParts(*curDatabase());
   tellChangedFiles(*curDatabase());
   tellUnseenObjects(*curDatabase());
   const std::vector<OdDbObjectId> refused = refusedReferences(*curDatabase());

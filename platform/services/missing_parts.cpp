@@ -1,0 +1,91 @@
+#include "services/missing_parts.h"
+
+#include "core/path.h"
+#include "core/short_list.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
+#include "database/database.h"
+#include "database/dictionary.h"
+#include "database/followed_files.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/text_style.h"
+#include "graphics/font.h"
+#include "graphics/text_layout.h"
+#include "graphics/text_style.h"
+#include "images/raster_definition.h"
+#include "images/underlay_definition.h"
+
+// Lines look whole without their signs.
+static std::set<OdString> missingShapes(const OdDbDatabase& drawing) {
+  std::set<OdString> missing;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getLinetypeTableId())->newIterator()) {
+    const auto linetype = open<OdDbLinetypeTableRecord>(id);
+    for (int i = 0; i < linetype->numDashes(); ++i) {
+      const auto style = open<OdDbTextStyleTableRecord>(linetype->shapeStyleAt(i));
+      if (style && style->isShapeFile() && !OdFontTable::load(style->fileName())) missing.insert(style->fileName());
+    }
+  }
+  return missing;
+}
+
+static std::set<OdString> missingPictures(const OdDbDatabase& drawing) {
+  const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+  std::set<OdString> missing;
+  const auto note = [&](const auto& definition) {
+    if (definition && definition->isLoaded() && definition->foundFile().empty())
+      missing.insert(shownSavedPath(definition->sourceFileName()));
+  };
+  for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
+    const auto definitions = open<OdDbDictionary>(named->getAt(key));
+    if (!definitions) continue;
+    for (const auto& [_, id] : definitions->entries())
+      note(open<OdDbRasterImageDef>(id)), note(open<OdDbUnderlayDefinition>(id));
+  }
+  return missing;
+}
+
+// The plain strokes look like the font that they stand in for mostly.
+static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) {
+  static constexpr Text other{9500002, L"%s (drawn as %s)"}, strokes{9500003, L"plain strokes"};
+  std::set<OdString, LessNoCase> missing;
+  const auto isBuiltIn = [](const OdGiTextStyle& style) {
+    return style.typeface.empty() && isBuiltInFont(style.fileName);
+  };
+  const auto note = [&](const OdGiTextStyle& style) {
+    if (isBuiltIn(style) || style.getFont()) return;
+    const auto font = style.getDrawnFont();
+    const auto names = font ? font->getFontNames() : std::vector<OdString>();
+    missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
+                              names.empty() ? OdString(strokes) : names.front()));
+  };
+  OdString withinTexts;  // fonts of strokes and of signs, whose letters mean something else: "{\fSigns|c2;n}"
+  for (const OdString& code : fontCodesIn(drawing))
+    if (code[1] == L'F' || code.find(L"|c2|") != code.npos || code.ends_with(L"|c2;")) withinTexts += code + L"x";
+  for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
+  OdDbObjectIdArray used;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator())
+    if (!open<OdDbTextStyleTableRecord>(id)->isShapeFile() && !isBuiltIn(textStyleOf(id))) used.append(id);
+  OdDbObjectIdArray unused = used;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
+  if (!used.isEmpty()) drawing.purge(unused);
+  for (OdDbObjectId id : used)
+    if (!unused.contains(id)) note(textStyleOf(id));
+  return missing;
+}
+
+MissingParts missingPartsOf(const OdDbDatabase& drawing) {
+  return {missingShapes(drawing), missingPictures(drawing), missingFonts(drawing)};
+}
+
+void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before) {
+  auto [shapes, pictures, fonts] = missingPartsOf(drawing);
+  const auto isKnown = [](const auto& known) { return [&](const OdString& name) { return known.contains(name); }; };
+  std::erase_if(shapes, isKnown(before.shapes));
+  std::erase_if(pictures, isKnown(before.pictures));
+  std::erase_if(fonts, isKnown(before.fonts));
+  for (const OdString& file : shapes)
+    kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
+  for (const OdString& file : pictures)
+    kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
+  tellNames(Text{9500001, L"\nMissing fonts: %s."}, fonts);
+}
