@@ -242,6 +242,7 @@ class Transcript {
         ++at_;
       } else {
         typed = line;
+        justChecked_.clear();
         ++at_;
         return true;
       }
@@ -303,7 +304,7 @@ class Transcript {
       if (from == said.size()) throw Difference{at_, "  This was not said:\n  - " + lines_[at_].substr(2) + "\n"};
       ++at_;
     }
-    said_.clear();
+    justChecked_ += std::exchange(said_, {});
   }
 
   void checkValue() {
@@ -328,7 +329,7 @@ class Transcript {
       std::erase(text, '\r');  // ends of lines are alike
       return text;
     }
-    if (what == "unsaid") return said_.find(expected) == said_.npos ? expected : "it was";
+    if (what == "unsaid") return (justChecked_ + said_).find(expected) == said_.npos ? expected : "it was";
     if (what == "nofile") return fs::exists(expected) ? "there is one" : expected;
     if (what == "selected") return std::to_string(kvedSSGetFirst().length());
     if (what == "count") return count(expected);
@@ -364,9 +365,10 @@ class Transcript {
 
   Lines lines_;
   size_t at_ = 0;
-  std::string said_;    // since the last check of it
-  OdString question_;   // the last line of all
-  OdDbObjectId block_;  // whose entities the next "=" lines tell
+  std::string said_;         // since the last check of it
+  std::string justChecked_;  // what these have looked at since a line was typed
+  OdString question_;        // the last line of all
+  OdDbObjectId block_;       // whose entities the next "=" lines tell
   bool checked_ = false;
   bool reopens_ = false;
   std::optional<Difference> failed_;

@@ -147,11 +147,13 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
   const OdDbDatabase& host = *reference.database();
   std::vector<OdString> shown, hidden;
   IdSet begun;
-  for (const auto& [here, there] : host.state().references.at(reference).nested) {
-    if (std::ranges::count(before, here, &Noted::value_type::second)) continue;  // whatever either calls it now
+  DrawingState::Reference& loaded = host.state().references.at(reference);
+  for (const auto& [here, there] : loaded.nested) {
+    // It may be called otherwise here or there now.
+    if (before.contains(nameOfObject(there)) || std::ranges::count(before, here, &Noted::value_type::second)) continue;
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
-    if (!isUnloaded) host.state().references.at(reference).last.newlyShown.push_back(nameOfObject(here));
+    if (loaded.last.change >= FileChange::kEdited && !isUnloaded) loaded.last.newlyShown.push_back(nameOfObject(here));
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
