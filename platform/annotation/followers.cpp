@@ -287,11 +287,13 @@ void tellMisread(OdDbDatabase& drawing) {
   referencesLoaded = [](OdDbDatabase& file) {
     std::vector<ChangedFile> files = followReferences(file);
     std::erase_if(files, [](const ChangedFile& one) { return !one.isOther; });  // only left out here
-    file.state().tellChanges = [files](const OdDbDatabase* only) {
+    file.state().tellChanges = [files, name = fileName(file.getFilename())](const OdDbDatabase* only) {
       if (!only) tellFollowed(files);
-      for (const ChangedFile& one : files)
-        if (only && open<OdDbBlockTableRecord>(one.references.first())->xrefDatabase() == only)
-          tellWhatHangsOn(one, true);
+      for (ChangedFile one : files) {
+        if (!only || open<OdDbBlockTableRecord>(one.references.first())->xrefDatabase() != only) continue;
+        one.name = formatText(Text{0, L"%s in %s"}, one.name, name);
+        tellWhatHangsOn(one, true);
+      }
     };
   };
   return true;
