@@ -153,7 +153,8 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     if (before.contains(nameOfObject(there)) || std::ranges::count(before, here, &Noted::value_type::second)) continue;
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
-    if (loaded.last.change >= FileChange::kEdited && !isUnloaded) loaded.last.newlyShown.push_back(nameOfObject(here));
+    if (loaded.last.change >= FileChange::kEdited && !isUnloaded && isShownByDrawing(there))
+      loaded.last.newlyShown.push_back(nameOfObject(here));  // what another one within it brings is told of that
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
