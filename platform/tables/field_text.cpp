@@ -479,7 +479,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   }
   takeWords(field.code.size());
   FieldBudget::take(mostResultLetters - letters);
-  if (std::exchange(hasToldOfUser, false) && database) database->state().tellsOfUser = true;
+  if (std::exchange(hasToldOfUser, false) && database) database->state().textsOfUser.insert(field.code);
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
 }

@@ -232,9 +232,14 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
 void tellTextsOfUser(OdDbDatabase& drawing) {
   const FieldBudget budget;
   const VariablesOf variables(drawing);
+  bool areNew = false;
+  const auto look = [&](const OdString& code) {
+    areNew |= drawing.state().textsOfUser.contains(code) &&
+              isUntold(drawing, fileName(drawing.getFilename()), (L"text of the user " + code).c_str());
+  };
   const auto workOut = [&](const FieldText& field) {  // it may show what it was when it was last updated
     for (const wchar_t* kind : {L"\\AcVar", L"\\AcDiesel"})
-      if (field.code.find(kind) != field.code.npos) return void(evaluateField(field, nullptr, &drawing));
+      if (field.code.find(kind) != field.code.npos) return evaluateField(field, nullptr, &drawing), look(field.code);
   };
   for (OdDbObjectId id : objectsWithDictionary(drawing))
     if (const auto text = open<OdDbEntity>(id)) workOut(keptField(*text));
@@ -245,9 +250,9 @@ void tellTextsOfUser(OdDbDatabase& drawing) {
         for (const TableContent& content : table->contents(row, column)) workOut(content.field);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
-    if (const auto text = open<RText>(id); text->isStringExpression()) std::ignore = text->shownText();
-  if (drawing.state().tellsOfUser && isUntold(drawing, fileName(drawing.getFilename()), L"texts of the user"))
-    kvutPrintf(Text{0, L"\nTexts of this drawing tell its folder, or who has opened it."});
+    if (const auto text = open<RText>(id); text->isStringExpression())
+      std::ignore = text->shownText(), look(text->getStringContents());
+  if (areNew) kvutPrintf(Text{0, L"\nTexts of this drawing tell its folder, or who has opened it."});
 }
 
 // Areas and lengths repeat no text. Formulas may show cells of other tables.

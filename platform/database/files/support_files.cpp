@@ -54,8 +54,8 @@ void noteFolder(OdDbDatabase& drawing) {
       keepsFormer = true;
       continue;
     }
-    if (!moved.empty()) storePath(place, moved);
-    files.push_back(moved.empty() ? stored : moved);
+    files.push_back(moved.empty() ? stored : pathFrom(drawing, moved));
+    if (!moved.empty()) storePath(place, files.back());
   }
   if (keepsFormer) return;
   OdString folder = folderOf(drawing.getFilename()), others;
