@@ -153,7 +153,7 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     if (before.contains(nameOfObject(there)) || std::ranges::count(before, here, &Noted::value_type::second)) continue;
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
-    if (loaded.last.change >= FileChange::kEdited && !isUnloaded && isShownByDrawing(there))
+    if (loaded.last.isOther && !loaded.isNoteOlder && !isUnloaded && isShownByDrawing(there))
       loaded.last.newlyShown.push_back(nameOfObject(here));  // what another one within it brings is told of that
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
@@ -202,7 +202,8 @@ void KnownBefore::noteNewlyShown(const std::vector<OdDbObjectId>& came) {
     // Layers within a reference that was unloaded may not have been saved here. Each one around them may hide them.
     const auto isAsBefore = [&](OdDbObjectId one) {
       const auto file = drawing_.state().references.find(one), end = drawing_.state().references.end();
-      return references_.contains(one) && file != end && file->second.drawing->state().drawn == references_.at(one);
+      return leftOut_.has(one) ||
+             (references_.contains(one) && file != end && file->second.drawing->state().drawn == references_.at(one));
     };
     if (reference && std::ranges::all_of(around, isAsBefore)) continue;
     loaded->second.last.newlyShown.push_back(nameOfObject(id));
