@@ -174,7 +174,9 @@ static void follow(const OdDbHyperlink& link) {
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
     const OdString address = file.empty() ? link.name : shownPath(file);
-    const bool isOfProject = !file.empty() && mayUse({.work = workOf(*curDatabase()), .file = file});
+    constexpr std::wstring_view pages = L" .htm .html .xml .svg .svgz ";  // may run scripts, which see their folder
+    const bool isOfProject = !file.empty() && pages.find(L" " + extension + L" ") == pages.npos &&
+                             mayUse({.work = workOf(*curDatabase()), .file = file});
     if (!(isOfProject ? openAddress(address) : openAddressOfDrawing(address)))
       kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;

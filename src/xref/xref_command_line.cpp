@@ -250,7 +250,10 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
     if (!isDrawingName(path)) path += L".dwg";
     OdString found;
     if (kvedFindFile(path, found) == RTNORM) {
-      if (isNamedByOthers(reference.id)) path = pathFrom(*curDatabase(), found);  // its own leads from these
+      // Its own leads from these; one typed from the current folder may lead elsewhere from the drawing.
+      const OdString fromDrawing = joinPath(folderOf(curDatabase()->getFilename()), path);
+      const bool leadsThere = path == fileName(path) || isSamePath(fromDrawing, found);
+      if (isNamedByOthers(reference.id) || !leadsThere) path = pathFrom(*curDatabase(), found);
       return true;
     }
     reportFileNotOnSearchPath(path);
