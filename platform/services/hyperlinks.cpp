@@ -5,7 +5,6 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/followed_files.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -17,7 +16,6 @@
 #include "windows/clipboard.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/named_files.h"
 
 namespace {
 
@@ -156,7 +154,7 @@ void hyperlink() {
 static void goTo(const OdString& place) {
   const OdDbDatabase* drawing = curDatabase();
   const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
-  if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();  // what was selected doesn't show there
+  if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();   // what was selected doesn't show there
   if (isView && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
   kvedRefuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
@@ -174,11 +172,7 @@ static void follow(const OdDbHyperlink& link) {
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
     const OdString address = file.empty() ? link.name : shownPath(file);
-    constexpr std::wstring_view pages = L" .htm .html .xml .svg .svgz ";  // may run scripts, which see their folder
-    const bool isOfProject = !file.empty() && pages.find(L" " + extension + L" ") == pages.npos &&
-                             mayUse({.work = workOf(*curDatabase()), .file = file});
-    if (!(isOfProject ? openAddress(address) : openAddressOfDrawing(address)))
-      kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
+    if (!openAddressOfDrawing(address)) kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }
   kvDocManagerPtr()->executeInApplicationContext([file, place = link.subLocation] {  // OPEN runs in no other command
