@@ -624,7 +624,8 @@ bool Workbook::failed(std::wstring_view why) {
 static constexpr Text tooLarge{0, L"The workbook has too many cells."};
 
 bool Workbook::openText(std::wstring_view path, std::wstring_view title) {
-  if (!text_.read(path)) return failed(Text{0, L"The file cannot be read."});
+  // An empty one is still being written, or its making has failed.
+  if (!text_.read(path) || text_.rows.empty()) return failed(Text{0, L"The file cannot be read."});
   size_t cells = 0;
   for (const auto& row : text_.rows) cells += row.size();
   if (cells > mostMarks) return failed(tooLarge);

@@ -1,5 +1,6 @@
 #include "datalink/linked_ranges.h"
 
+#include <cwctype>
 #include <map>
 #include <set>
 
@@ -10,6 +11,7 @@
 #include "database/objects_of_class.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "tables/cell_text.h"
 #include "tables/data_link.h"
 
 namespace {
@@ -63,6 +65,12 @@ std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
     }
   });
   return found;
+}
+
+bool isOneNumber(const OdString& text) {
+  if (AmountText amount; parseQuantityText(text, amount)) return true;
+  return text.find_first_of(L"0123456789") != text.npos &&
+         std::ranges::none_of(text, [](wchar_t c) { return std::iswalpha(wint_t(c)) || std::iswspace(wint_t(c)); });
 }
 
 // A formula that follows the list.
@@ -148,9 +156,13 @@ void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedR
         std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
     if (changed)
       kvutPrintf(Text{0, L"\nRows of the list that have changed beside other cells: %d. Check these."}, changed);
+    // Numbers alone say nothing of what they belong to, but have to do where columns have moved.
+    const auto isTold = [&](const OdString& text) {
+      return after.right != before.right || text.find(L'\t') != text.npos || !isOneNumber(text);
+    };
     const bool looksOtherwise = std::ranges::any_of(looksIn(after), [&](const auto& one) {
       const auto old = looks.find(one.first);
-      return old != looks.end() &&
+      return old != looks.end() && isTold(one.first) &&
              std::ranges::none_of(one.second, [&](size_t look) { return old->second.contains(look); });
     });
     if (looksOtherwise) kvutPrintf(Text{0, L"\nTexts of the list look otherwise than before. Check these."});

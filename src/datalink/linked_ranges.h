@@ -30,3 +30,5 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
 // Other tables have extracted the same data anew: these cells take it over. The title, which isn't linked, may have
 // been changed by hand.
 void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh, bool withTitle);
+
+bool isOneNumber(const OdString& text);  // also an amount, a percentage, a date or a time

@@ -112,11 +112,11 @@ double roomForWords(std::wstring_view text, double width, const std::function<do
   return room;
 }
 
-// Also an amount, a percentage, a date or a time.
-bool isOneNumber(const OdString& text) {
-  if (AmountText amount; parseQuantityText(text, amount)) return true;
-  return text.find_first_of(L"0123456789") != text.npos &&
-         std::ranges::none_of(text, [](wchar_t c) { return std::iswalpha(wint_t(c)) || std::iswspace(wint_t(c)); });
+// 0112 is no 112, a level, +3.50, keeps its sign, and 12.5 isn't made a whole number.
+bool takesFormat(OdString text, const CellFormat& format) {
+  text.trim();
+  return (format.dataType == OdValue::kLong ? isIntegerText(text) : isDecimalText(text)) &&
+         text.substr(0, text.find(L'.')) == formatText(L"%.15g", std::trunc(textToReal(text)));
 }
 
 void setText(OdDbTable& table, int row, int column, const OdString& text, const CellLook& look) {
@@ -185,7 +185,7 @@ bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
       }
       const OdString text = takenText(sheet, row, column);
       if (!text.empty()) setText(table, toRow, toColumn, text, look);
-      if (format.own & CellFormat::kFormat)
+      if (format.own & CellFormat::kFormat && takesFormat(text, format))
         table.setDataFormat(toRow, toColumn, format.dataType, format.unitType, format.format);
       table.setLinkedText(toRow, toColumn, text);
     }
