@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "dim/angle_sides.h"
 #include "dim/dimension_drag.h"
+#include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
@@ -256,6 +257,7 @@ bool DimensionChain::post(Next& next) {
     link.origins[1] = isBaseline_ ? angle->xLine2Point() : angle->xLine1Point();
   }
   recordPickedPointRef(references, 1);
+  measureOneObject(references);
   link.dimension = cloneOf(dimension);
   if (isExploded) {
     postExplodedDimension(dimension, &link.added);
