@@ -15,9 +15,7 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
   LayersThere layers;
   for (OdDbObjectId id : file.getLayerTable()->newIterator()) {
     const OdString name = nameOfObject(id);
-    const OdDbObjectId inner = referenceBehind(file, name);
-    const auto nested = names.find(inner);
-    if (inner && nested == names.end()) continue;  // it was left out
+    const auto nested = names.find(referenceBehind(file, name));
     layers.emplace(nested == names.end() ? OdString(reference.getName() + L"|" + name)
                                          : OdString(nested->second + name.substr(name.find(L'|'))),
                    id);

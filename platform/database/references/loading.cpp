@@ -156,6 +156,7 @@ struct Loading {
 };
 
 static OdResult load(OdDbObjectId id, const Way& way, Loading& loading);
+static void leaveShown(OdDbBlockTableRecord& block);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
 // back ends here: so does a missing one that has the name of a drawing around it, as partners send what they drew on
@@ -184,7 +185,10 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
     } else {
       continue;
     }
-    leaveOut(id);
+    leaveOut(id);  // with its layers: those of one that is only not inserted count
+    leaveShown(*open<OdDbBlockTableRecord>(id, OdDb::kForWrite));
+    std::vector<OdDbObjectId> layers = dependents(drawing, nameOfObject(id));
+    eraseUnused(drawing, layers);
   }
   loading.moved = around;
 }
@@ -511,7 +515,9 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   LoadedFile last{std::max(change, aheadOf(*block)),
                   change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
                   isNoteOlder ? file->insunits() : block->blockInsertUnits(),
-                  isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
+                  isNoteOlder ? file->insbase() : baseNoted(*block, *file),
+                  {},
+                  drawnNoted(*block)};
 
   Transaction transaction(&host);
   for (OdDbObjectId inner : shown)
