@@ -441,7 +441,6 @@ static std::vector<OdDbObjectId> formerlyIn(const OdDbBlockTableRecord& referenc
 
 // What a file showed once goes with what only that showed. A reference whose layers the user has set stays for these
 // alone, without a file: the next version may show it again.
-static void leaveShown(OdDbBlockTableRecord& block);
 static void leaveFormer(const OdDbDatabase& host, const Noted& former) {
   for (const auto& [name, id] : former) {
     const auto isNoted = [id](OdDbObjectId outer) {  // that one may come later
