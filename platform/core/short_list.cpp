@@ -8,9 +8,3 @@ OdString shortList(const std::vector<OdString>& names) {
   for (size_t i = 0; i < names.size() && i < most; ++i) list += (i ? L", " : L"") + names[i];
   return names.size() > most ? formatText(Text{9500004, L"%s and %d more"}, list, int(names.size() - most)) : list;
 }
-
-OdString wholeList(const std::set<OdString>& names) {
-  OdString list;
-  for (const OdString& name : names) list += (list.empty() ? L"" : L", ") + name;
-  return list;
-}

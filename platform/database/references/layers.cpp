@@ -137,8 +137,8 @@ void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there, c
     if (const OdString name = nameOfObject(id);
         referenceBehind(host, name) == reference.objectId() && !there.contains(name) && !renamed.has(id))
       gone.push_back(id);
-  tellNames(Text{0, L"\nHidden here, and no longer in their files: %s. What was on these layers may show now."},
-            namesOf(hiddenAmong(host, gone).all()));
+  tellAllNames(Text{0, L"\nHidden here, and no longer in their files: %s. What was on these layers may show now."},
+               namesOf(hiddenAmong(host, gone).all()));
 }
 
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers, const IdSet& changed) {
