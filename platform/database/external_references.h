@@ -27,6 +27,7 @@ extern void (*referencesLoaded)(OdDbDatabase& drawing);
 // False: what a block or an insertion shows comes, perhaps in part, from a reference that the drawing may take nothing
 // from. Set by the services.
 extern bool (*mayTakeIn)(OdDbObjectId shown);
+extern bool (*isByUser)(const OdDbDatabase& drawing);  // who has saved its file himself
 // Whether the user hasn't been told yet for this reason of what a drawing names: he has been from then on.
 extern bool (*isUntold)(const OdDbDatabase& drawing, const OdString& named, const wchar_t* reason);
 void emptyBlocksOf(const OdDbDatabase& drawing, const OdString& reference);

@@ -112,6 +112,7 @@ std::set<OdString> takeUntold(const Work& work, const std::set<OdString>& files,
 }
 
 [[maybe_unused]] static const bool remembersForReferences = [] {
+  isByUser = [](const OdDbDatabase& drawing) { return isOwnVersion(knownWork(workOf(drawing)).contents); };
   isUntold = [](const OdDbDatabase& drawing, const OdString& named, const wchar_t* reason) {
     return !takeUntold(workOf(drawing), {joinPath(folderOf(drawing.getFilename()), named)}, reason).empty();
   };

@@ -257,7 +257,7 @@ bool DimensionChain::post(Next& next) {
     link.origins[1] = isBaseline_ ? angle->xLine2Point() : angle->xLine1Point();
   }
   recordPickedPointRef(references, 1);
-  measureOneObject(references);
+  if (!isAngular) measureOneObject(references);
   link.dimension = cloneOf(dimension);
   if (isExploded) {
     postExplodedDimension(dimension, &link.added);

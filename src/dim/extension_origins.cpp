@@ -1,12 +1,10 @@
 #include "dim/extension_origins.h"
 
-#include "blocks/block_contents.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dimension_drag.h"
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
-#include "editor/current_space.h"
 #include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -95,28 +93,6 @@ void measureOneObject(DimAssocPointRefs& references) {
     other = otherEnd;
     return;
   }
-  // Both may have named neighbours of the wall between them.
-  const auto isHere = [](const DimAssocPointRef& one) {
-    return std::ranges::all_of(pointRefOf(one).objectsThere(), lmutads::isObjInCurrentSpace);
-  };
-  if (!std::ranges::all_of(references, isHere)) return;
-  const OdGePoint3d from = references[0].point, to = references[1].point;
-  DimAssocPointRefs between;
-  forEachInBlockAt(lmutads::getCurrentSpaceId(), PointInBlock(from, {}), [&](const OdDbEntity& object) {
-    const auto* line = castTo<OdDbLine>(&object);
-    const OdDbObjectId id = object.objectId();
-    const bool isHidden =
-        object.visibility() == OdDb::kInvisible || lmutads::isObjOffed(id) || lmutads::isObjFrozened(id);
-    if (!line || isHidden || !between.isEmpty()) return;
-    const bool isForth = isSamePlace(line->startPoint(), from) && isSamePlace(line->endPoint(), to);
-    const bool isBack = isSamePlace(line->startPoint(), to) && isSamePlace(line->endPoint(), from);
-    if (!isForth && !isBack) return;
-    lmutads::PickedGeometry wall;
-    wall.path = {id};
-    makeEntityPointRefs(between, wall, from, Ref::kEnd, references[0].index);
-    makeEntityPointRefs(between, wall, to, Ref::kEnd, references[1].index);
-  });
-  if (between.length() == 2) references = between;
 }
 
 void ExtensionOrigins::referToDiameter() {

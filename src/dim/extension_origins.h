@@ -16,7 +16,7 @@ struct ExtensionOrigins {
 
 // RTNORM, RTCAN, or the status of a selection that found nothing.
 HostStatus getExtLineOrigins(ExtensionOrigins& origins);
-// Where walls meet a snap may name either: what ends at both points is measured.
+// Where walls meet a snap may name either. One that was named and ends at the other point, too, is what is measured.
 void measureOneObject(DimAssocPointRefs& references);
 // One arc or circle, for radii and diameters. False: none.
 bool selectArcOrCircle(lmutads::PickedGeometry& picked);

@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
@@ -251,8 +252,7 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
     OdString found;
     if (kvedFindFile(path, found) == RTNORM) {
       // Its own leads from these; one typed from the current folder may lead elsewhere from the drawing.
-      const OdString fromDrawing = joinPath(folderOf(curDatabase()->getFilename()), path);
-      const bool leadsThere = path == fileName(path) || isSamePath(fromDrawing, found);
+      const bool leadsThere = isSamePath(findSupportFile(path, curDatabase()), found);
       if (isNamedByOthers(reference.id) || !leadsThere) path = pathFrom(*curDatabase(), found);
       return true;
     }

@@ -5,6 +5,7 @@
 #include "core/moved_file.h"
 #include "core/profile.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/drawing_state.h"
 #include "database/followed_files.h"
 #include "database/unrecorded.h"
@@ -54,7 +55,7 @@ void noteFolder(OdDbDatabase& drawing) {
       keepsFormer = true;
       continue;
     }
-    files.push_back(moved.empty() ? stored : pathFrom(drawing, moved));
+    files.push_back(moved.empty() ? stored : isByUser(drawing) ? moved : pathFrom(drawing, moved));
     if (!moved.empty()) storePath(place, files.back());
   }
   if (keepsFormer) return;

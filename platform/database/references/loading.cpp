@@ -24,6 +24,7 @@ using namespace references;
 
 void (*referencesLoaded)(OdDbDatabase&) = nullptr;
 bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
+bool (*isByUser)(const OdDbDatabase&) = [](const OdDbDatabase&) { return true; };
 bool (*isUntold)(const OdDbDatabase&, const OdString&, const wchar_t*) = [](const OdDbDatabase&, const OdString&,
                                                                             const wchar_t*) { return true; };
 std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
