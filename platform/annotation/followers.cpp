@@ -147,7 +147,7 @@ std::vector<ChangedFile> followReferences(const OdDbObjectIdArray& blocks) {
   for (OdDbObjectId id : blocks) {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (!block || !block->xrefDatabase()) continue;
-    const auto [change, isOther, unitBefore, baseBefore, newlyShown, drawnBefore] = fileLoadedLast(id);
+    const auto [change, isOther, unitBefore, baseBefore, newlyShown] = fileLoadedLast(id);
     ChangedFile& file = fileAt(block->xrefDatabase()->getFilename());
     file.references.append(id);
     const bool isKnown = isRefused(id) && block->database()->state().references.at(id).isNoteOlder;  // to who saved it
@@ -256,7 +256,7 @@ void tellFollowed(const std::vector<ChangedFile>& files) {
     for (OdDbObjectId id : file.isOther ? file.references : OdDbObjectIdArray())
       for (OdDbObjectId outer : referencesAround(id))
         if (const auto shown = open<OdDbBlockTableRecord>(outer); shown->xrefDatabase())
-          shown->xrefDatabase()->state().tellChanges(id);
+          shown->xrefDatabase()->state().tellChanges(open<OdDbBlockTableRecord>(id)->xrefDatabase());
   }
 }
 
@@ -287,14 +287,10 @@ void tellMisread(OdDbDatabase& drawing) {
   referencesLoaded = [](OdDbDatabase& file) {
     std::vector<ChangedFile> files = followReferences(file);
     std::erase_if(files, [](const ChangedFile& one) { return !one.isOther; });  // only left out here
-    file.state().tellChanges = [files, name = fileName(file.getFilename())](OdDbObjectId only) {
-      if (!only) return tellFollowed(files);
+    file.state().tellChanges = [files, name = fileName(file.getFilename())](const OdDbDatabase* only) {
+      if (!only) tellFollowed(files);
       for (ChangedFile one : files) {
-        const OdDbObjectId here = one.references.first();
-        if (open<OdDbBlockTableRecord>(here)->xrefDatabase() != open<OdDbBlockTableRecord>(only)->xrefDatabase())
-          continue;
-        // Else the drawing may have shown some of that already.
-        if (fileLoadedLast(here).drawnBefore != fileLoadedLast(only).drawnBefore) continue;
+        if (!only || open<OdDbBlockTableRecord>(one.references.first())->xrefDatabase() != only) continue;
         one.name = formatText(Text{0, L"%s in %s"}, one.name, name);
         tellWhatHangsOn(one, true);
       }

@@ -94,7 +94,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellHowItShows(*reference);
-    reference->xrefDatabase()->state().tellChanges({});
+    reference->xrefDatabase()->state().tellChanges(nullptr);
     tellShownHere(leftOut), tellMissingParts(*drawing, missing);
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }

@@ -515,9 +515,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   LoadedFile last{std::max(change, aheadOf(*block)),
                   change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
                   isNoteOlder ? file->insunits() : block->blockInsertUnits(),
-                  isNoteOlder ? file->insbase() : baseNoted(*block, *file),
-                  {},
-                  drawnNoted(*block)};
+                  isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
 
   Transaction transaction(&host);
   for (OdDbObjectId inner : shown)
