@@ -508,8 +508,10 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   }
   noteNamedFiles(drawing_, known_);
   OdDbObjectIdArray references;  // their files may have changed since they were saved there
-  std::ranges::copy_if(referencesOf(drawing_), std::back_inserter(references),
-                       [&](OdDbObjectId id) { return !references_.has(id); });
+  for (OdDbObjectId id : referencesOf(drawing_)) {
+    const LoadedFile last = fileLoadedLast(id);
+    if (!references_.has(id) && (last.change > FileChange::kNone || !last.newlyShown.empty())) references.append(id);
+  }
   tellNewVersions(followReferences(references));
 }
 

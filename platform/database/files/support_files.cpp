@@ -5,8 +5,8 @@
 #include "core/moved_file.h"
 #include "core/profile.h"
 #include "database/database.h"
-#include "database/external_references.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/unrecorded.h"
 
