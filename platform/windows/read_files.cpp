@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <ranges>
 
 #include "core/file_version.h"
 #include "core/missing_files.h"
@@ -27,16 +28,22 @@ bool (*hasUnsavedChanges)(const OdString& path) = [](const OdString&) { return f
 
 static std::set<OdString> justNamed;
 
+// Of a long line the command area shows the end: there stand those from elsewhere, after what the work has beside it.
+static int distanceOf(const OdString& place) {
+  if (place == fileName(place)) return 0;
+  return place.starts_with(L"../") || isAbsolutePath(place) ? 2 : 1;
+}
+
 OdString placesOf(const std::set<OdString>& files, const OdString& seenFrom, const std::set<OdString>& picked) {
-  std::set<OdString> places;
+  std::set<std::pair<int, OdString>> places;
   for (const OdString& file : files) {
     const bool isOlder = hasUnsavedChanges(file);
     if (picked.contains(file) && !isOlder && !isBehindOtherLink(file)) continue;
     const OdString place = inOneLine(shownSourceFrom(seenFrom, file));
-    places.insert(isOlder ? formatText(L"%s (%s)", place, savedState) : place);
+    places.emplace(distanceOf(place), isOlder ? formatText(L"%s (%s)", place, savedState) : place);
     justNamed.insert(realPath(file));
   }
-  return wholeList(places);
+  return wholeList(places | std::views::values);
 }
 
 static fs::path listOfTold() { return nativePath(joinPath(profileFolder(), L"told files.txt")); }
