@@ -175,8 +175,13 @@ std::vector<ChangedFile> followReferences(const OdDbObjectIdArray& blocks) {
     };
     if (std::ranges::any_of(references, isCalledSo)) file.name = shownPath(file.path);
   }
+  const auto waits = [](OdDbObjectId annotation) {  // for the rest of a file that was read in part
+    return bool(kvdbGetDimAssocId(open<OdDbEntity>(annotation).get()));
+  };
   const auto stays = [&](OdDbObjectId id) {
-    return std::ranges::any_of(files, [&](const ChangedFile& file) { return file.refused.contains(id); });
+    return std::ranges::any_of(files, [&](const ChangedFile& file) {
+      return file.refused.contains(id) || (file.references.contains(id) && std::ranges::any_of(file.lost, waits));
+    });
   };
   for (OdDbObjectId id : blocks)
     if (fileLoadedLast(id).change != FileChange::kNone && !stays(id) && !standsIn(id)) noteFollowed(id);

@@ -31,8 +31,7 @@ using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
 void noteNested(OdDbObjectId id, const Noted& nested);
 Noted notedNested(const OdDbBlockTableRecord& block);
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file);
-OdString drawnNoted(const OdDbBlockTableRecord& reference);         // a sum of what its file drew
-void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead);  // for what hangs on it
+OdString drawnNoted(const OdDbBlockTableRecord& reference);  // a sum of what its file drew
 
 // ---- Who shows a reference ----
 

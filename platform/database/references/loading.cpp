@@ -327,11 +327,11 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const OdDbData
 // sum of what it shows.
 static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead) {
   OdResBufList before = open<OdDbBlockTableRecord>(id)->xData(noteOfFile);
-  if (ahead == FileChange::kStandIn) {  // what it shows, not which it is
-    if (before.size() > 7) before[2] = {1010, file.insbase()}, before[4] = {1000, file.state().drawn};
-    return setNote(id, before);
+  const bool isPart = file.state().isReadInPart, isNoted = before.size() > 7;
+  if (ahead == FileChange::kStandIn || (isPart && isNoted && ahead != FileChange::kNone)) {
+    if (isNoted) before[2] = {1010, file.insbase()}, before[4] = {1000, file.state().drawn};
+    return setNote(id, before);  // what it shows, not which it is
   }
-  const bool isWhole = !file.state().isReadInPart || before.size() < 3;  // else the rest is still to come
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1010, file.insbase()},
@@ -339,14 +339,7 @@ static void noteFile(OdDbObjectId id, const OdDbDatabase& file, FileChange ahead
                {1000, file.state().drawn},
                {1071, std::atoi(file.state().seen.contents.c_str())},  // for earlier builds
                {1000, fromUtf8(file.state().seen.contents)},
-               isWhole ? OdResBuf(1040, file.tdupdate().days) : before.back()});
-}
-void noteAhead(OdDbBlockTableRecord& reference, FileChange ahead) {
-  OdResBufList note = reference.xData(noteOfFile);
-  std::erase_if(note, [](const OdResBuf& item) { return item.type == 1070; });
-  if (note.size() < 5) return;  // by an earlier build
-  note.insert(note.begin() + 3, OdResBuf(1070, int(ahead)));
-  reference.setXData(note);
+               isPart && before.size() > 2 ? before.back() : OdResBuf(1040, file.tdupdate().days)});
 }
 static FileChange aheadOf(const OdDbBlockTableRecord& reference) {
   const OdResBufList note = reference.xData(noteOfFile);
@@ -717,9 +710,7 @@ LoadedFile fileLoadedLast(OdDbObjectId id) {
 }
 
 void noteFollowed(OdDbObjectId id) {
-  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-  const OdDbDatabase* file = block->xrefDatabase();
-  if (!file || !file->state().isReadInPart) noteAhead(*block, FileChange::kNone);  // else some may wait
+  if (const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase()) noteFile(id, *file, FileChange::kNone);
 }
 
 OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference) {
