@@ -372,6 +372,7 @@ static void takeMemoryInLargePieces() {
 
 int main(int count, char** arguments) try {
   takeMemoryInLargePieces();
+  for (int i = 1; i < count; ++i) letLookFor(fromUtf8(arguments[i]));
   const Options options = parseOptions(count, arguments);
   if (options.help) {
     printf("%s\n%s", helpText, utf8(OdString(typingHelp)).c_str());

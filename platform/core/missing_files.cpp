@@ -16,7 +16,7 @@ void beginSearchRound() { ++rounds; }
 
 // Drawings are drawn on several threads.
 static ThreadLock guard;
-static std::set<OdString> drawnWithout, drawnFrom, ofOtherSize, lostLayers;
+static std::set<OdString> drawnWithout, drawnFrom, ofOtherSize, lostLayers, unasked;
 static ReadFiles readFiles;
 
 template <class Note>
@@ -52,8 +52,14 @@ void noteLostLayer(const OdString& file, const OdString& layer) {
   const std::lock_guard lock(guard);
   lostLayers.insert(formatText(L"%s (%s)", fileName(file), layer));
 }
+void noteUnasked(const OdString& machine) {
+  static std::set<OdString> known;
+  const std::lock_guard lock(guard);
+  if (known.insert(machine).second) unasked.insert(machine);
+}
 bool tellChangedFiles() {
   std::unique_lock lock(guard);
+  const std::set<OdString> machines = std::exchange(unasked, {});
   const std::set<OdString> sizes = std::exchange(ofOtherSize, {}), layers = std::exchange(lostLayers, {});
   lock.unlock();
   const auto tell = [](const Text& text, const std::set<OdString>& files) {
@@ -61,5 +67,9 @@ bool tellChangedFiles() {
   };
   tell({0, L"\nThese files have another size now and may no longer fit their places: %s"}, sizes);
   tell({0, L"\nThese files no longer have layers that are off here, and may show what was on them: %s"}, layers);
-  return !sizes.empty() || !layers.empty();
+  tell({0,
+        L"\nFiles on these machines weren't looked for, since they would hear of it: %s. Type or choose a path there "
+        L"to have it looked for."},
+       machines);
+  return !sizes.empty() || !layers.empty() || !machines.empty();
 }

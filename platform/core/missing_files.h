@@ -29,4 +29,6 @@ void forgetReadBelow(const OdString& folder);  // copies of files that another l
 void noteOtherSize(const OdString& file, const OdString& before, const OdString& now);
 // And what shows a file that no longer has a layer that is off here: its contents may be on another one now.
 void noteLostLayer(const OdString& file, const OdString& layer);
+// And machines that only files of others name.
+void noteUnasked(const OdString& machine);
 bool tellChangedFiles();  // false: there was nothing to tell

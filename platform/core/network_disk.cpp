@@ -11,9 +11,11 @@
 #include <future>
 #include <map>
 #include <memory>
+#include <set>
 #include <thread>
 
 #include "core/child_process.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/thread_lock.h"
 
@@ -25,7 +27,7 @@ using Clock = std::chrono::steady_clock;
 
 struct Disk {
   bool isMounted = false;
-  bool mountsOthers = false;      // when they are asked for: that it answers says nothing of them
+  bool mountsOthers = false;      // by the names that are looked for there: that it answers says nothing of them
   std::shared_future<void> work;  // the last that it was given
   Clock::time_point answered = {};
   bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
@@ -38,7 +40,11 @@ bool isNetwork(std::string_view type) {
   return std::ranges::any_of(kinds, [&](std::string_view kind) { return type.starts_with(kind); });
 }
 
-// By where they are mounted; none is ever removed. The system tells when something has changed.
+ThreadLock guard;
+std::set<std::string> namedByUser;  // "/net/server"
+
+// By where they are mounted, with all that was mounted in place of a name; none is ever removed. The system tells when
+// something has changed.
 std::map<std::string, Disk>& networkDisks() {
   static auto& disks = *new std::map<std::string, Disk>;
   static FILE* const table = setmntent("/proc/self/mounts", "re");
@@ -50,17 +56,20 @@ std::map<std::string, Disk>& networkDisks() {
   rewind(table);
   for (auto& [place, disk] : disks) disk.isMounted = false;
   while (const mntent* entry = getmntent(table)) {
-    if (!isNetwork(entry->mnt_type)) continue;
+    const std::string_view place = entry->mnt_dir;
+    const bool isForName = std::ranges::any_of(
+        disks, [&](const auto& around) { return around.second.mountsOthers && place.starts_with(around.first + "/"); });
+    if (!isNetwork(entry->mnt_type) && !isForName) continue;
     Disk& disk = disks[entry->mnt_dir];
-    disk.isMounted = true, disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs";
+    disk.isMounted = true;
+    disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs" && hasmntopt(entry, "indirect");
   }
   return disks;
 }
 
 // Links are followed as long as they lie on disks of this machine. Of disks within others it is the innermost.
-std::pair<const std::string, Disk>* diskOf(std::string path) {
-  static ThreadLock mutex;
-  const std::lock_guard lock(mutex);
+std::pair<const std::string, Disk>* diskOf(std::string& path) {
+  const std::lock_guard lock(guard);
   auto& disks = networkDisks();
   if (disks.empty()) return nullptr;
   char buffer[4096];
@@ -90,6 +99,20 @@ std::pair<const std::string, Disk>* diskOf(std::string path) {
       return nullptr;
     }
   }
+}
+
+// That isn't mounted yet: "/net/server". Whoever looks there calls it.
+std::string machineToCall(const std::pair<const std::string, Disk>* place, const std::string& path) {
+  const size_t name = place && place->second.mountsOthers ? place->first.size() + 1 : path.size();
+  return path.size() > name ? path.substr(0, path.find('/', name)) : std::string();
+}
+
+// It would hear that somebody reads what names it.
+bool mayCall(const std::string& machine) {
+  const std::lock_guard lock(guard);
+  if (machine.empty() || namedByUser.contains(machine)) return true;
+  noteUnasked(fromUtf8(machine));
+  return errno = ENXIO, false;
 }
 
 // Other threads and processes hold nobody up.
@@ -141,14 +164,33 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
 
 }  // namespace
 
+void letLookFor(const OdString& named) {
+  std::unique_lock lock(guard);
+  const auto mountsOthers = [](const auto& place) { return place.second.mountsOthers; };
+  const bool isAnyCalled = std::ranges::any_of(networkDisks(), mountsOthers);
+  lock.unlock();
+  for (size_t at = 0, end; isAnyCalled && at < named.size(); at = end + 1) {
+    end = std::min(named.find_first_of(L"\";", at), named.size());
+    std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without its drive
+    std::ranges::replace(path, '\\', '/');
+    const auto* const place = diskOf(path);
+    lock.lock(), namedByUser.insert(machineToCall(place, path)), lock.unlock();
+  }
+}
+
 bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& work) {
-  if (auto* disk = canAsk() ? diskOf(path) : nullptr) return doOn(*disk, work);
+  std::string real = path;
+  auto* disk = diskOf(real);
+  if (!mayCall(machineToCall(disk, real))) return false;
+  if (disk && canAsk()) return doOn(*disk, work);
   return work(GivenUp()), true;
 }
 
 bool diskAnswers(const std::string& path) {
-  auto* disk = canAsk() ? diskOf(path) : nullptr;
-  if (!disk) return true;
+  std::string real = path;
+  auto* disk = diskOf(real);
+  if (!mayCall(machineToCall(disk, real))) return false;
+  if (!disk || !canAsk()) return true;
   if (disk->second.isBusy()) return errno = ETIMEDOUT, false;
   const bool mountsOthers = disk->second.mountsOthers;
   if (!mountsOthers && Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
@@ -158,7 +200,7 @@ bool diskAnswers(const std::string& path) {
   });
 }
 
-bool isOnNetwork(const std::string& path) { return diskOf(path); }
+bool isOnNetwork(std::string path) { return diskOf(path); }
 
 bool isOutOfReach(std::wstring_view path) {
   const std::string native = nativePath(path);

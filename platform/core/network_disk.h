@@ -21,6 +21,10 @@ class GivenUp {
 // on alone then, until it looks at what it is given: it owns all that it uses.
 bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& work);
 bool diskAnswers(const std::string& path);  // so that what is short can be done right here
-bool isOnNetwork(const std::string& path);
+bool isOnNetwork(std::string path);
+// Some places mount the folders of any machine that is looked for there. One that isn't mounted yet is called only when
+// the user has named it, in a path or a text with paths; what a drawing names there counts as out of reach, and a line
+// says so.
+void letLookFor(const OdString& named);
 // Nobody can tell whether there is such a file: its disk fails, or doesn't answer.
 bool isOutOfReach(std::wstring_view path);

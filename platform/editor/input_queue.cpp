@@ -1,5 +1,7 @@
 #include "editor/input_queue.h"
 
+#include "core/network_disk.h"
+
 void InputQueue::typeInto(Items& items, std::wstring_view characters, KeysAt keysAt) {
   if (items.empty() || !items.back().typed || items.back().isPasted || items.back().keysAt != keysAt)
     items.push_back({true, {}}), items.back().keysAt = keysAt;
@@ -105,8 +107,14 @@ static size_t endOfExpressions(std::wstring_view text) {
   return text.npos;
 }
 
-std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
+std::optional<Answer> InputQueue::takeGiven(AnswerEnd end, bool nothingFollows) {
   auto answer = takeFrom(items_, end, nothingFollows);
+  if (answer) letLookFor(answer->text);
+  return answer;
+}
+
+std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
+  auto answer = takeGiven(end, nothingFollows);
   tookMacro_ = false;
   static constexpr std::array passing{Answer::kMove, Answer::kRest, Answer::kKeys};
   const bool isOver = answer && std::ranges::find(passing, answer->kind) == passing.end();
@@ -128,7 +136,7 @@ std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
   auto answer = takeFrom(urgent_, end, nothingFollows || !items_.empty());
   tookMacro_ = answer.has_value();
   if (answer) return answer;
-  return takeFrom(items_, end, nothingFollows);
+  return takeGiven(end, nothingFollows);
 }
 
 void InputQueue::dropLine() {

@@ -110,6 +110,7 @@ class InputQueue {
   };
   using Items = std::deque<Item>;
   std::optional<Answer> takeFrom(Items& items, AnswerEnd end, bool nothingFollows);
+  std::optional<Answer> takeGiven(AnswerEnd end, bool nothingFollows);  // by no macro
   std::optional<Answer> takeInPause(AnswerEnd end, bool nothingFollows);
   static void typeInto(Items& items, std::wstring_view characters, KeysAt keysAt = nullptr);
 

@@ -1,3 +1,4 @@
+#include "core/network_disk.h"
 #include "windows/clipboard.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
@@ -125,6 +126,7 @@ void EditWindow::typed(std::wstring_view text) {
   if (style & ES_READONLY || (text.empty() && selectionStart() == selectionEnd())) return;
   modified_ = true;
   replaceSelection(text, true);
+  letLookFor(text_);
 }
 
 bool EditWindow::undo() {

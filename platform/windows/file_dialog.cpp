@@ -244,6 +244,7 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   std::map<OdString, Entry> files;  // each is looked at and listed once, though several patterns may fit
   for (const OdString& path : findFiles(joinPath(folder_, L"*"))) {
     const OdString name = fileName(path);
+    letLookFor(path);  // the user may go there
     FileStatus status;
     if (!fileStatus(path, status)) continue;
     if (!status.isFolder)
@@ -333,6 +334,7 @@ void CKvUiNavDialog::followExtension(const OdString& typed) {
 // gets that of a file which is there, or the first.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
   const OdString path = absolutePath(joinPath(folder_, typed)), own = fileExtension(path);
+  letLookFor(path);
   if (folderOnly_ || folderExists(path) || (!creating_ && fileExists(path))) return path;
   const auto has = [&](const CNavFilter& filter) {
     return takes(filter.patterns, own) || takes(filter.patterns, L".*");

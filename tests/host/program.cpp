@@ -903,15 +903,38 @@ TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
 }
 
 // What it says, and then its exit status.
-static std::string saidBy(const Folder& folder, const std::string& script, const std::string& arguments = {}) {
+static std::string saidBy(const Folder& folder, const std::string& script, const std::string& arguments = {},
+                          const std::string& within = {}) {
   std::ofstream(folder.path + "/script", std::ios::binary) << script;
   const std::string said = folder.path + "/said";
-  const std::string command = "cd " + folder.path + " && " + programFolder() +
+  const std::string command = "cd " + folder.path + " && " + within + programFolder() +
                               "/tarn --profile settings --script script " + arguments + " </dev/null >" + said +
                               " 2>&1";
   const int status = system(command.c_str());
   std::ifstream file(said);
   return std::string(std::istreambuf_iterator<char>(file), {}) + std::to_string(WEXITSTATUS(status));
+}
+
+// Some places mount the folders of any machine that is looked for there: it would hear that the drawing is open.
+TEST(Program, CallsNoMachineThatOnlyADrawingNames) {
+  const Folder folder;
+  std::string plan = "FILEDIA 0\n";
+  for (const std::string machine : {"office", "partner", "stranger"}) {
+    fs::create_directories(folder.path + "/net/" + machine);
+    saidBy(folder, "CIRCLE 0,0 5\nSAVEAS net/" + machine + "/" + machine + ".dxf\n");
+    plan += "-XREF A\nnet/" + machine + "/" + machine + ".dxf\n0,0 1 1 0\n";
+  }
+  saidBy(folder, plan + "SAVEAS plan.dxf\n");
+  const std::string place = folder.path + "/net";
+  std::ofstream(folder.path + "/mounts") << "-hosts " << place << " autofs rw,indirect 0 0\noffice:/ " << place
+                                         << "/office nfs rw 0 0\n";
+  const std::string said = saidBy(folder, "FILEDIA 0\nOPEN plan.dxf\n-XREF P\npartner\nnet/partner/partner.dxf\n", {},
+                                  "unshare -rm sh -c 'mount --bind mounts /proc/$$/mounts && exec \"$0\" \"$@\"' ");
+  const auto says = [&](const std::string& text) { return said.find(text) != said.npos; };
+  EXPECT_TRUE(says("\"partner\" loaded")) << said;
+  EXPECT_TRUE(says("would hear of it: " + place + "/partner, " + place + "/stranger.")) << said;
+  EXPECT_FALSE(says("missing or cannot be read: " + place + "/office")) << said;
+  EXPECT_TRUE(says("missing or cannot be read: " + place + "/stranger")) << said;
 }
 
 // Earlier builds didn't note what a plan hides. Where the user shows it nothing has changed.
