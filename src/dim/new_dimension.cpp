@@ -5,6 +5,7 @@
 #include "annotation/dimension_text.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
+#include "annotation/linear_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "app/dimension_scale.h"
 #include "app/variable_store.h"
@@ -195,6 +196,16 @@ static void tellFactor(const OdDbDimension& dimension) {
     kvutPrintf(Text{0, L"\nLengths are multiplied by %s (DIMLFAC)."}, formatText(L"%.6g", std::abs(factor)));
 }
 
+bool hasFreeEnd(OdDbObjectId id) {
+  const auto dimension = open<OdDbDimension>(id);
+  const auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()));
+  const bool hasEnds =
+      dynamic_cast<const LinearDimension*>(dimension.get()) || dynamic_cast<const AngularDimension*>(dimension.get());
+  for (int i = 0; hasEnds && dimension->associationPoint(i); ++i)
+    if (!association || !association->pointRef(i)) return shortVariable(L"DIMASSOC") == 2;
+  return false;
+}
+
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText, OdDbObjectIdArray* made) {
   if (shortVariable(L"DIMASSOC") == 0) {
@@ -207,6 +218,8 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
     lmutads::tellUnfitText(dimension->dimtxt() * dimension->dimscale(), dimension->dimscale() != 1, textSize);
   const OdDbObjectId id = postDimensionToDb(std::move(dimension));
   if (id) createDimAssociativity(id, references);
+  if (!made && !references.isEmpty() && hasFreeEnd(id))
+    kvutPrintf(Text{0, L"\nOne end of the dimension will not follow: it holds on to no object."});
   if (id && shortVariable(L"DIMASSOC") == 1)
     tellOnce(Text{0, L"\nThe dimension will not be associative, nor will others here (DIMASSOC)."});
   if (id && made) made->append(id);

@@ -31,6 +31,9 @@ HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* id
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText, OdDbObjectIdArray* made = nullptr);
 
+// It stays when the object at the other end takes that along.
+bool hasFreeEnd(OdDbObjectId dimension);
+
 void tellDimensionText(const OdDbDimension& dimension);
 
 double dimLineSpacing();  // of a baseline and of the texts of ordinates, as DIMDLI and the scale say

@@ -2,7 +2,9 @@
 
 #include "annotation/leader.h"
 #include "core/translation.h"
+#include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/snap.h"
 #include "geometry/measure.h"
 #include "geometry/plane.h"
 
@@ -56,7 +58,9 @@ int CKvLeaderJig::dragVertex(bool offersSettings) {
   if (given_ == 0) {
     leader_.setPlane(OdGePlane(point_, ucsXDir(), ucsYDir()));
     leader_.appendVertex(point_);
-    recordPickedPointRef(picks_, 0);
+    OsnapPointRef snap;
+    if (!recordPickedPointRef(picks_, 0) && kvedOsnapPointRef(snap) && shortVariable(L"DIMASSOC") == 2)
+      kvutPrintf(Text{0, L"\nThe leader will not follow what it points to."});
   } else if (hasTemporary_) {
     const OdGePoint3d last = kvdbWcs2Ucs(leader_.lastVertex()), before = kvdbWcs2Ucs(anchor_);
     if (std::hypot(last.x - before.x, last.y - before.y) < 1e-10) dropTemporary();
