@@ -289,7 +289,8 @@ OdResult OdDbCurve::getSpline(std::unique_ptr<OdDbSpline>& spline) const {
 OdResult OdDbCurve::getArea(double& area) const {
   const auto curve = getGeCurve();
   OdGePlane plane;
-  if (!curve || !curve->getInterval().isBounded() || !curve->isPlanar(plane)) return eInvalidInput;
+  OdDb::Planarity planarity;
+  if (!curve || !curve->getInterval().isBounded() || getPlane(plane, planarity) != eOk) return eInvalidInput;
   const OdGePoint3d start = curve->evalPoint(curve->getInterval().lowerBound());
   area = std::abs(sweptArea(*curve, start).dotProduct(plane.normal()));
   return eOk;

@@ -341,13 +341,13 @@ OdResult OdDbSpline::getSpline(std::unique_ptr<OdDbSpline>& spline) const {
 OdResult OdDbSpline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
   planarity = OdDb::kNonPlanar;
   if (!numControlPoints()) return eInvalidInput;
-  if (curve_.isLinear()) {
-    const OdGePoint3d start = pointAt(range().start);
+  const OdGePoint3d start = pointAt(range().start);
+  if (curve_.isLinear(touchAt(start))) {
     plane = planeThrough(start, pointAt(range().end) - start, OdGeVector3d::kZAxis);
     planarity = OdDb::kLinear;
     return eOk;
   }
-  if (!curve_.isPlanar(plane)) return eNotPlanar;
+  if (!curve_.isPlanar(plane, touchAt(start))) return eNotPlanar;
   // Either side would do: it is always the upper one.
   const OdGeVector3d normal = plane.normal();
   const double up = std::abs(normal.z) > 1e-9 ? normal.z : std::abs(normal.y) > 1e-9 ? normal.y : normal.x;

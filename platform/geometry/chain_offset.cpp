@@ -718,9 +718,10 @@ bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d&
                                             OdArray<OdGeCurve3dPtr>& curves, OdGeOffsetCorner corner,
                                             const OdGeTol&) const {
   if (distance == 0 || normal.isZeroLength() || pieces_.isEmpty()) return false;
-  // Near the origin numbers are finest.
+  // Near the origin numbers are finest. Heights may differ by less than anyone can tell.
   const OdGeVector3d place = Ends(*pieces_.first()).start.asVector();
-  const OdGeCurve3dPtr near = transformed(OdGeMatrix3d::translation(-place));
+  const OdGeMatrix3d flat = OdGeMatrix3d::projection(OdGePlane({}, normal), normal);
+  const OdGeCurve3dPtr near = transformed(flat * OdGeMatrix3d::translation(-place));
   OdArray<OdGeCurve3dPtr> found;
   ChainOffset offset(static_cast<const OdGeCompositeCurve3d&>(*near), distance, normal, corner, attainable(*this));
   if (!offset.run(found)) return false;

@@ -68,7 +68,7 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
 // Outlines face the way that the drawing plane does.
 PlaneGroup& CKvOutlineCmd::groupIn(const OdGePlane& plane) {
   for (PlaneGroup& group : groups_) {
-    if (group.plane.isCoplanarTo(plane)) return group;
+    if (group.plane.isCoplanarTo(plane, touchAt(plane.pointOnPlane()))) return group;
   }
   const bool isTurned = plane.normal().dotProduct(ucsNormalVector()) < -1e-9;
   const OdGeVector3d normal = isTurned ? -plane.normal() : plane.normal();
@@ -96,7 +96,7 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
   const auto place = [&](const Straight& one) {
     for (PlaneGroup& group : groups_) {
       const bool isInPlane = group.plane.isOn(one.point, touchAt(one.point));
-      if (!isInPlane || !group.plane.normal().isPerpendicularTo(one.direction)) continue;
+      if (!isInPlane || !group.plane.normal().isPerpendicularTo(one.direction, sameWay)) continue;
       group.ids.append(one.id);
       return true;
     }

@@ -38,7 +38,7 @@ class CKvDimLinearJig {
     if (isCircle()) return;
     for (int i : {0, 1}) {  // points that are level leave no choice
       const OdGeVector3d across = axes_[1 - i] * (origins_.second - origins_.first).dotProduct(axes_[1 - i]);
-      if (!isFixed_ && origins_.second.isEqualTo(origins_.second - across)) fix(i);
+      if (!isFixed_ && isSamePlace(origins_.second, origins_.second - across)) fix(i);
     }
   }
   void fix(int axis) { measureAlong(axis), isFixed_ = true; }

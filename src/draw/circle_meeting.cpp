@@ -18,11 +18,11 @@ std::optional<FlatCurve> flatCurveOf(const OdDbEntity& entity) {
   const OdGeVector3d normal = ucsNormalVector();
   if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(geometry.get())) {
     const OdGeVector3d direction = line->direction();
-    if (direction.isZeroLength() || !direction.isPerpendicularTo(normal)) return {};
+    if (direction.isZeroLength() || !isLevel(line->pointOnLine(), line->firstDeriv(0), normal)) return {};
     return FlatCurve{kvdbWcs2Ucs(line->pointOnLine()).convert2d(), kvdbWcs2Ucs(direction).convert2d(), 0};
   }
   if (const auto* round = dynamic_cast<const OdGeCircArc3d*>(geometry.get())) {
-    if (!round->normal().isParallelTo(normal)) return {};
+    if (!round->normal().isParallelTo(normal, sameWay)) return {};
     return FlatCurve{kvdbWcs2Ucs(round->center()).convert2d(), {}, round->radius()};
   }
   return {};

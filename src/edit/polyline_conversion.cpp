@@ -12,6 +12,7 @@
 #include "entities/polyline_shape.h"
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -27,7 +28,7 @@ OdGeVector3d planeOf(const OdDbCurve& curve) {
   const OdGeVector3d along = line->endPoint() - line->startPoint();
   if (along.isZeroLength()) return ucsNormalVector();
   for (const OdGeVector3d& normal : {ucsNormalVector(), line->normal()}) {
-    if (along.isPerpendicularTo(normal)) return normal;
+    if (isLevel(line->startPoint(), along, normal)) return normal;
   }
   return along.perpVector();
 }

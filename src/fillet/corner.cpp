@@ -251,7 +251,9 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   }
   // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other
   // side. What is drawn end to end has its corner there.
+  const auto runsOn = [](const Touching& circle) { return isSamePlace(circle.at[0], circle.at[1]); };
   const auto leaves = [&](const Touching& circle, auto isLeft) {
+    if (runsOn(circle)) return true;
     const OdGeVector3d from = (circle.at[0] - circle.center).normal(), to = (circle.at[1] - circle.center).normal();
     const OdGeVector3d axis = from.crossProduct(to);
     return (first.*isLeft)(circle.at[0], from.crossProduct(axis).normal()) &&
@@ -266,7 +268,7 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
         shortest = way, best = &circle;
     }
   }
-  if (!best) return {};
+  if (!best || runsOn(*best)) return {};  // one leads smoothly into the other: there is no corner
   const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
   OdGeVector3d turn = from.crossProduct(to);
   if (turn.length() < 1e-7 * radius * radius) {

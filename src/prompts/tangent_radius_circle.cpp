@@ -13,6 +13,7 @@
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "geometry/same_place.h"
 #include "prompts/number_text.h"
 
 namespace {
@@ -53,10 +54,11 @@ const Text* take(const DeferredSnap& snap, const OdGePoint3d& point, TouchedObje
   const OdGeCurve3dPtr curve = pickedPiece(entity->getGeCurve(), point);
   if (!curve) return &needsTangent;
   if (curve->isLinear()) {  // a spline may be straight, too
-    if (!curve->firstDeriv(curve->closestParamTo(point)).isPerpendicularTo(plane.normal())) return &notLevel;
+    if (!isLevel(point, curve->firstDeriv(curve->closestParamTo(point)), plane.normal())) return &notLevel;
   } else {
     OdGePlane own;
-    if (!curve->isPlanar(own, OdGeTol(1e-6)) || !own.normal().isParallelTo(plane.normal())) return &needsTangent;
+    if (!curve->isPlanar(own, OdGeTol(1e-6)) || !own.normal().isParallelTo(plane.normal(), sameWay))
+      return &needsTangent;
   }
   object.curve = curve->orthoProject(plane);
   if (!object.curve) return &notProjected;

@@ -20,6 +20,7 @@
 #include "entities/solid.h"
 #include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
 
@@ -31,7 +32,7 @@ constexpr Text askDelete{20913, L"\nDelete defining objects? [Yes/No] <%s>: "}, 
 bool isClosedCurve(const OdDbCurve& curve) {
   OdGePoint3d start, end;
   if (curve.isClosed()) return true;
-  return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && start.isEqualTo(end);
+  return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && isSamePlace(start, end);
 }
 
 }  // namespace

@@ -97,7 +97,7 @@ Shape shapeOf(const Pieces& chain) {
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     if (castTo<OdDbLine>(curve.get())) {
       rises |= std::abs(piece.start.z - piece.end.z) > slackAt(piece.start);
-      risesHere |= std::abs((piece.end - piece.start).dotProduct(up)) > slackAt(piece.start);
+      risesHere |= !isLevel(piece.start, piece.end - piece.start, up);
     } else if (polyline || castTo<OdDbArc>(curve.get())) {
       hasArc |= !polyline;
       shape.isStraight &= polyline && isStraight(*polyline);
