@@ -140,8 +140,7 @@ static void openCommand() {
   tellOfReferences(isPersonAsked());
   tell(warning);
   tellOfUnsavedWork(current());
-  if (isOpenElsewhere(current()))
-    kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, shownPath(current()->fileName()));
+  if (const OdString other = openElsewhere(current()); !other.empty()) kvutPrintf(L"\n%s", other);
 }
 
 // In the current folder, else among the templates of sheets.

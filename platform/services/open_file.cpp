@@ -11,6 +11,15 @@
 
 static std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path(); }
 
+OdString signOfOther(const OdString& file) {
+  const OdString name = fileName(file);
+  std::vector<OdString> signs{L".~lock." + name + L"#", L"~$" + name};
+  if (equalNoCase(fileExtension(name), L".dwg")) signs.push_back(withExtension(name, L".dwl"));
+  for (const OdString& one : signs)
+    if (const OdString sign = joinPath(folderOf(file), one); fileExists(sign)) return sign;
+  return {};
+}
+
 OpenFile::OpenFile(const OdString& path)
     : path_(nativePath(path)), file_(diskAnswers(path_) ? open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1) {
   if (file_ >= 0) stat(folderOf(path_).c_str(), &folder_);
@@ -24,7 +33,7 @@ OpenFile::~OpenFile() {
 bool OpenFile::isOpenElsewhere() {
   if (!isOurs_ && file_ >= 0 && diskAnswers(path_))
     isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
-  return !isOurs_ && file_ >= 0;
+  return file_ >= 0 && (!isOurs_ || !signOfOther(visiblePath(path_)).empty());
 }
 
 bool OpenFile::isAt(const OdString& path) const {

@@ -1,9 +1,12 @@
-// Tells when others work on the file of an open drawing. Nothing lies beside the file, and nothing is left when a
-// program ends: the system forgets the claim with it.
+// Tells when others work on the file of an open drawing. Of this program nothing lies beside the file, and nothing is
+// left when it ends: the system forgets the claim with it.
 #pragma once
 #include <sys/stat.h>
 
 #include "core/text.h"
+
+// What another program has put beside the file that it has open, and will save over; empty when there is nothing.
+OdString signOfOther(const OdString& file);
 
 class OpenFile {
  public:

@@ -16,6 +16,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "services/open_file.h"
 #include "tables/cell_text.h"
 #include "tables/data_link.h"
 
@@ -51,13 +52,6 @@ constexpr Text openThere{
     0,
     L"\nNot written into %s: it is open in another program, as %s says. Close it there first, or delete that file if "
     L"it was left behind."};
-
-// Spreadsheet programs put a file beside the one that they have open, and save over whatever comes into that meanwhile.
-OdString signOfOther(const OdString& workbook) {
-  for (const OdString& name : {OdString(L".~lock." + fileName(workbook) + L"#"), OdString(L"~$" + fileName(workbook))})
-    if (const OdString sign = joinPath(folderOf(workbook), name); fileExists(sign)) return sign;
-  return {};
-}
 
 // Lines break where the cells of the table end, too.
 OdString inOneLine(OdString text) {
