@@ -49,6 +49,7 @@ struct Origin {
   OdString path;
   std::string contents{};  // of that when it was read or saved, as core/file_version.h has it
   std::string lacking{};   // what the copy is without
+  OdString work{};         // by this name it uses files: the path, or that of a new drawing
 };
 Origin originOf(const KvApDocument* document);
 uint64_t changeCount(KvApDocument* document);  // grows with each change

@@ -136,7 +136,8 @@ bool isStyle(const OdDbObject& object);
 bool isStoredElsewhere(const OdDbObject& object);
 // On the blocks of unloaded references, so that they stay so in DXF files.
 inline constexpr wchar_t unloadedReferenceData[] = L"TARN_UNLOADED";
-// The file that a drawing is in; while it has none, a name of its own beside its template.
+// The file that a drawing is in; while it has none, a name of its own beside its template. Work that a crash left goes
+// by the name that its drawing had.
 const OdString& nameOfWork(const OdDbDatabase& drawing);
 // The drawing that an object comes from: that of its reference while this is loaded, else its own.
 const OdDbDatabase* drawingBehind(const OdDbObject& object);

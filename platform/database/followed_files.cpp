@@ -172,10 +172,7 @@ bool isBehindOtherLink(const OdString& file) {
   return isBehindLink(file, drawing ? folderOf(drawing->getFilename()) : OdString());
 }
 
-// A new drawing holds nothing yet, whatever it began with.
-Work workOf(const OdDbDatabase& drawing) {
-  return {nameOfWork(drawing), drawing.getFilename().empty() ? std::string() : drawing.state().contents};
-}
+Work workOf(const OdDbDatabase& drawing) { return {nameOfWork(drawing), drawing.state().contents}; }
 Work workOfOthers(const Work& work) { return OdString(L"**" + work.path); }
 
 static Work workOf(const OdDbObject& object, bool isOthers) {

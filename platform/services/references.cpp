@@ -328,7 +328,7 @@ void tellChangedFiles(OdDbDatabase& drawing) {
 void (*tellOldTables)() = [] {};
 
 void tellWhatIsOld(OdDbDatabase& drawing) {
-  const OdString& file = drawing.getFilename();
+  const OdString& file = nameOfWork(drawing);
   if (fileExists(file) && !SeenFile(file).contents.ends_with(drawing.state().contents))
     kvutPrintf(L"\n%s",
                formatText(Text{7120123, L"%s was changed by another session since it was opened."}, fileName(file)));

@@ -396,14 +396,12 @@ void letUseFor(OdDbObjectId id, const OdString& file) {
   setNamer(id, Namer::kUser);
 }
 
-std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing) {
-  return letCopyUse(copy, drawing, workOf(drawing));
-}
-std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original) {
+std::set<OdString> letCopyUse(const Work& copy, OdDbDatabase& drawing) {
+  const Work original = workOf(drawing);
   std::vector<NamedFile> files;
   for (const PathIn& place : namesIn(drawing)) {
     const Namer namer = namerOf(*open<OdDbObject>(place.id), place.index);
-    if (namer != Namer::kOther && !isSamePath(copy, original.path)) files.push_back(fileNamedIn(place, original));
+    if (namer != Namer::kOther && !isSamePath(copy.path, original.path)) files.push_back(fileNamedIn(place, original));
     if (namer == Namer::kUser) continue;
     // What the user has agreed to meanwhile stays so. A new drawing belongs to a project only now.
     files.push_back(fileNamedIn(place, workOfOthers(original)));

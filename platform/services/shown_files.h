@@ -49,8 +49,7 @@ void letUseIn(const OdDbDatabase& drawing, const OdString& file);
 void letUseHere(const OdString& file);                  // in the current drawing
 void letUseFor(OdDbObjectId id, const OdString& file);  // for what others may have named until now
 // The files that the drawing itself may use, or that this one may. Returns all that it names or has read.
-std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing);
-std::set<OdString> letCopyUse(const OdString& copy, OdDbDatabase& drawing, const Work& original);
+std::set<OdString> letCopyUse(const Work& copy, OdDbDatabase& drawing);
 
 // Once for each drawing: database/stand_ins.h.
 void tellNewStandIns(const OdDbDatabase& drawing, const std::set<OdString>& files);

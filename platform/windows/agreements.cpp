@@ -12,6 +12,7 @@
 #include "core/thread_lock.h"
 #include "core/work_folders.h"
 #include "database/database.h"
+#include "database/followed_files.h"
 
 namespace fs = std::filesystem;
 
@@ -147,7 +148,7 @@ void letProjectUse(const fs::path& folder, const fs::path& files, bool isKept) {
 void addProject(const fs::path& folder) { letProjectUse(folder, folder); }
 
 KnownWork::KnownWork(const fs::path& path, std::string contents) : path(path), contents(std::move(contents)) {
-  if (this->contents.empty() || path.is_relative()) this->contents = contentsOf(path);
+  if (this->contents.empty()) this->contents = contentsOf(path);
 }
 
 bool isByOthers(const Work& work) { return work.path.starts_with(L"**"); }
@@ -165,7 +166,7 @@ KnownWork knownWork(const Work& work) {
   return isByOthers(work) ? KnownWork("by others " + place.native()) : KnownWork(place, work.contents);
 }
 
-fs::path workAtHand() { return placeOf(Work(workingDatabase() ? workingDatabase()->getFilename() : OdString())); }
+fs::path workAtHand() { return placeOf(workingDatabase() ? workOf(*workingDatabase()) : Work()); }
 
 ChosenFiles chosenFor(const KnownWork& work) {
   auto lock = upToDate();

@@ -186,7 +186,9 @@ bool isProjectNamed(const Question& asked, const std::vector<NamedFile>& files) 
   const std::vector<fs::path> folders = possibleProjects(before.empty() ? work : before);
   std::vector<OdString> names;
   for (const fs::path& folder : folders) names.push_back(namesOf({folder}));
-  const OdString question = formatText(whichProject, namesOf({work})) + L"\n" + listOf(files);
+  OdString name = namesOf({work});
+  name.replace(L"/*", L"/");  // a new drawing
+  const OdString question = formatText(whichProject, name) + L"\n" + listOf(files);
   const int chosen = chosenAmong(names, question, asked.no);
   if (chosen >= 0) addProject(folders[size_t(chosen)]), saveProfile();
   return chosen >= 0;
@@ -194,9 +196,9 @@ bool isProjectNamed(const Question& asked, const std::vector<NamedFile>& files) 
 
 // None: he has named the project instead, so that less may lie outside.
 std::optional<int> answerTo(const Question& asked, const std::vector<NamedFile>& files, const OdString& text,
-                            std::vector<OdString> answers) {
+                            std::vector<OdString> answers, bool mayBeOfProject) {
   const int count = int(answers.size());
-  if (!areNamedAround(files) || !projectAround(workAtHand()).empty()) {
+  if (!mayBeOfProject || !projectAround(workAtHand()).empty()) {
     if (!largerProjects().empty()) answers.push_back(OdString(larger));
     const int chosen = chosenAmong(answers, text, asked.no);
     if (chosen < count) return chosen;
@@ -236,9 +238,9 @@ std::vector<fs::path> foldersAround(const std::vector<Agreement>& agreements) {
   return all;
 }
 
-void ask(const Question& asked, const std::vector<NamedFile>& named) {
+// True: he has named the project instead.
+bool ask(const Question& asked, const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files = unusable(named);
-  if (files.empty()) return;
   OdString question = OdString(asked.text) + listOf(files);
   std::set<fs::path> shown;  // nobody agrees to what he hasn't seen
   std::erase_if(files, [&](const NamedFile& one) {
@@ -260,9 +262,9 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
   const std::vector<fs::path> libraries = foldersAround(agreements);
   for (const fs::path& folder : libraries)
     answers.push_back(formatText(allBelow, OdString(asked.yes), namesOf({folder})));
-  const std::optional<int> chosen = answerTo(asked, unusable(named), question, answers);
-  if (!chosen) return ask(asked, named);
-  if (*chosen < 0) return;
+  const std::vector<NamedFile> all = unusable(named);
+  const std::optional<int> chosen = answerTo(asked, all, question, answers, areNamedAround(all));
+  if (!chosen || *chosen < 0) return !chosen;
   const Work current = workingDatabase() ? workOf(*workingDatabase()) : Work();
   for (const NamedFile& one : files) takeUntold(current, {one.file}, L"");  // the question has told them
   for (const Agreement& one : agreements) {
@@ -272,6 +274,7 @@ void ask(const Question& asked, const std::vector<NamedFile>& named) {
     else
       for (const fs::path& each : projects) letProjectUse(each, isWhole ? libraries[size_t(*chosen) - 1] : one.files);
   }
+  return false;
 }
 
 // All that the same drawings name is asked about at once.
@@ -286,11 +289,8 @@ std::vector<NamedFile> withOthersOf(std::vector<NamedFile> files) {
 
 bool isAgreed(const Question& asked, const std::vector<NamedFile>& named) {
   std::vector<NamedFile> files = unusable(named);
-  if (!files.empty() && isPersonAsked()) {
-    ask(asked, withOthersOf(files));
-    saveProfile();
-    files = unusable(named);
-  }
+  for (bool isOpen = isPersonAsked(); isOpen && !files.empty(); files = unusable(named))
+    isOpen = ask(asked, withOthersOf(files)), saveProfile();
   if (!files.empty()) reportFailure(OdString(asked.refused) + listOf(files));
   return files.empty();
 }
@@ -302,7 +302,12 @@ bool askToSend(const std::vector<NamedFile>& files) { return isAgreed(sending, f
 bool askToWrite(const NamedFile& named) {
   if (mayWrite(named)) return true;
   if (!isPersonAsked()) return reportFailure(OdString(writing.refused) + listOf({named})), false;
-  const std::optional<int> chosen = answerTo(writing, {named}, OdString(writing.text) + listOf({named}), {writing.yes});
+  const std::vector<fs::path> folders = possibleProjects(workAtHand());  // one that holds both ends the matter
+  const bool mayBeOfProject = !folders.empty() && !isByOthers(named.work) &&
+                              liesIn(folders.back(), placeOf(named.work)) &&
+                              liesIn(folders.back(), placeOf(named.file));
+  const std::optional<int> chosen =
+      answerTo(writing, {named}, OdString(writing.text) + listOf({named}), {writing.yes}, mayBeOfProject);
   return chosen ? *chosen == 0 : askToWrite(named);
 }
 
@@ -324,7 +329,7 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
     const fs::path before = folderOfOwn(placeOf(one.work));  // another project's, which stays as it is
     const bool isMoved = !before.empty() && before != folderOfOwn(placeOf(work)),
                isChosen = chosenFor(knownWork(one.work))[placeOf(one.file)];
-    if (mayUse(one)) let(here, isLeftUnsaved(work.path) ? mayWrite(one) : !isMoved && isChosen);
+    if (mayUse(one)) let(here, !isMoved && isChosen);
   }
   saveProfile();
 }

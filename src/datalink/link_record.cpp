@@ -368,7 +368,7 @@ OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
   return moved.empty() ? stored : moved;
 }
 
-NamedFile namedHere(const OdString& file) { return {.work = nameOfWork(*curDatabase()), .file = file, .isText = true}; }
+NamedFile namedHere(const OdString& file) { return {.work = workOf(*curDatabase()), .file = file, .isText = true}; }
 
 NamedFile workbookOf(const DataLinkRecord& record) {
   NamedFile book = namedHere(resolveDataLinkFilePath(record));

@@ -614,6 +614,32 @@ TEST_F(NamedFiles, OfADrawingThatIsSavedElsewhereInItsProjectAreHersOnceSheHasNa
   EXPECT_NE(printed.find(L"notes.txt"), printed.npos);  // she sees what it is about
 }
 
+TEST_F(NamedFiles, OfANewDrawingBelongToTheProjectOfItsTemplateOnceSheHasNamedThat) {
+  for (const auto& [start, notes] : {std::pair(make(L"house\\plans\\start.dwt"), make(L"house\\notes.txt")),
+                                     std::pair(make(L"villa\\start.dwt"), make(L"villa\\notes.txt"))}) {
+    AtWork begun(L"");
+    begun.drawing.setOriginalFile(joinPath(folderOf(start), L"*Drawing1"), OdDb::k2018);
+    letUse({{start, notes}}), letUseToo(workOf(begun.drawing), {{start, notes}});
+    const NamedFile named{workOf(begun.drawing), notes};
+    EXPECT_TRUE(mayUse(named) && !mayWrite(named));  // all that is begun with the template shows them
+    answerWindows({choose(folderOf(notes))});
+    EXPECT_TRUE(askToWrite(named) && mayWrite(named)) << utf8(start);
+  }
+}
+
+TEST_F(NamedFiles, ThatWereAddedToAQuestionAreNotAskedAboutAloneAfterwards) {
+  const OdString plan = make(L"copy\\plans\\plan.dxf"), notes = make(L"copy\\notes.txt");
+  static OdString shown;
+  shown = make(L"house\\parts\\part.dxf");
+  const auto before = std::exchange(namedInDrawing, [] {
+    return std::vector<NamedFile>{{workingDatabase()->getFilename(), shown}};
+  });
+  const AtWork opened(plan);
+  answerWindows({choose(L"copy")});  // the part stays on the screen in any case
+  EXPECT_TRUE(askToUse({{plan, notes}}) && !mayUse({plan, shown}));
+  namedInDrawing = before;
+}
+
 TEST_F(NamedFiles, OfALibraryAreAllKnownWhereTheUserNamesItsFolder) {
   const OdString plan = make(L"house\\plan.dxf"), logo = make(L"office\\library\\logos\\logo.png"),
                  door = make(L"office\\library\\doors\\wood\\oak.dxf"), pay = make(L"office\\pay.csv"),

@@ -1,6 +1,7 @@
 #include "database/references/inside.h"
 
 #include "core/path.h"
+#include "core/profile.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/file_definition.h"
@@ -347,7 +348,8 @@ bool isStoredElsewhere(const OdDbObject& object) {
 }
 
 const OdString& nameOfWork(const OdDbDatabase& drawing) {
-  return drawing.getFilename().empty() ? drawing.originalFileName() : drawing.getFilename();
+  const OdString& file = drawing.getFilename();
+  return file.empty() || isLeftUnsaved(file) ? drawing.originalFileName() : file;
 }
 
 const OdDbDatabase* drawingBehind(const OdDbObject& object) {
