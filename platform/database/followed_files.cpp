@@ -465,6 +465,20 @@ std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& dr
   return places;
 }
 
+std::set<OdString> fontsByPath(const OdDbDatabase& drawing) {
+  std::set<OdString> files;
+  for (const PathIn& place : withFonts({}, drawing)) {
+    const auto style = open<Style>(place.id);
+    const OdString stored = storedPath(place), name = fileName(stored);
+    if (stored == name || (style && style->isDependent())) continue;
+    if (const OdString file = fileBehind(place); !file.empty() && !isSameFile(fileNamed(name, place), file))
+      files.insert(file);
+  }
+  for (const auto& [name, path] : rememberedByName(drawing))
+    if (const OdString file = findBroughtFile(path, drawing); !file.empty()) files.insert(file);
+  return files;
+}
+
 // No step that could be undone: the drawing stays where it is.
 static void storeForGood(OdDbDatabase& drawing, const PathIn& place, const OdString& path) {
   const Unrecorded storing(&drawing);

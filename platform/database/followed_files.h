@@ -40,7 +40,8 @@ void forgetMoves(OdDbObjectId reference);
 bool isBehindOtherLink(const OdString& file);
 
 // Who has named the file of an object. What came from another drawing and names a file that this one could not use
-// tells so for good, also in later copies and files: the user didn't choose that file, wherever it turns up.
+// tells so for good, also in later copies and files: the user didn't choose that file, wherever it turns up. So do the
+// drawing's own blocks that came from outside its folder.
 enum class Namer : uint8_t { kUser, kOtherButRead, kOther };  // he agreed that it is read, not written
 Namer namerOf(const OdDbObject& object, size_t index = 0);
 void setNamer(const PathIn& place, Namer namer);
@@ -72,6 +73,9 @@ struct NamedFont {
 };
 bool isSameFont(const NamedFont& there, const NamedFont& coming);
 bool namesSameFont(const OdDbTextStyleTableRecord& there, const OdDbTextStyleTableRecord& coming);
+
+// Own fonts and plot style tables that it finds elsewhere: their paths tell of these folders.
+std::set<OdString> fontsByPath(const OdDbDatabase& drawing);
 
 // A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own
 // file, the version of that and the paths are put back, whatever has ended the way there.

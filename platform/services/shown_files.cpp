@@ -449,13 +449,34 @@ static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
 
+static std::vector<OdDbObjectId> ownBlocks(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> blocks;
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator())
+    if (const auto block = open<OdDbBlockTableRecord>(id); !block->isAnonymous() && !belongsToReference(*block))
+      blocks.push_back(id);
+  return blocks;
+}
+
+void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path) {
+  OdDbObjectIdArray blocks;
+  for (OdDbObjectId id : ownBlocks(drawing))
+    if (namerOf(*open<OdDbObject>(id)) == Namer::kOther) blocks.append(id);
+  if (!blocks.isEmpty()) drawing.purge(blocks);
+  std::vector<OdString> names;
+  for (OdDbObjectId id : blocks)
+    if (const OdString name = nameOfObject(id); !takeUntold(path, {joinPath(folderOf(path), name)}, L"unseen").empty())
+      names.push_back(name);
+  tellAllNames(Text{0, L"\nBlocks from other drawings that go along unseen in %s: %s"}, names, fileName(path));
+}
+
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const Work& source)
-    : drawing_(drawing), source_(source), fromReferences_(nestedIn(drawing)) {
+    : drawing_(drawing), source_(source), fonts_(fontsByPath(drawing)), fromReferences_(nestedIn(drawing)) {
   ++beingBrought;
   for (OdDbObjectId id : referencesOf(drawing)) references_.add(id);
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
   for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) known_.add(id);
+  for (OdDbObjectId id : ownBlocks(drawing)) known_.add(id);
   for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc(), OdDbRasterImageDef::desc(),
                                 OdDbUnderlayDefinition::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
@@ -505,6 +526,11 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
     if (isOpen(named)) leaveOut(place.id);
   }
   noteNamedFiles(drawing_, known_);
+  for (const OdString& font : fontsByPath(drawing_))
+    if (!fonts_.contains(font)) noteRead(realPath(font), work);
+  for (OdDbObjectId id : ownBlocks(drawing_))
+    if ((!known_.has(id) || references_.has(id)) && !isOfProject(work, {sourceOf(id), {}}))  // these were bound
+      setNamer(PathIn(id), Namer::kOther);
   OdDbObjectIdArray references;  // their files may have changed since they were saved there
   for (OdDbObjectId id : referencesOf(drawing_)) {
     const LoadedFile last = fileLoadedLast(id);

@@ -40,8 +40,9 @@ class FilesBroughtAlong {
  private:
   OdDbDatabase& drawing_;
   const Work source_;
-  IdSet known_;       // what named files before, layers, and table styles that begin with a table
-  IdSet references_;  // that it showed before, whoever named them
+  IdSet known_;               // what named files before, layers, blocks, and table styles that begin with a table
+  std::set<OdString> fonts_;  // that it named by paths before
+  IdSet references_;          // that it showed before, whoever named them
   std::map<OdDbObjectId, Work> fromReferences_;  // until now, and their files
 };
 // The user has chosen it for something of his own: what others have named in the drawing still may not read it.
@@ -79,5 +80,8 @@ void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow = mayUs
 // go along unseen, and so do those whose insertions there are all invisible, layers that show nothing, and the
 // tables that table styles begin with. Of copied objects the drawing into which they come tells the layers.
 void tellUnseen(const OdDbDatabase& part, bool isFile = false);
+// Of a whole drawing, once for each: blocks from outside its folder of which everything was erased. Its own may be
+// unused on purpose.
+void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path);
 // Clips hide parts of blocks, which come along. Copied objects may stay in their own drawing.
 void tellClipped(const OdDbDatabase& part);

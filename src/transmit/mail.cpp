@@ -1,5 +1,4 @@
 // MAIL: a copy of the drawing in a new mail.
-#include "annotation/remote_text.h"
 #include "app/command.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
@@ -13,7 +12,6 @@
 #include "objects/older_versions.h"
 #include "services/desktop.h"
 #include "services/shown_files.h"
-#include "tables/data_link.h"
 #include "tables/text_fields.h"
 #include "transmit/package.h"
 #include "windows/message_box.h"
@@ -47,16 +45,16 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
   if (result != eOk) return {};
   tellUnreadTexts(drawing, path, version);
-  tellFiles(takenIn, drawing.getFilename(), filesOfWords(drawing, path, version));
+  const std::set<OdString> words = filesOfWords(drawing, path, version);
+  tellFiles(takenIn, drawing.getFilename(), words);
   tellTextsOfUser(drawing);
   tellLayersOf(referencesOf(drawing), fileName(path));
-  std::set<OdString> staying;
-  for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
-    const bool isInDrawing = place.id.objectClass() == RText::desc() || place.id.objectClass() == OdDbDataLink::desc();
-    if (const OdString file = fileBehind(place); !isInDrawing && !file.empty()) staying.insert(file);
-  }
-  tellFiles(Text{0, L"\nShown by the drawing, but not in the mail (ETRANSMIT sends all): %s"}, drawing.getFilename(),
-            staying);
+  tellLeftOvers(drawing, drawing.getFilename());
+  std::set<OdString> staying = fontsByPath(drawing);
+  for (const PathIn& place : filesNamedIn(std::as_const(drawing)))
+    if (const OdString file = fileBehind(place); !file.empty() && !words.contains(file)) staying.insert(file);
+  tellFiles(Text{0, L"\nNamed by the drawing, but not in the mail (ETRANSMIT sends what it shows): %s"},
+            drawing.getFilename(), staying);
   return path;
 }
 

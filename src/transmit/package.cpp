@@ -346,7 +346,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   }
   std::vector<OdDbObjectId> leftOut = referencesOf(drawing);
   std::erase_if(leftOut, [&](OdDbObjectId id) { return !staying.contains(storedPath(id)); });
-  if (!request_.saved) tellLayersOf(leftOut, file.name());
+  if (!request_.saved) tellLayersOf(leftOut, file.name()), tellLeftOvers(drawing, file.path);
   bool isChanged = redirect(drawing, names);
   if (request_.removesPaths) isChanged |= removePathsOfListSources(drawing);
   const bool knewOthers = renewNotes(drawing) && !isSavedByOthers(file.path);

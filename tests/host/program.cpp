@@ -278,14 +278,17 @@ TEST(Program, PicturesInDrawingsShowOnlyTheirProject) {
   EXPECT_FALSE(isRed(OdDbDatabase::readThumbnail(packed)));
 }
 
+// Also by what he has tried out and erased again.
 TEST(Program, MailsSayWhatTheyTellOfTheUser) {
   const Folder folder;
   std::ofstream(folder.path + "/xdg-email") << "#!/bin/sh\n";
   fs::permissions(folder.path + "/xdg-email", fs::perms::owner_all);
   std::ofstream(folder.path + "/script")
-      << "SETVAR FILEDIA 0\n-LAYER M Smith-120000\n\nCIRCLE 0,0 3\nSAVEAS offer.dwg\nNEW\n"
+      << "SETVAR FILEDIA 0\nCIRCLE 0,0 3\nSAVEAS ../tried.dwg\n'PICTURE ../tried.png\n"
+         "-LAYER M Smith-120000\n\nCIRCLE 0,0 3\nSAVEAS offer.dwg\nNEW\n"
          "-XREF A offer.dwg\n0,0 1 1 0\n-LAYER F offer|Smith-120000\n\n"
-         "TEXT 0,0 1 0 %<\\AcVar Login>%\n\nSAVEAS plan.dwg\nMAIL\n";
+         "TEXT 0,0 1 0 %<\\AcVar Login>%\n\nSAVEAS plan.dwg\n"
+         "-INSERT detail=../tried.dwg\n0,0 1 1 0\nERASE L\n\n-IMAGE A ../tried.png\n0,0 1 0\nERASE L\n\nMAIL\n";
   const std::string path = getenv("PATH");
   setenv("PATH", (folder.path + ":" + path).c_str(), 1);
   run(folder, "--script script >said; true");
@@ -293,7 +296,10 @@ TEST(Program, MailsSayWhatTheyTellOfTheUser) {
   std::ifstream file(folder.path + "/said");
   const std::string said{std::istreambuf_iterator<char>(file), {}};
   for (const char* line : {"plan.dwg goes on naming layers of references that are left out: offer|Smith-120000",
-                           "Texts of this drawing tell its folder"})
+                           "Texts of this drawing tell its folder",
+                           "Blocks from other drawings that go along unseen in plan.dwg: detail\n",
+                           "Named by the drawing, but not in the mail (ETRANSMIT sends what it shows): offer.dwg, "
+                           "../tried.png"})
     EXPECT_NE(said.find(line), std::string::npos) << line << ": " << said;
 }
 
