@@ -18,7 +18,7 @@ struct ChangedFile {
   bool isClipped = false;  // in places that were chosen before
   struct Before {
     OdDbObjectId annotation;
-    OdString read;
+    OdString read, measured;
     std::vector<OdGePoint3d> points;  // that it held on to
   };
   std::vector<Before> before = {};
