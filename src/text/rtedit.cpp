@@ -12,6 +12,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
+#include "database/own_change.h"
 #include "database/stand_ins.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -160,6 +161,16 @@ void showOwn(RText& text, const OdString& others, const OdString& own) {
   kvedPostRegen(kRegenEverything);
 }
 
+// A step of its own, though the drawing is the same: U means this one, not what was drawn before.
+class WrittenFile final : public LoggedChange {
+ public:
+  explicit WrittenFile(OdString path) : path_(std::move(path)) {}
+  void swap() override { kvutPrintf(Text{0, L"\nThe text stays as it was saved in %s."}, shownPath(path_)); }
+
+ private:
+  const OdString path_;
+};
+
 // In a file only the text changes, and its encoding stays. It is read, never run.
 HostStatus editSource(RText& text) {
   OdString contents = text.getStringContents();
@@ -198,7 +209,8 @@ HostStatus editSource(RText& text) {
     if (lines == shown) return RTNORM;
     if (!isStandIn && askToWrite({workWriting(text), file})) {
       if (!mayReplace(file, shown) || !isWritten(file)) continue;  // others may have written meanwhile
-      return kvedPostRegen(kRegenEverything), RTNORM;              // each place that shows it
+      keepForUndo(*text.database(), std::make_unique<WrittenFile>(file));
+      return kvedPostRegen(kRegenEverything), RTNORM;  // each place that shows it
     }
     if (!isPersonAsked()) return RTNORM;
     if (OdString own; chooseOwn(fileName(file), own) && isWritten(own)) return showOwn(text, file, own), RTNORM;
