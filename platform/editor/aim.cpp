@@ -13,6 +13,7 @@
 #include "entities/ray.h"
 #include "entities/segmented_curve.h"
 #include "entities/xline.h"
+#include "geometry/same_place.h"
 #include "windows/message_loop.h"
 
 static double reach() { return shortVariable(L"APERTURE") / pixelsPerUnit(); }
@@ -26,7 +27,7 @@ static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pix
 // Heights ------------------------------------------------------------------------------------------------------------
 
 bool isSeenFromAbove() {
-  return !currentView().perspective && lmutads::getCurViewDirection().isParallelTo(ucsNormalVector());
+  return !currentView().perspective && lmutads::getCurViewDirection().isParallelTo(ucsNormalVector(), sameWay);
 }
 
 // What the mouse points at may lie anywhere along the line of sight: here as high as something else. Where the plane is

@@ -19,6 +19,7 @@
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
 
@@ -50,7 +51,7 @@ bool isParallelToUcs(const OdDbEntity& entity) {
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (entity.getPlane(plane, planarity) != eOk || planarity != OdDb::kPlanar) return true;
-  return plane.normal().isParallelTo(ucsNormalVector());
+  return plane.normal().isParallelTo(ucsNormalVector(), sameWay);
 }
 
 int removeTilted(SelectionSet& objects) {
@@ -87,7 +88,7 @@ void changeLine(OdDbLine& line, const OdGePoint3d& point) {
 }
 
 HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point) {
-  if (!lmutads::getCurViewDirection().isParallelTo(ucsNormalVector())) kvutPrintf(viewIsTilted);
+  if (!lmutads::getCurViewDirection().isParallelTo(ucsNormalVector(), sameWay)) kvutPrintf(viewIsTilted);
   int changed = 0;
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);

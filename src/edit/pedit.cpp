@@ -16,6 +16,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "objects/object_property.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -68,7 +69,8 @@ class UcsOf {
     auto curve = open<OdDbCurve>(id);
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     OdGePoint3d end;
-    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector()) || polyline->getEndPoint(end) != eOk) return;
+    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector(), sameWay) || polyline->getEndPoint(end) != eOk)
+      return;
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector();
     curve.close();
     ucs_.emplace(OdGeMatrix3d::coordSystem(end, x, normal.crossProduct(x), normal));
@@ -220,7 +222,7 @@ bool CKvPeditCmd::rejectSelectedObject(OdDbObjectId id) {
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   return entity && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar &&
-         !plane.normal().isParallelTo(ucsNormalVector());
+         !plane.normal().isParallelTo(ucsNormalVector(), sameWay);
 }
 
 void CKvPeditCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,

@@ -59,7 +59,7 @@ struct Pieces {
     if (!curve || curve->isClosed()) return;
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     if (ids.isEmpty() && polyline) plane.normal = polyline->normal(), plane.elevation = polyline->elevation();
-    if (!castTo<OdDbLine>(curve.get()) && !curve->normal().isParallelTo(plane.normal)) return;
+    if (!castTo<OdDbLine>(curve.get()) && !curve->normal().isParallelTo(plane.normal, sameWay)) return;
     if (onlySameHeight && !liesAtHeight(*curve, plane)) return;
     const auto path = FlatPath::of(*curve, plane.normal);
     if (!path) return;

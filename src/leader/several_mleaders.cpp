@@ -1,4 +1,5 @@
 #include "leader/several_mleaders.h"
+#include "geometry/same_place.h"
 
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -80,10 +81,9 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
 }
 
 // A UCS that lies level with them already stays, so that typed coordinates mean what they did before.
-MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent)
-    : highlighted_(SelectionSet(ids)) {
+MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent) : highlighted_(SelectionSet(ids)) {
   auto first = open<OdDbMLeader>(ids[0]);
-  if (!first || first->normal().isParallelTo(ucsNormalVector())) return;
+  if (!first || first->normal().isParallelTo(ucsNormalVector(), sameWay)) return;
   OdGePoint3d origin;
   OdGeVector3d x, y;
   const OdGePlane plane = first->plane();

@@ -85,7 +85,7 @@ bool removeTiltedDimensions(SelectionSet& objects) {
   OdDbObjectIdArray tilted;
   for (const SelectedObject& object : objects) {
     auto dimension = open<OdDbRotatedDimension>(object.id);
-    if (dimension && !dimension->normal().isParallelTo(up)) tilted.append(object.id);
+    if (dimension && !dimension->normal().isParallelTo(up, sameWay)) tilted.append(object.id);
   }
   for (OdDbObjectId id : tilted) {
     open<OdDbEntity>(id)->unhighlight();
@@ -203,7 +203,7 @@ bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs)
   OdGePoint3d start;
   for (const StretchRecord& record : records) {
     auto polyline = open<OdDbPolyline>(record.id);
-    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector())) return false;
+    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector(), sameWay)) return false;
     if (&record != &records.first() && !(polyline->getEcs() == common)) return false;
     if (&record == &records.first()) common = polyline->getEcs(), polyline->getStartPoint(start);
   }

@@ -35,11 +35,11 @@ struct Sweep {
 };
 
 bool sameCarrier(const OdDbArc& base, const OdDbArc& arc) {
-  return base.normal().isParallelTo(arc.normal()) && isSamePlace(base.center(), arc.center()) &&
+  return base.normal().isParallelTo(arc.normal(), sameWay) && isSamePlace(base.center(), arc.center()) &&
          std::abs(base.radius() - arc.radius()) <= slackAt(base.center());
 }
 bool sameCarrier(const OdDbEllipse& base, const OdDbEllipse& piece) {
-  return !piece.isClosed() && base.normal().isParallelTo(piece.normal()) &&
+  return !piece.isClosed() && base.normal().isParallelTo(piece.normal(), sameWay) &&
          base.majorAxis().isParallelTo(piece.majorAxis(), sameWay) && isSamePlace(base.center(), piece.center()) &&
          std::abs(base.majorRadius() - piece.majorRadius()) <= slackAt(base.center()) &&
          std::abs(base.radiusRatio() - piece.radiusRatio()) <= 1e-6;

@@ -102,7 +102,7 @@ Shape shapeOf(const Pieces& chain) {
       hasArc |= !polyline;
       shape.isStraight &= polyline && isStraight(*polyline);
       if (!std::exchange(hasPlane, true)) shape.normal = curve->normal();
-      shape.isFlat &= curve->normal().isParallelTo(shape.normal);
+      shape.isFlat &= curve->normal().isParallelTo(shape.normal, sameWay);
     } else {
       const auto* spatial = castTo<OdDb3dPolyline>(curve.get());
       shape.isFlat = false;

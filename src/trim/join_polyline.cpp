@@ -26,7 +26,7 @@ bool liesInUcsPlane(OdDbObjectId id) {
   OdGePlane plane;
   OdDb::Planarity planarity;
   return !entity || entity->getPlane(plane, planarity) || planarity != OdDb::kPlanar ||
-         plane.normal().isParallelTo(ucsNormalVector());
+         plane.normal().isParallelTo(ucsNormalVector(), sameWay);
 }
 
 // One selection after another until Enter. Esc gives up all of them.
@@ -92,7 +92,7 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     OdGePoint3d start, end;
     if (!entity || entity->isClosed() || entity->getStartPoint(start) || entity->getEndPoint(end)) continue;
     if (!plane.isOn(start, touchAt(start)) || !plane.isOn(end, touchAt(end))) continue;
-    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal)) continue;
+    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal, sameWay)) continue;
     auto shape = FlatPath::of(*entity, normal);
     if (!shape) continue;
     ends.add(flatPoint(shape->shape().vertices.front()), flatPoint(shape->shape().vertices.back()));

@@ -10,6 +10,7 @@
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
+#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "xref/clip_outline.h"
 #include "xref/clip_polygon.h"
@@ -236,7 +237,7 @@ void CKvXClipCmd::askNewClip() {
 
 bool CKvXClipCmd::askRectangle(Outline& outline) const {
   OdGePoint3d corners[2];
-  const bool isPlan = lmutads::getCurViewDirection().isParallelTo(ucsNormalVector());
+  const bool isPlan = lmutads::getCurViewDirection().isParallelTo(ucsNormalVector(), sameWay);
   for (int i = 0; i < 2;) {
     std::optional<TemporaryVariable> ortho;
     if (i && !isPlan) ortho.emplace(L"ORTHOMODE", 0);
