@@ -569,16 +569,25 @@ static bool numberShownAs(const OdString& text, const OdString& format, bool fro
   return false;
 }
 
-void Sheet::setText(int row, int column, const OdString& text) {
+std::optional<double> Sheet::numberFor(int row, int column, const OdString& text) const {
   const OdString& format = book_.styles_->at(parts_->style(row, column)).number;
   double number;
   const bool isOfDigits = text.find_first_not_of(L"0123456789") == text.npos;  // it keeps them all: 0112 is no 112
   const bool isNumber = readNumber(text, number) && (!isOfDigits || formatText(L"%.15g", number) == text);
-  if (format == L"@" || (!isNumber && !numberShownAs(text, format, book_.from1904_, number))) {
-    return setPlainText(row, column, text);
-  }
+  if (format == L"@" || (!isNumber && !numberShownAs(text, format, book_.from1904_, number))) return {};
+  return number;
+}
+
+OdString Sheet::textShownFor(int row, int column, const OdString& text) const {
+  const std::optional<double> number = numberFor(row, column, text);
+  return number ? shownNumber(*number, book_.styles_->at(parts_->style(row, column)).number, book_.from1904_) : text;
+}
+
+void Sheet::setText(int row, int column, const OdString& text) {
+  const std::optional<double> number = numberFor(row, column, text);
+  if (!number) return setPlainText(row, column, text);
   setPlainText(row, column, {});
-  parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", number)).c_str();
+  parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", *number)).c_str();
 }
 
 constexpr int longestText = 32767;  // that a cell holds

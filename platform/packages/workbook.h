@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/text.h"
@@ -74,12 +75,14 @@ class Sheet {
   // cell's format makes of a number: "12.50 €". In files of values it stays as it is. Formulas give way; the cell's
   // look stays.
   void setText(int row, int column, const OdString& text);
-  void setPlainText(int row, int column, const OdString& text);  // stays a text whatever it says
+  void setPlainText(int row, int column, const OdString& text);            // stays a text whatever it says
+  OdString textShownFor(int row, int column, const OdString& text) const;  // once it is set
 
  private:
   friend class Workbook;
   struct Parts;
   explicit Sheet(Workbook& book);
+  std::optional<double> numberFor(int row, int column, const OdString& text) const;  // that setText makes of it
 
   Workbook& book_;
   OdString name_;

@@ -52,6 +52,21 @@ void tellOtherReadings() {
   tellNames(Text{0, L"\nFormulas that read otherwise now: %s"}, others);
 }
 
+// Of a linked range.
+std::vector<LinkedText> firstRow(const OdDbTable& table, const CellRange& range) {
+  std::vector<LinkedText> row;
+  for (int column = range.left; column <= range.right; ++column) {
+    const LinkedText* const linked = table.linkedText(range.top, column);
+    row.push_back(linked ? *linked : LinkedText());
+  }
+  return row;
+}
+OdString textOf(const std::vector<LinkedText>& row) {
+  OdString texts;
+  for (const LinkedText& one : row) texts += (texts.empty() ? L"" : L", ") + inOneLine(one.cell);
+  return texts;
+}
+
 }  // namespace
 
 void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
@@ -65,12 +80,17 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     DataLinkRecord* const record = findDataLinkRecordById(records_, linked.link);
     if (record && record->isOfExtraction()) return void(extracted_.insert(range));
     if (!record || !refreshDataLinkRecord(*record) || !record->isValid()) return;
+    const std::vector<LinkedText> before = firstRow(*table, linked.range);
     if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
     const OdString named = record->sourcePath, file = resolveDataLinkFilePath(*record);
     record->sourcePath = file;  // where the workbook was found
     Source& source = sources_.try_emplace(file, named).first->second;
     const bool isWhole = record->linkType == DataLinkRecord::kEntireSheet;
+    const std::vector<LinkedText> now = firstRow(*table, linked.range);
+    const auto isSame = [](const LinkedText& then, const LinkedText& read) { return then.isOfSource(read.source); };
+    if (!isWhole && !std::ranges::equal(before, now, isSame))
+      otherFirstRows_.push_back(textOf(before) + L" → " + textOf(now));
     source.parts.insert(inOneLine(record->sheetName + (isWhole ? OdString() : L"!" + record->rangeText)));
     const auto book = readWorkbook(workbookOf(*record));
     if (book && book->unknownResults()) unknownResults_[fileName(record->sourcePath)] = book->unknownResults();
@@ -114,6 +134,7 @@ DataLinkUpdate::~DataLinkUpdate() {
       kvutPrintf(Text{0, L"\n%s is missing: %s stands in for it."}, shownPath(source.named), shownSource(file));
   }
   if (!files.empty()) kvutPrintf(updatedFrom, wholeList(files));
+  tellAllNames(Text{0, L"\nFirst rows of linked ranges that read otherwise now: %s"}, otherFirstRows_);
 }
 
 void DataLinkUpdate::report() const {

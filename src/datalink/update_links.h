@@ -32,6 +32,7 @@ class DataLinkUpdate {
   };
   std::map<OdString, Source> sources_;      // by the workbooks themselves
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
+  std::vector<OdString> otherFirstRows_;
 };
 
 // For all tables that show the link. Set by those who extract.

@@ -16,6 +16,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "packages/number_format.h"
 #include "services/open_file.h"
 #include "tables/cell_text.h"
 #include "tables/data_link.h"
@@ -38,7 +39,7 @@ constexpr Text newerThere{0, L"\nCells of \"%s\" that are newer in the workbook:
 constexpr Text leftThere{
     0,
     L"\nNot written into %s, where the row or column has changed meanwhile, or the cell is a formula, the name "
-    L"of a table's column, hidden or merged, or shows percent and the new text doesn't: %s"};
+    L"of a table's column, hidden or merged, or would show another number: %s"};
 
 constexpr Text standIn{0,
                        L"\nNot written into %s: that isn't the workbook that \"%s\" names, which is missing. Choose "
@@ -79,14 +80,13 @@ CellSays said(const std::vector<TableContent>& contents) {
 }
 
 // A cell that shows the unit itself takes the number: there "4.25 m2" is one, however many decimals show.
-OdString textFor(Sheet& sheet, int row, int column, const CellSays& says) {
+OdString textFor(const Sheet& sheet, int row, int column, const CellSays& says) {
   const auto& [number, text] = says;
   AmountText typed, one;
   if (number.isValid() && (isDecimalText(text) || isDecimalText(sheet.text(row, column)))) return number.editText();
   if (!parseQuantityText(text, typed) || typed.symbol.empty()) return text;
-  sheet.setText(row, column, L"1");
   const bool showsUnit =
-      parseQuantityText(sheet.text(row, column), one) && one.value == 1 && one.symbol == typed.symbol;
+      parseQuantityText(sheet.textShownFor(row, column, L"1"), one) && one.value == 1 && one.symbol == typed.symbol;
   return showsUnit ? OdString(formatText(L"%.15g", typed.value)) : text;
 }
 
@@ -97,15 +97,32 @@ bool canTakeText(const Sheet& sheet, int row, int column) {
          !sheet.namesColumn(row, column) && !isHiddenCell(sheet, row, column);
 }
 
-// Spreadsheet programs take a 7 that is typed there for 7 %, but a number that comes from elsewhere for 700 %.
-bool lacksPercent(const OdString& text, const Sheet& sheet, int row, int column) {
-  return isDecimalText(text) && sheet.isNumber(row, column) && sheet.text(row, column).ends_with(L'%');
+// Positions and article numbers are texts there: 3.1 is another one than 3.10.
+bool staysText(const Sheet& sheet, int row, int column) {
+  NumberKind kind;
+  return !sheet.isNumber(row, column) && isRealNumberText(sheet.text(row, column), kind);
+}
+
+// 12.5 as 13, or 7 as 700%. Signs and words around a number say nothing else, nor does a dash in place of 0.
+bool showsOther(const Sheet& sheet, int row, int column, const CellSays& says) {
+  AmountText number;
+  if (staysText(sheet, row, column) || !parseQuantityText(OdString(says.text).trimRight(L" %"), number)) return false;
+  const OdString typed = shownNumber(number.value, L"General");
+  OdString shown = sheet.textShownFor(row, column, textFor(sheet, row, column, says));
+  const size_t digit = shown.find_first_of(L"0123456789");
+  if (shown == typed || digit == shown.npos) return false;
+  if (!parseQuantityText(shown, number)) {
+    shown = shown.substr(digit, shown.find_first_not_of(L"0123456789.,:/-", digit) - digit);
+    if (!parseQuantityText(shown, number)) return true;
+  }
+  return !showsNumber(typed, number.value) && !showsNumber(typed, -number.value);
 }
 
 // Of all tables that are written at once: the texts by their workbook.
 struct Writing {
   std::map<std::pair<Work, OdString>, bool> mayWrite;  // by who names the workbook
   std::map<OdString, std::vector<OdString>> news, left, nowTexts;
+  std::map<OdString, int> unknownResults;
 };
 
 void tell(const Text& what, const std::map<OdString, std::vector<OdString>>& textsOfFiles) {
@@ -199,7 +216,7 @@ bool compare(OdDbTable& table, const CellRange& range, const Sheet& sheet, const
       else if (asRead.contains(toRow) &&
                (hasSameColumns || isColumnAsRead(table, range, column, sheet, area, toColumn)) &&
                (isAllAsRead || isToldApart(toColumn, asRead, sheet)) && canTakeText(sheet, toRow, toColumn) &&
-               !lacksPercent(says.text, sheet, toRow, toColumn))
+               !showsOther(sheet, toRow, toColumn, says))
         found.changes.push_back({row, column, toRow, toColumn, says, news, sheet.isNumber(toRow, toColumn)});
       else
         found.left.push_back(news);
@@ -244,14 +261,13 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (const OdString sign = signOfOther(file); !sign.empty())
     return kvedRefuse(openThere, shownPath(file), shownPath(sign)), false;
   for (const auto& one : changes) {
-    // Positions and article numbers are texts there: 3.1 is another one than 3.10.
-    NumberKind kind;
-    if (!one.wasNumber && isRealNumberText(sheet->text(one.toRow, one.toColumn), kind))
+    if (staysText(*sheet, one.toRow, one.toColumn))
       sheet->setPlainText(one.toRow, one.toColumn, one.says.text);
     else
       sheet->setText(one.toRow, one.toColumn, textFor(*sheet, one.toRow, one.toColumn, one.says));
   }
   if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;
+  writing.unknownResults[file] = book.unknownResults();
   for (const auto& one : changes) {
     table.setWrittenText(one.row, one.column, takenText(*sheet, one.toRow, one.toColumn));
     writing.news[file].push_back(one.news);
@@ -286,6 +302,8 @@ void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   tell(leftThere, writing.left);
   tell(newThere, writing.news);
   tell(nowTexts, writing.nowTexts);
+  for (const auto& [file, count] : writing.unknownResults)
+    if (count) kvutPrintf(withoutResults, fileName(file), count);
   kvutPrintf(found, all);
   if (extracted) kvutPrintf(notWritable, extracted);
   if (!all) return;
