@@ -170,7 +170,7 @@ bool isOfProject(const Work& work, const NamedFile& named) {
 
 // Who counts as the one who named it, from what its work may do with it.
 Namer namerFor(const NamedFile& named) {
-  if (!fileExists(named.file) || !mayUse(named)) return Namer::kOther;
+  if (named.file.empty() || !mayUse(named)) return Namer::kOther;
   return named.isText && !mayWrite(named) ? Namer::kOtherButRead : Namer::kUser;
 }
 
@@ -499,8 +499,11 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   std::vector<std::pair<PathIn, NamedFile>> files;
   for (const PathIn& place : namesIn(drawing_)) {
     if (known_.has(place.id) || namerOf(*open<OdDbObject>(place.id), place.index) == Namer::kOther) continue;
-    const NamedFile named = fileNamedIn(place, sourceOf(place.id));
-    if (!isOfProject(work, named)) files.emplace_back(place, named);
+    NamedFile named = fileNamedIn(place, sourceOf(place.id));
+    if (isOfProject(work, named)) continue;
+    if (named.file.empty())  // it may come back there, and shows then if it did before
+      named.file = joinPath(folderOf(work.path), storedPath(place)), named.isLoaded = !named.isText;
+    files.emplace_back(place, named);
   }
   std::vector<NamedFile> asked;
   for (const auto& [place, named] : files) asked.push_back(named);

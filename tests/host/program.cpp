@@ -976,6 +976,19 @@ TEST(Program, CallsNoLayerHiddenSinceAnEarlierBuildHasSavedTheDrawing) {
   EXPECT_EQ(said.find("hides what shows"), said.npos) << said;
 }
 
+TEST(Program, GoesOnShowingWhatWasMissingWhenTheDrawingAroundItWasBound) {
+  const Folder folder;
+  for (const char* name : {"/a", "/b"}) fs::create_directory(folder.path + name);
+  saidBy(folder,
+         "FILEDIA 0\nCIRCLE 0,0 1\nSAVEAS b/floor.dwg\nNEW\n-XREF A b/floor.dwg\n0,0 1 1 0\nSAVEAS b/pipes.dwg\n"
+         "NEW\n-XREF A b/pipes.dwg\n0,0 1 1 0\nSAVEAS a/sheet.dwg\n");
+  fs::rename(folder.path + "/b/floor.dwg", folder.path + "/away");
+  saidBy(folder, "FILEDIA 0\nOPEN a/sheet.dwg\n-XREF B *\nQSAVE\n");
+  fs::rename(folder.path + "/away", folder.path + "/b/floor.dwg");
+  const std::string said = saidBy(folder, "FILEDIA 0\nOPEN a/sheet.dwg\nEXPORTPDF page.pdf\n");
+  EXPECT_NE(said.find("Shown from other files: ../b/floor.dwg\n"), said.npos) << said;
+}
+
 TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {
   const Folder folder;
   const std::string said = saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n");
