@@ -115,10 +115,14 @@ static std::vector<OdString> parts(const OdString& text, std::wstring_view separ
 }
 
 // "30004:…" is the text of that number; what follows is built in.
-static OdString translated(const OdString& text) {
+static OdString english(const OdString& text) {
   const size_t colon = text.find(L':');
-  if (colon == 0 || colon == text.npos || text.find_first_not_of(L"0123456789") != colon) return text;
-  return LoadString(int(std::wcstol(text.c_str(), nullptr, 10)), text.c_str() + colon + 1);
+  const bool isNumbered = colon && colon != text.npos && text.find_first_not_of(L"0123456789") == colon;
+  return isNumbered ? OdString(text.substr(colon + 1)) : text;
+}
+static OdString translated(const OdString& text) {
+  const OdString own = english(text);
+  return own == text ? text : LoadString(int(std::wcstol(text.c_str(), nullptr, 10)), own.c_str());
 }
 
 // The description of a name from the table of texts stands 200 numbers after it.
@@ -157,6 +161,7 @@ void ObjectProperties::load() {
     auto property = std::make_unique<ObjectProperty>();
     property->id_ = int(std::wcstol(field[1].c_str(), nullptr, 10));
     property->name_ = field[2], property->shown_ = translated(field[3]);
+    property->english_ = {english(field[3])};
     property->description_ = descriptionOf(field[3], rows.kindName);
     property->category_ = int(std::wcstol(field[4].c_str(), nullptr, 10));
     constexpr std::wstring_view inPlane = L" in plane";
@@ -166,6 +171,7 @@ void ObjectProperties::load() {
     const std::vector<OdString> translations = parts(translated(field[6]), L";");
     for (const OdString& choice : parts(field[6], L";")) {
       const size_t sign = choice.rfind(L'=');
+      property->english_.push_back(choice);
       const OdString& shown = translations[property->choices_.size()];
       property->choices_.push_back(translatedCaption(shown.substr(0, shown.rfind(L'='))));
       if (sign != choice.npos) property->choiceValues_.push_back(choice.substr(sign + 1));
@@ -173,7 +179,10 @@ void ObjectProperties::load() {
         property->coordinates_ += choice.ends_with(L" X") || choice.ends_with(L" Y") || choice.ends_with(L" Z");
     }
     if (property->isPointLike()) {
-      for (const wchar_t* axis : {L" X", L" Y", L" Z"}) property->choices_.push_back(property->shown_ + axis);
+      for (const wchar_t* axis : {L" X", L" Y", L" Z"}) {
+        property->choices_.push_back(property->shown_ + axis);
+        property->english_.push_back(property->english_[0] + axis);
+      }
       property->coordinates_ = 3;
     }
     property->access_ = access->second->access;

@@ -28,6 +28,7 @@ class ObjectProperty final : public IDynamicProperty {
   PropertyKind kind() const override { return kind_; }
   bool followsInZ() const { return isInPlane_ && isPointLike(); }         // from X and Y
   const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
+  const OdString& nameInAnyLanguage(int element) const { return english_[size_t(element + 1)]; }  // -1: of the whole
   int coordinates() const { return coordinates_; }  // so many of them: behind those stand widths and the like
 
   OdString GetDisplayName() const override { return shown_; }
@@ -61,7 +62,7 @@ class ObjectProperty final : public IDynamicProperty {
   // its own.
   bool isInPlane_ = false;
   OdString name_, shown_, description_;
-  std::vector<OdString> choices_, choiceValues_;
+  std::vector<OdString> choices_, choiceValues_, english_;
   Access access_;
 };
 

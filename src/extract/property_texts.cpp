@@ -85,7 +85,8 @@ std::vector<OdString> drawingTexts(const OdDbDatabase& drawing, const OdString& 
 PropertyName nameOf(const PropertyLine& line) {
   const Text& label = categoryLabel(line.category);
   const bool isOwn = !line.categoryName.empty();
-  return {isOwn ? line.categoryName : OdString(label.english), line.name, isOwn ? line.categoryName : OdString(label),
+  return {isOwn ? line.categoryName : OdString(label.english),
+          line.own ? line.own->nameInAnyLanguage(line.element) : line.name, isOwn ? line.categoryName : OdString(label),
           line.own ? translatedCaption(line.name) : line.name};
 }
 PropertyName tag(const OdString& name) { return {attributes.english, name, attributes}; }

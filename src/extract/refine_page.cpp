@@ -74,6 +74,7 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   void menuChosen(int command);
   void copy() const;
 
+  OdString fixed_[fixedColumns] = {countHeading, nameHeading};  // as a table that is there has them
   std::vector<Column> columns_;
   std::map<OdString, bool> remembered_;  // whether they show
   std::vector<FormulaColumn> formulas_;
@@ -120,7 +121,8 @@ bool CKvEattextOptimizeDataPage::OnSetActive() {
   showSavedChoices();
   std::set<OdString> names;
   for (const auto& chosen : data_.chosen) names.insert(chosen.displayName);
-  columns_ = {{countHeading, bool(IsDlgButtonChecked(kWithCount))}, {nameHeading, bool(IsDlgButtonChecked(kWithName))}};
+  columns_ = {{fixed_[countColumn], bool(IsDlgButtonChecked(kWithCount))},
+              {fixed_[nameColumn], bool(IsDlgButtonChecked(kWithName))}};
   for (const OdString& name : names) {
     const auto known = remembered_.find(name);
     columns_.push_back({name, known == remembered_.end() || known->second});
@@ -138,6 +140,7 @@ bool CKvEattextOptimizeDataPage::OnSetActive() {
 ChoiceLines CKvEattextOptimizeDataPage::choices() const {
   ChoiceLines lines;
   addControls(lines, {kCombine, kWithCount, kWithName});
+  lines.push_back({L"fixed", fixed_[countColumn], fixed_[nameColumn]});
   for (const auto& [name, visible] : remembered_) lines.push_back({L"column", name, visible ? L"1" : L"0"});
   for (const SortCriterion& one : criteria_) lines.push_back({L"sort", one.column, one.ascending ? L"1" : L"0"});
   for (const auto& [name, formula] : formulas_) lines.push_back({L"formula", name, formula});
@@ -151,6 +154,7 @@ void CKvEattextOptimizeDataPage::showChoices(const ChoiceLines& lines) {
   hasFooter_ = false;
   for (const std::vector<OdString>& line : lines) {
     const bool isOn = line.back() == L"1";
+    if (line[0] == L"fixed" && line.size() == 3) std::copy_n(line.begin() + 1, fixedColumns, fixed_);
     if (line[0] == L"column") remembered_[line[1]] = isOn;
     if (line[0] == L"sort") criteria_.push_back({line[1], isOn});
     if (line[0] == L"formula" && line.size() > 2) formulas_.push_back({line[1], line[2]});
