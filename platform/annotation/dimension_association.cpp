@@ -494,6 +494,8 @@ void OdDbDimAssoc::followWith(OdDbLeader& leader) {
   OdDbOsnapPointRef::Place place{own};
   const bool isFound =
       findPlace(*reference, std::exchange(geometryMoved_, false), own, unmoved ? unmoved->vertexAt(0) : own, place);
+  if (place.isElsewhere)
+    tellWhenFollowed(Text{0, L"\nNotes at a crossing that is elsewhere now: %s"}, noteOf(leader.objectId()));
   if (isFound) nameAgain(0, place);
   if (isFound && !place.point.isEqualTo(own)) leader.setVertexAt(0, place.point);
 }
@@ -541,7 +543,9 @@ bool OdDbDimAssoc::followWith(OdDbDimension& dimension) {
     OdDbOsnapPointRef::Place place;
     if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
       place.measured = round->chordPoint().distanceTo(from);
-    if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) {
+    const bool hasPlace = findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen);
+    if (place.isElsewhere) tellChangedReadings();
+    if (!hasPlace) {
       if (place.isGone) return false;
       continue;
     }

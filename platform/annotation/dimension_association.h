@@ -57,11 +57,12 @@ class OdDbOsnapPointRef {
   };
   struct Place {
     OdGePoint3d point;
-    double radius = 0;       // of the arc or circle whose centre it is
-    int edge = 0;            // of a solid: the number that it has now
-    double measured = 0;     // the radius that a dimension told before: it may be given, to find the edge again
-    bool isGone = false;     // that round edge
-    Numbered crossing = {};  // which one it is now
+    double radius = 0;         // of the arc or circle whose centre it is
+    int edge = 0;              // of a solid: the number that it has now
+    double measured = 0;       // the radius that a dimension told before: it may be given, to find the edge again
+    bool isGone = false;       // that round edge
+    Numbered crossing = {};    // which one it is now
+    bool isElsewhere = false;  // the command has parted what crossed there: it stays, or lies on another side
   };
   // Where the geometry has the point now; of several the one that lay at `before`. False: it is gone. What a viewport
   // shows is found on the sheet.

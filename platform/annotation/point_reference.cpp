@@ -216,6 +216,18 @@ Ref::Numbered numberOf(const OdGePoint3d& point, const OdGePoint3dArray& crossin
   return {found == crossings.end() ? 0 : int(found - crossings.begin()) + 1, int(crossings.size())};
 }
 
+// Of a polyline the side that had the one point before the command has the other now.
+bool isOnSameSide(const Target& target, const OdGePoint3d& before, const OdGePoint3d& now, bool isOnSheet) {
+  if (isSamePlace(before, now)) return true;
+  const auto then = inWorld(target, true);
+  const auto* curve = castTo<OdDbCurve>(then.get());
+  OdGePoint3d closest;
+  double param = 0;
+  if (!curve || curve->getClosestPointTo(before, closest) || curve->getParamAtPoint(closest, param)) return true;
+  const OdGeCurve3dPtr side = segmentOf(inWorld(target, false).get(), int(param + 1e-6));
+  return !side || isSamePlace(seen({side->closestPointTo(now)}, {}, isOnSheet)[0], now);
+}
+
 OdGeVector3d middleOf(const OdGePoint3dArray& points) {
   OdGeVector3d sum;
   for (const OdGePoint3d& point : points) sum += point.asVector();
@@ -782,12 +794,17 @@ bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, con
     };
     const bool isOfSegments = type_ == kApint;
     const OdGePoint3dArray all = crossings(false, isOfSegments);
+    Numbered was;
     if (!target.hasChanged() && !second.hasChanged())
       follow(all, crossing_);
-    else if (!follow(all, numberOf(before, crossings(true, isOfSegments))))
+    else if (!follow(all, was = numberOf(before, crossings(true, isOfSegments))))
       follow(crossings(false, true), numberOf(before, crossings(true, true)));
     place.crossing = numberOf(expected, all);
     if (place.crossing.number) place.point = all[size_t(place.crossing.number - 1)];
+    const auto hasStayed = [&](const Target& one) {
+      return isOfSegments || isOnSameSide(one, before, place.point, isOnSheet);
+    };
+    place.isElsewhere = was.number && !(place.crossing.number && hasStayed(target) && hasStayed(second));
     return place.crossing.number != 0;
   }
   if (isFoot()) {
