@@ -1,12 +1,15 @@
 #include "services/missing_parts.h"
 
+#include "annotation/remote_text.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/followed_files.h"
+#include "database/objects_of_class.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "graphics/font.h"
@@ -44,6 +47,14 @@ static std::set<OdString> missingPictures(const OdDbDatabase& drawing) {
   return missing;
 }
 
+static std::set<OdString> missingTexts(const OdDbDatabase& drawing) {
+  std::set<OdString> missing;
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
+    if (const auto text = open<RText>(id); !text->isStringExpression() && !fileExists(text->file().file))
+      missing.insert(shownSavedPath(text->getStringContents()));
+  return missing;
+}
+
 // The plain strokes look like the font that they stand in for mostly.
 static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) {
   static constexpr Text other{9500002, L"%s (drawn as %s)"}, strokes{9500003, L"plain strokes"};
@@ -74,18 +85,20 @@ static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) 
 }
 
 MissingParts missingPartsOf(const OdDbDatabase& drawing) {
-  return {missingShapes(drawing), missingPictures(drawing), missingFonts(drawing)};
+  return {missingShapes(drawing), missingPictures(drawing), missingTexts(drawing), missingFonts(drawing)};
 }
 
 void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before) {
-  auto [shapes, pictures, fonts] = missingPartsOf(drawing);
+  auto [shapes, pictures, texts, fonts] = missingPartsOf(drawing);
   const auto isKnown = [](const auto& known) { return [&](const OdString& name) { return known.contains(name); }; };
   std::erase_if(shapes, isKnown(before.shapes));
   std::erase_if(pictures, isKnown(before.pictures));
+  std::erase_if(texts, isKnown(before.texts));
   std::erase_if(fonts, isKnown(before.fonts));
   for (const OdString& file : shapes)
     kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
   for (const OdString& file : pictures)
     kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
+  tellNames(Text{0, L"\nRemote texts whose file is missing: %s"}, texts);
   tellNames(Text{9500001, L"\nMissing fonts: %s."}, fonts);
 }

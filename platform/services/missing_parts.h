@@ -5,9 +5,9 @@
 
 class OdDbDatabase;
 
-// What a drawing shows without the files that belong to it: signs in linetypes, pictures and pages, and fonts.
+// What a drawing shows without the files that belong to it: signs in linetypes, pictures and pages, texts, and fonts.
 struct MissingParts {
-  std::set<OdString> shapes, pictures;
+  std::set<OdString> shapes, pictures, texts;
   std::set<OdString, LessNoCase> fonts;
 };
 MissingParts missingPartsOf(const OdDbDatabase& drawing);
