@@ -544,8 +544,9 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
     }
   }
   const Work before = workOf(*drawing);
-  const bool isSameWork = isSamePath(path, before.path);
-  std::optional<RewrittenWork> written(std::in_place, isSameWork ? before : Work(path), !isSameWork);
+  const bool isSameWork =  // its folder may have another name by now
+      isSamePath(path, before.path) || SeenFile(path).contents.ends_with(' ' + before.contents);
+  std::optional<RewrittenWork> written(std::in_place, Work(path, isSameWork ? before.contents : ""), !isSameWork);
   const std::set<OdString> named = letCopyUse(path, *drawing);
   if (!isSameFile) tellChangedFiles(*drawing), noteShownFiles(*drawing);  // others may lie where it goes
   MovedDrawing moved(*drawing, path);

@@ -515,6 +515,17 @@ static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing)
   return ids;
 }
 
+// References that are loaded from where their project lay look for their own files where it lies now.
+static void followProject(OdDbDatabase& drawing) {
+  for (const auto& [id, reference] : drawing.state().references) {
+    OdDbDatabase& file = *reference.drawing;
+    const OdString now = fileExists(file.getFilename()) ? OdString() : findReferenceFile(id);
+    if (now.empty() || !SeenFile(now).contents.ends_with(file.state().contents)) continue;  // it may be another one
+    file.setFilename(now), file.state().originalFile = realPath(now);
+    followProject(file);
+  }
+}
+
 // Another file may have the same name there. Where a copy lies a mere name stays, and so do paths that lead nowhere.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing),
@@ -545,6 +556,8 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const std::vector<OdDbObjectId> toItself = isRenamed ? referencesToItself(drawing) : std::vector<OdDbObjectId>();
   const std::vector<OdString> brought = isMoved ? filesBehindNames(drawing, false) : std::vector<OdString>();
   drawing.setFilename(path);
+  if (!before_.empty() && !folderExists(folderOf(before_)) && !isLeftUnsaved(path))
+    noteFolder(drawing), followProject(drawing);
   if (isMoved) setRemembered(drawing, {});
   for (const OdString& file : brought) bringFile(drawing, file);
   for (const auto& [place, file] : files) {

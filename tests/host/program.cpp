@@ -672,6 +672,30 @@ TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
   EXPECT_TRUE(terminal.hear("plan.dxf is another drawing than the one that was opened")) << terminal.said;
 }
 
+TEST(Program, KeepsTheReferencesOfADrawingWhoseProjectIsRenamedMeanwhile) {
+  const Folder folder;
+  const std::string house = folder.path + "/house", villa = folder.path + "/villa";
+  for (const char* inner : {"/parts", "/plans"}) fs::create_directories(house + inner);
+  std::ofstream(folder.path + "/part.txt") << "CIRCLE 0,0 1\n";
+  ASSERT_EQ(run(folder, "--script part.txt --save house/parts/part.dwg").errors, "");
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "SETVAR FILEDIA 0\r"},
+                  {"Command:", "SAVEAS " + house + "/plans/plan.dwg\r"},
+                  {"Saved as", "-XREF A " + house + "/parts/part.dwg\r0,0 1 1 0\r"},
+                  {"rotation", "-XREF P part\r" + house + "/parts/part.dwg\r"},  // the whole path, as dialogs keep it
+                  {"loaded", "QSAVE\r"},
+                  {"Saved as", ""}});
+  fs::rename(house, villa);
+  talk(terminal, {{"", "SAVEAS " + villa + "/plans/plan.dwg\r"},
+                  {"Replace it?", "Replace\r"},
+                  {"Saved as", "EXPORTPDF\r\r"},
+                  {"Shown from other files: ../parts/part.dwg", "QSAVE\r"},  // nobody is asked about the old folder
+                  {"Saved as", "CLOSE\r"},
+                  {"Command:", "OPEN " + villa + "/plans/plan.dwg\r"},
+                  {"Command:", "-XREF ?\r\r"}});
+  EXPECT_TRUE(terminal.hear((villa + "/parts/part.dwg").c_str())) << terminal.said;
+}
+
 // Where drawings measure others, and what is typed changes these.
 struct Measured : Folder {
   void type(const std::string& text) const {
