@@ -320,6 +320,7 @@ Origin UnsavedWork::originOf(const OdString& path) {
   const size_t line = note.find('\n'), zero = std::min(note.find('\0'), note.size());
   // Earlier builds noted the path alone.
   const OdString work = fromUtf8(note.substr(line + 1, zero - line - 1));
+  letLookFor(work);  // the user had opened it there
   return {fileName(work).starts_with(L'*') ? OdString() : work, note.substr(0, line), note.substr(zero), work};
 }
 

@@ -41,7 +41,18 @@ bool isNetwork(std::string_view type) {
 }
 
 ThreadLock guard;
-std::set<std::string> namedByUser;  // "/net/server"
+
+// Machines that the user has named, or that were mounted since the program began: they may have been let go meanwhile.
+std::set<std::string>& mayBeCalled() {
+  static auto& all = *new std::set<std::string>;
+  return all;
+}
+
+// That the path leads to below a place that mounts others: "/net/server".
+std::string machineIn(const std::pair<const std::string, Disk>* place, const std::string& path) {
+  const size_t name = place && place->second.mountsOthers ? place->first.size() + 1 : path.size();
+  return path.size() > name ? path.substr(0, path.find('/', name)) : std::string();
+}
 
 // By where they are mounted, with all that was mounted in place of a name; none is ever removed. The system tells when
 // something has changed.
@@ -56,11 +67,12 @@ std::map<std::string, Disk>& networkDisks() {
   rewind(table);
   for (auto& [place, disk] : disks) disk.isMounted = false;
   while (const mntent* entry = getmntent(table)) {
-    const std::string_view place = entry->mnt_dir;
-    const bool isForName = std::ranges::any_of(
-        disks, [&](const auto& around) { return around.second.mountsOthers && place.starts_with(around.first + "/"); });
-    if (!isNetwork(entry->mnt_type) && !isForName) continue;
-    Disk& disk = disks[entry->mnt_dir];
+    const std::string place = entry->mnt_dir;
+    const auto around = std::ranges::find_if(
+        disks, [&](const auto& one) { return one.second.mountsOthers && place.starts_with(one.first + "/"); });
+    if (around != disks.end()) mayBeCalled().insert(machineIn(&*around, place));
+    if (!isNetwork(entry->mnt_type) && around == disks.end()) continue;
+    Disk& disk = disks[place];
     disk.isMounted = true;
     disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs" && hasmntopt(entry, "indirect");
   }
@@ -101,16 +113,10 @@ std::pair<const std::string, Disk>* diskOf(std::string& path) {
   }
 }
 
-// That isn't mounted yet: "/net/server". Whoever looks there calls it.
-std::string machineToCall(const std::pair<const std::string, Disk>* place, const std::string& path) {
-  const size_t name = place && place->second.mountsOthers ? place->first.size() + 1 : path.size();
-  return path.size() > name ? path.substr(0, path.find('/', name)) : std::string();
-}
-
 // It would hear that somebody reads what names it.
 bool mayCall(const std::string& machine) {
   const std::lock_guard lock(guard);
-  if (machine.empty() || namedByUser.contains(machine)) return true;
+  if (machine.empty() || mayBeCalled().contains(machine)) return true;
   noteUnasked(fromUtf8(machine));
   return errno = ENXIO, false;
 }
@@ -174,14 +180,14 @@ void letLookFor(const OdString& named) {
     std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without its drive
     std::ranges::replace(path, '\\', '/');
     const auto* const place = diskOf(path);
-    lock.lock(), namedByUser.insert(machineToCall(place, path)), lock.unlock();
+    lock.lock(), mayBeCalled().insert(machineIn(place, path)), lock.unlock();
   }
 }
 
 bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& work) {
   std::string real = path;
   auto* disk = diskOf(real);
-  if (!mayCall(machineToCall(disk, real))) return false;
+  if (!mayCall(machineIn(disk, real))) return false;
   if (disk && canAsk()) return doOn(*disk, work);
   return work(GivenUp()), true;
 }
@@ -189,7 +195,7 @@ bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& 
 bool diskAnswers(const std::string& path) {
   std::string real = path;
   auto* disk = diskOf(real);
-  if (!mayCall(machineToCall(disk, real))) return false;
+  if (!mayCall(machineIn(disk, real))) return false;
   if (!disk || !canAsk()) return true;
   if (disk->second.isBusy()) return errno = ETIMEDOUT, false;
   const bool mountsOthers = disk->second.mountsOthers;
