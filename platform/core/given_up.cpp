@@ -15,5 +15,11 @@ void letGiveUp(bool may) {
 bool isGivenUp() {
   if (!mayGiveUp || isAside() || !isMainThread()) return false;
   const bool isTyped = escTypedInWindow ? escTypedInWindow() : userBreak;
-  return hasLooked.exchange(true) && isTyped;
+  if (hasLooked.exchange(true)) return isTyped;
+  if (tellOfLongWork) tellOfLongWork();
+  return false;
+}
+
+void endIfGivenUp() {
+  if (isGivenUp()) throw GivenUpByUser();
 }

@@ -1,6 +1,7 @@
 #include "editor/command_run.h"
 
 #include "core/failures.h"
+#include "core/given_up.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/result_text.h"
@@ -118,11 +119,16 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
       kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.localName.upper(), reasonOfFailure()));
       return false;
     };
+    const auto takeBack = [&] {
+      if (step) takeBackUnfinished(*database, start);
+      return tell();
+    };
     try {
       return work(), true;
     } catch (const std::bad_alloc&) {
-      if (step) takeBackUnfinished(*database, start);
-      return tell();
+      return takeBack();
+    } catch (const GivenUpByUser&) {
+      return takeBack();
     } catch (...) {
       return tell();
     }

@@ -151,6 +151,7 @@ Steps Glow::Work::run() {
     while (!show(renderer, one, place)) co_yield Steps::pause;
     co_yield Steps::pause;
   }
+  while (block && prepareIndex(block)) co_yield Steps::pause;
   // There may be a million: they are looked for in one strip of the view after the other.
   const ViewPrism all = ViewPrism::all(view, beyond);
   const int strips = !block ? 0 : view.isPerspective() ? 1 : 32;

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/given_up.h"
 #include "core/held.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -220,17 +221,21 @@ class Indexes final : public OdDbDatabaseReactor {
 
   // The box of the entity goes to `put`, unless it is endless.
   template <class Put>
-  void measure(OdDbObjectId id, BlockIndex& index, Put&& put) {
+  void measure(OdDbObjectId id, BlockIndex& index, Put&& put) try {
+    endIfGivenUp();
     const auto entity = open<OdDbEntity>(id);
     BoxTree::Entry entry{id, {}}, looks{id, {}};
-    unchangedSince = changes_;
+    Held sharing(unchangedSince, changes_);
     const bool isFound = entity && entity->getGeomExtents(entry.box) == eOk && entry.box.isValid();
-    unchangedSince = 0;
+    sharing.end();
     isFound && !showsBeyondBox(*entity) ? put(entry) : void(index.endless[id] = entry.box);
     index.hasSigns |= isSign(id);
     if (!entity || !otherScales) return;
     otherScales->addExtents(*entity, looks.box);
     if (looks.box.isValid()) index.looks.put(looks);
+  } catch (const GivenUpByUser&) {
+    index.changed.add(id);  // it is measured later, while the user goes on working
+    throw;
   }
 
   // All entities at once are read sooner than half of them one by one.
@@ -650,9 +655,9 @@ OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) 
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id);
     OdGeExtents3d own;
-    unchangedSince = indexes().hears(id.database()) ? indexes().changes() : 0;
+    Held sharing(unchangedSince, indexes().hears(id.database()) ? indexes().changes() : 0);
     const bool isFound = entity && entity->getGeomExtents(own) == eOk;
-    unchangedSince = 0;
+    sharing.end();
     if (!isFound) continue;
     // Bodies tell it best when they are turned themselves.
     OdGePlane plane;

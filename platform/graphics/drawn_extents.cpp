@@ -1,5 +1,6 @@
 #include "graphics/drawn_extents.h"
 
+#include "core/given_up.h"
 #include "geometry/arc3d.h"
 #include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
@@ -125,6 +126,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 }  // namespace
 
 OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context, const OdGeMatrix3d* turn) {
+  endIfGivenUp();
   OdGsView view;
   static const OdGiContext boxesOfTexts = [] {  // no letter by letter: there may be millions
     OdGiContext plain;

@@ -1,12 +1,16 @@
 #include "command_line.h"
+#include "core/given_up.h"
 #include "core/held.h"
 #include "core/user_break.h"
+#include "database/block_record.h"
 #include "database/reactors.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/lisp.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "entities/line.h"
+#include "entities/spatial_index.h"
 
 namespace {
 
@@ -86,6 +90,29 @@ TEST_F(Commands, LeaveNothingWhereMemoryRunsOut) {
   runAll();
   EXPECT_TRUE(wasShown(L"HUGE failed: there is not enough memory"));
   EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"own") && !hasLayer(L"half"));
+}
+
+TEST_F(Commands, LeaveNothingWhereEscEndsLongMeasuring) {
+  const OdDbObjectId space = curDatabase()->getModelSpaceId();
+  for (double x : {0, 5})
+    open<OdDbBlockTableRecord>(space, OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(x, 0, 0), OdGePoint3d(x + 1, 1, 0)));
+  command(L"SLOW", 0, [space] {
+    addLayer(L"half");
+    letGiveUp(true);  // as when the window hasn't answered for some seconds
+    EXPECT_FALSE(isGivenUp());
+    userBreak = 1;
+    extentsOf(space);
+    ADD_FAILURE() << "all was measured first";
+  });
+  type(L"SLOW\n");
+  runAll();
+  letGiveUp(false);
+  userBreak = 0;
+  EXPECT_TRUE(wasShown(L"SLOW failed: Esc was pressed"));
+  EXPECT_FALSE(hasLayer(L"half"));
+  EXPECT_EQ(extentsOf(space).minPoint, OdGePoint3d(0, 0, 0));
+  EXPECT_EQ(extentsOf(space).maxPoint, OdGePoint3d(6, 1, 0));
 }
 
 TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
