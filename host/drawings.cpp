@@ -567,6 +567,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   moved.keep();
   written.reset();
   noteKnownToo(workOf(*drawing), before, named);  // he is told of each once, however often he saves
+  if (!isSameFile)
+    for (const OdString& font : fontsByPath(*drawing)) noteRead(realPath(font), workOf(*drawing));
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path);
   drawing->state().isReadInPart = false;

@@ -46,6 +46,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
     const OdDb::DwgVersion version = isDxf ? options.version : OdDb::kShared;
     tellLinkedPlace(path), tellUnseen(made, true), tellUnreadTexts(made, path, version);
     tellFiles(takenIn, made.getFilename(), filesOfWords(made, path, version));
+    tellFiles(Text{0, L"\nRead from other files: %s"}, made.getFilename(), fontsByPath(made));
   }
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   if (!result) {
