@@ -205,10 +205,12 @@ void OdDbDimAssoc::freeIfMisread() {
   }
   const OdString read = measuredOf(*dimension), measured = measuredOf(*followed);
   if (read == measured) return;
-  // Within a reference that is loaded again it has followed the next version of another one, which comes after it.
-  const bool isAhead = database()->state().isReloading &&
-                       belongsToReference(*open<OdDbBlockTableRecord>(dimension->blockId())) &&
-                       std::ranges::any_of(references_, [](const auto& point) { return point && point->file(); });
+  // Within a reference it may have followed the next version of another one, which isn't loaded here yet.
+  const bool isAhead = belongsToReference(*open<OdDbBlockTableRecord>(dimension->blockId())) &&
+                       std::ranges::any_of(references_, [](const auto& point) {
+                         const OdDbDatabase* file = point ? point->file() : nullptr;
+                         return file && file->state().seen.isReplaced(file->getFilename());
+                       });
   if (!isAhead)
     tellWhenFollowed(Text{0, L"\nDimensions taken as they read, not as they measure: %s."}, read + L" ≠ " + measured);
   removeAssociativity();

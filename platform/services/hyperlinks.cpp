@@ -1,6 +1,7 @@
 #include "services/hyperlinks.h"
 
 #include "annotation/hyperlink.h"
+#include "core/real_path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -154,7 +155,7 @@ void hyperlink() {
 static void goTo(const OdString& place) {
   const OdDbDatabase* drawing = curDatabase();
   const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
-  if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();   // what was selected doesn't show there
+  if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();  // what was selected doesn't show there
   if (isView && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
   kvedRefuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
@@ -171,7 +172,7 @@ static void follow(const OdDbHyperlink& link) {
   const OdString extension = fileExtension(file).lower();
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
-    const OdString address = file.empty() ? link.name : shownPath(file);
+    const OdString address = file.empty() ? link.name : shownPath(realPath(file));  // links have any name
     if (!openAddressOfDrawing(address)) kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }

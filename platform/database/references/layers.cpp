@@ -147,8 +147,10 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
   IdSet begun;
   DrawingState::Reference& loaded = host.state().references.at(reference);
   for (const auto& [here, there] : loaded.nested) {
-    // It may be called otherwise here or there now.
-    if (before.contains(nameOfObject(there)) || std::ranges::count(before, here, &Noted::value_type::second)) continue;
+    // It may be called otherwise here or there now, and its name there may have gone to another one.
+    const auto ofItsName = before.find(nameOfObject(there));
+    const bool isNamedSo = ofItsName != before.end() && !loaded.nested.contains(ofItsName->second);
+    if (isNamedSo || std::ranges::count(before, here, &Noted::value_type::second)) continue;
     begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
     if (loaded.last.isOther && !loaded.isNoteOlder && !isUnloaded && isShownByDrawing(there))
