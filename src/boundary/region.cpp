@@ -129,7 +129,7 @@ void RegionCmd::gatherLoops() {
     const auto shape = curve ? curve->getGeCurve() : nullptr;
     if (shape) shape->addSpanningPoints(points);
   }
-  const Span span = spanOf(points, plane_, OdGeTol(1e-8));
+  const Span span = spanOf(points, plane_, touchAt(points.isEmpty() ? OdGePoint3d() : points[0]));
   if (span == Span::space) return kvedRefuse(notCoplanar);
   if (span != Span::plane) {
     if (groups_.empty()) kvedRefuse(allCollinear);

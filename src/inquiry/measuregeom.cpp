@@ -14,6 +14,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "geometry/same_place.h"
 #include "inquiry/area.h"
 #include "inquiry/dist.h"
 #include "inquiry/measured_shapes.h"
@@ -88,9 +89,9 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   if (status != RTNORM) return status;
   const auto& second = *castTo<OdDbLine>(picked.entity.get());
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
-  if (a.isParallelTo(b)) return kvedRefuse(areParallel), RTERROR;
+  if (a.isParallelTo(b, sameWay)) return kvedRefuse(areParallel), RTERROR;
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
-  if (std::abs(between.dotProduct(across)) > 1e-8 * (1 + between.length())) return kvedRefuse(notCoplanar), RTERROR;
+  if (!isLevel(first.startPoint(), between, across)) return kvedRefuse(notCoplanar), RTERROR;
   angle = a.angleTo(b);
   angle = std::min(angle, OdaPI - angle);
   return RTNORM;

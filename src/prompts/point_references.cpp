@@ -115,7 +115,8 @@ bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGeP
   OdGePoint3d there = record.point;
   if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // it lies on the sheet
   Ref::Place place;
-  return !reference.find(there, place, from, from) || isSamePlace(place.point, there);
+  if (!reference.find(there, place, from, from)) return !reference.isCrossing();  // one at other heights has none
+  return isSamePlace(place.point, there);
 }
 
 // Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
