@@ -27,7 +27,8 @@ using Clock = std::chrono::steady_clock;
 
 struct Disk {
   bool isMounted = false;
-  bool mountsOthers = false;      // by the names that are looked for there: that it answers says nothing of them
+  bool mountsOthers = false;      // when they are looked for: that it answers says nothing of them
+  bool callsAnyone = false;       // whose name is looked for there
   std::shared_future<void> work;  // the last that it was given
   Clock::time_point answered = {};
   bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
@@ -48,9 +49,9 @@ std::set<std::string>& mayBeCalled() {
   return all;
 }
 
-// That the path leads to below a place that mounts others: "/net/server".
+// That the path leads to below a place that mounts whatever machine: "/net/server".
 std::string machineIn(const std::pair<const std::string, Disk>* place, const std::string& path) {
-  const size_t name = place && place->second.mountsOthers ? place->first.size() + 1 : path.size();
+  const size_t name = place && place->second.callsAnyone ? place->first.size() + 1 : path.size();
   return path.size() > name ? path.substr(0, path.find('/', name)) : std::string();
 }
 
@@ -69,12 +70,16 @@ std::map<std::string, Disk>& networkDisks() {
   while (const mntent* entry = getmntent(table)) {
     const std::string place = entry->mnt_dir;
     const auto around = std::ranges::find_if(
-        disks, [&](const auto& one) { return one.second.mountsOthers && place.starts_with(one.first + "/"); });
+        disks, [&](const auto& one) { return one.second.callsAnyone && place.starts_with(one.first + "/"); });
     if (around != disks.end()) mayBeCalled().insert(machineIn(&*around, place));
     if (!isNetwork(entry->mnt_type) && around == disks.end()) continue;
     Disk& disk = disks[place];
     disk.isMounted = true;
-    disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs" && hasmntopt(entry, "indirect");
+    disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs";
+    // Lists of places name their machines themselves; programs are given the name that is looked for.
+    const std::string map = entry->mnt_fsname;
+    disk.callsAnyone =
+        disk.mountsOthers && hasmntopt(entry, "indirect") && (map == "-hosts" || access(map.c_str(), X_OK) == 0);
   }
   return disks;
 }
@@ -172,8 +177,8 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
 
 void letLookFor(const OdString& named) {
   std::unique_lock lock(guard);
-  const auto mountsOthers = [](const auto& place) { return place.second.mountsOthers; };
-  const bool isAnyCalled = std::ranges::any_of(networkDisks(), mountsOthers);
+  const bool isAnyCalled =
+      std::ranges::any_of(networkDisks(), [](const auto& place) { return place.second.callsAnyone; });
   lock.unlock();
   for (size_t at = 0, end; isAnyCalled && at < named.size(); at = end + 1) {
     end = std::min(named.find_first_of(L"\";", at), named.size());
