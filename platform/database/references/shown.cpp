@@ -95,7 +95,14 @@ OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
   if (!isFromExternalReference()) return OdDb::kXrfNotAnXref;
   if (isUnloaded()) return OdDb::kXrfUnloaded;
   const bool isShown = !getBlockReferenceIds().isEmpty();
-  if (!xrefDatabase() && (isShown || !pathName().empty())) return OdDb::kXrfFileNotFound;
+  const auto isWantedIn = [&](OdDbObjectId outer) {
+    return !open<OdDbBlockTableRecord>(nestedBehind(objectId(), outer))->isUnloaded();
+  };
+  if (!xrefDatabase() && (isShown || !pathName().empty())) {
+    const bool isWanted =
+        !isNamedByOthers(objectId()) || std::ranges::any_of(showersOf(*database(), objectId()), isWantedIn);
+    return isWanted ? OdDb::kXrfFileNotFound : OdDb::kXrfUnloaded;
+  }
   return isShown ? OdDb::kXrfResolved : OdDb::kXrfUnreferenced;
 }
 
