@@ -64,10 +64,12 @@ int signAt(std::wstring_view text) {
   return text.size() > 6 && text.starts_with(L"_x") && text[6] == L'_' ? hexNumber(text.substr(2), 4) : -1;
 }
 
+constexpr int longestText = 32767;  // that a cell holds
+
 OdString fromCell(const char* stored) {
   const OdString written = fromUtf8(stored);
   OdString text;
-  for (std::wstring_view rest = written; !rest.empty();) {
+  for (std::wstring_view rest = written; !rest.empty() && text.length() < longestText;) {
     const int sign = signAt(rest);
     text += sign < 0 ? rest[0] : wchar_t(sign);
     rest.remove_prefix(sign < 0 ? 1 : 7);
@@ -89,7 +91,7 @@ OdString textBelow(xml_node node) {
     if (name == "t") text += fromCell(child.text().get());
     if (name == "r") text += fromCell(child.child("t").text().get());
   }
-  return text;
+  return text.left(longestText);
 }
 
 // Some libraries write <x:row> for <row>.
@@ -496,14 +498,15 @@ OdString Sheet::text(int row, int column) const {
   const std::string_view type = cell.attribute("t").value();
   const char* value = cell.child("v").text().get();
   const OdString& format = book_.styles_->at(cell.attribute("s").as_uint()).number;
+  const auto shown = [&](const OdString& text) { return shownText(text, format).left(longestText); };
   if (type == "s") {
     const size_t index = std::strtoul(value, nullptr, 10);
-    return index < book_.sharedTexts_.size() ? shownText(book_.sharedTexts_[index], format) : OdString();
+    return index < book_.sharedTexts_.size() ? shown(book_.sharedTexts_[index]) : OdString();
   }
-  if (type == "inlineStr") return shownText(textBelow(cell.child("is")), format);
-  if (type == "str") return shownText(fromCell(value), format);
+  if (type == "inlineStr") return shown(textBelow(cell.child("is")));
+  if (type == "str") return shown(fromCell(value));
   if (type == "b") return *value == '1' ? L"TRUE" : L"FALSE";
-  if (type == "e" || type == "d" || !*value) return fromUtf8(value);
+  if (type == "e" || type == "d" || !*value) return fromCell(value);
   return shownNumber(std::strtod(value, nullptr), format, book_.from1904_);
 }
 
@@ -589,8 +592,6 @@ void Sheet::setText(int row, int column, const OdString& text) {
   setPlainText(row, column, {});
   parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", *number)).c_str();
 }
-
-constexpr int longestText = 32767;  // that a cell holds
 
 // Signs that XML doesn't know, and nobody sees, would make the whole sheet unreadable for other programs.
 static OdString textOfCell(OdString text) {
@@ -805,8 +806,7 @@ bool Workbook::load() {
   styles_->load(files_[styles], files_[theme]);
   pugi::xml_document shared;
   if (parse(shared, files_[texts])) {
-    for (xml_node text : shared.document_element().children("si"))
-      sharedTexts_.push_back(textBelow(text).left(longestText));
+    for (xml_node text : shared.document_element().children("si")) sharedTexts_.push_back(textBelow(text));
   }
   files_.erase("");  // where a workbook lacks one of these
   from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();

@@ -111,13 +111,16 @@ TEST_F(Packages, WorkbooksOfStrangersTakeLittle) {
   writer.add(L"xl/_rels/workbook.xml.rels",
              "<Relationships><Relationship Id='a' Type='/worksheet' Target='a.xml'/>"
              "<Relationship Id='t' Type='/sharedStrings' Target='t.xml'/></Relationships>");
-  writer.add(L"xl/a.xml", "<worksheet><sheetData><row><c t='s'><v>0</v></c></row></sheetData></worksheet>");
+  writer.add(L"xl/a.xml", "<worksheet><sheetData><row><c t='s'><v>0</v></c><c t='str'><v>" + many("a") +
+                              "</v></c><c t='inlineStr'><is>" + many("<r><t>a</t></r>") +
+                              "</is></c></row></sheetData></worksheet>");
   writer.add(L"xl/t.xml", "<sst><si><t>Bolt</t>" + many("<r>") + many("</r>") + "</si></sst>");
   ASSERT_TRUE(writer.close()) << utf8(writer.error());
   Workbook book;
   ASSERT_TRUE(book.open(path(L"large.xlsx"))) << utf8(book.error());
   EXPECT_EQ(book.sheetCount(), 1);
   EXPECT_EQ(book.sheet(0).text(1, 1), L"Bolt");
+  for (int column : {2, 3}) EXPECT_EQ(book.sheet(0).text(1, column), OdString(32767, L'a'));  // no cell holds more
 }
 
 TEST_F(Packages, MergedCellsHeadingsAndFormulasAreFound) {
