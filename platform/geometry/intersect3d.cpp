@@ -1,5 +1,6 @@
 #include "geometry/intersect3d.h"
 
+#include "core/given_up.h"
 #include "geometry/interrupt_poll.h"
 #include "geometry/same_place.h"
 #include "geometry/shadow.h"
@@ -229,6 +230,7 @@ OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCu
     : OdGeCurveCurveInt3d(curve1, curve2, planeNormal, touchAt(placeOf(curve1))) {}
 OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                                          const OdGeVector3d& planeNormal, const OdGeTol& tol) {
+  endIfGivenUp();
   InterruptPoll poll(nullptr);
   const MeetingsSoFar look = [&](size_t) { poll(); };
   try {

@@ -5,7 +5,7 @@
 // Points within the bounds of both, in ascending order on the first curve. Touching within the tolerance gives one
 // point, a common stretch none. A curve with itself: each crossing counts twice, the seam of a closed one too,
 // neighbouring segments don't cross at their common vertex. Esc ends a search that takes more than a moment: then none
-// is found, and isEscTyped().
+// is found, and isEscTyped(). One of very many ends the command: core/given_up.h.
 class OdGeCurveCurveInt3d {
  public:
   struct Common {

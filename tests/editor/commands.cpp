@@ -97,19 +97,29 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongMeasuring) {
   for (double x : {0, 5})
     open<OdDbBlockTableRecord>(space, OdDb::kForWrite)
         ->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(x, 0, 0), OdGePoint3d(x + 1, 1, 0)));
-  command(L"SLOW", 0, [space] {
+  static const auto slow = [](void (*measure)()) {
     addLayer(L"half");
     letGiveUp(true);  // as when the window hasn't answered for some seconds
     EXPECT_FALSE(isGivenUp());
     userBreak = 1;
-    extentsOf(space);
+    measure();
     ADD_FAILURE() << "all was measured first";
+  };
+  command(L"BOXES", 0, [] { slow([] { extentsOf(curDatabase()->getModelSpaceId()); }); });
+  command(L"CROSSINGS", 0, [] {
+    slow([] {
+      const OdDbLine one({0, 0, 0}, {1, 1, 0}), other({0, 1, 0}, {1, 0, 0});
+      OdGePoint3dArray points;
+      one.intersectWith(&other, OdDb::kOnBothOperands, points);
+    });
   });
-  type(L"SLOW\n");
-  runAll();
-  letGiveUp(false);
-  userBreak = 0;
-  EXPECT_TRUE(wasShown(L"SLOW failed: Esc was pressed"));
+  for (const wchar_t* name : {L"BOXES", L"CROSSINGS"}) {
+    type(OdString(name) + L"\n");
+    runAll();
+    letGiveUp(false);
+    userBreak = 0;
+    EXPECT_TRUE(wasShown((OdString(name) + L" failed: Esc was pressed").c_str()));
+  }
   EXPECT_FALSE(hasLayer(L"half"));
   EXPECT_EQ(extentsOf(space).minPoint, OdGePoint3d(0, 0, 0));
   EXPECT_EQ(extentsOf(space).maxPoint, OdGePoint3d(6, 1, 0));
