@@ -20,7 +20,7 @@ OdString writingFailed(std::wstring_view path) {
   if (reason == EEXIST) text = Text{0, L"somebody else has saved it in the meantime"};
   if (reason == ELOOP) text = Text{0, L"it is a link to another file"};
   if (reason == ENOTSUP) text = Text{0, L"its encoding lacks letters that are new"};
-  if (reason == EILSEQ) text = Text{0, L"it holds something other than text"};
+  if (reason == EILSEQ) text = Text{0, L"it holds something other than text, or its encoding is unknown"};
   if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};
   if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"its folder takes no files"};
   const OdString folder = folderOf(path);

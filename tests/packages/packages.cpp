@@ -221,6 +221,12 @@ TEST_F(Packages, FilesOfValuesKeepTheirForm) {
   book.sheet(0).setText(1, 1, L"Bolt \u2265 M5");
   EXPECT_FALSE(book.save(file));
   EXPECT_TRUE(readFile(file, bytes) && bytes == letters);
+  const std::string unmarked("B\0o\0l\0t\0;\0001\0\n\0", 14);  // UTF-16
+  writeFile(file, unmarked);
+  ASSERT_TRUE(book.open(file));
+  book.sheet(0).setText(1, 2, L"2");
+  EXPECT_FALSE(book.save(file));
+  EXPECT_TRUE(readFile(file, bytes) && bytes == unmarked);
   writeFile(file, "Bolt;1\n");
   ASSERT_TRUE(book.open(file));
   for (const bool isPlain : {true, false}) {
