@@ -8,6 +8,7 @@
 #include "core/given_up.h"
 #include "core/held.h"
 #include "core/memory_left.h"
+#include "core/path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -15,6 +16,7 @@
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
+#include "database/file_definition.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
@@ -1008,7 +1010,14 @@ void DrawingReader::findOwners() {
     unowned_.erase(unowned_.begin());
     owners = {slot};
     ownAll();
-    if (!liesIn(unowned.named, slot)) slot->setOwner(unowned.named);
+    if (liesIn(unowned.named, slot)) continue;
+    slot->setOwner(unowned.named);
+    // Pictures and pages are looked for by name.
+    const OdDbObjectId id(slot);
+    const auto* definition = dynamic_cast<const FileDefinition*>(slot->object);
+    if (const auto list = open<OdDbDictionary>(OdDbObjectId(slot->owner()), OdDb::kForWrite); list && definition)
+      list->takeOver(
+          id, formatText(L"%s (%s)", withoutExtension(fileName(definition->sourceFileName())), id.handle().ascii()));
   }
   size_t copied = 0;
   const auto fits = [&](OdDbObjectId id) { return (copied += owned[id.stub()]) < 1e8; };  // a file may ask for anything
