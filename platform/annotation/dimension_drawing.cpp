@@ -103,9 +103,11 @@ void DimensionDrawing::arc(Line kind, OdGePoint2d center, double radius, double 
   numberLine(kind == kDimensionLine ? 3 : kind == kExtension1 ? 0 : 1);
 }
 
+// "Dot" is called "plan|_Dot" where it comes from a reference, and "plan$0$_Dot" once that is bound.
 static OdString arrowNameOf(const OdDbDimension& d, int which) {
-  if (!d.dimsah()) return d.getDimblk();
-  return which ? d.getDimblk2() : d.getDimblk1();
+  OdString name = !d.dimsah() ? d.getDimblk() : which ? d.getDimblk2() : d.getDimblk1();
+  name.erase(0, name.find_last_of(L"|$") + 1);
+  return name.starts_with(L'_') ? name.mid(1) : name;
 }
 
 static bool isTick(const OdString& arrow) {
