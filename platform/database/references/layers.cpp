@@ -159,16 +159,25 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
   if (begun.isEmpty() && changed.isEmpty()) return;  // as at most openings
+  IdSet hiddenAlong;
   for (const auto& [name, id] : layers) {
     const auto here = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(name));
     if (!here || !(changed.has(here->objectId()) || begun.has(referenceBehind(host, name)))) continue;
     const auto there = open<OdDbLayerTableRecord>(id);
     const bool isHidden = howItShows(*here) < 2;
+    if (isHidden && changed.has(here->objectId()) && !isSetHere(*here)) hiddenAlong.add(here->objectId());
     if (isHidden != (howItShows(*there) < 2) && here->isInUse() && there->isInUse())
       (isHidden ? hidden : shown).push_back(name);
   }
   tellNames(Text{0, L"\n\"%s\" hides what shows or plots here: %s"}, shown, nameOfObject(reference));
   tellNames(Text{0, L"\n\"%s\" shows or plots what is hidden here: %s"}, hidden, nameOfObject(reference));
+  if (hiddenAlong.isEmpty()) return;
+  std::set<OdString> withOwn;
+  host.state().slots.forEach([&](const OdDbStub& slot) {
+    const OdDbObjectId layer = slot.isErased() ? OdDbObjectId() : slot.object->layerId();
+    if (hiddenAlong.has(layer) && !isStoredElsewhere(*slot.object)) withOwn.insert(nameOfObject(layer));
+  });
+  tellNames(Text{0, L"\n\"%s\" hides what this drawing has on its layers, too: %s"}, withOwn, nameOfObject(reference));
 }
 
 static KnownBefore* outermost = nullptr;
