@@ -9,6 +9,8 @@
 #include "entities/straight.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/plane_fit.h"
+#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDb3dPolyline, OdDbCurve, L"POLYLINE")
@@ -160,13 +162,15 @@ OdResult OdDb3dPolyline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) 
   const auto curve = getGeCurve();
   planarity = OdDb::kNonPlanar;
   if (!curve) return eInvalidInput;
-  if (curve->isLinear()) {
+  const OdGeTol near = touchAt(pointAt(range().start));
+  if (curve->isLinear(near)) {
     const OdGePoint3dArray points = drawnPoints();
     plane = planeThrough(points.first(), points.last() - points.first(), OdGeVector3d::kZAxis);
     planarity = OdDb::kLinear;
     return eOk;
   }
-  if (!curve->isPlanar(plane)) return eNotPlanar;
+  if (!curve->isPlanar(plane, near)) return eNotPlanar;
+  turnUp(plane);
   planarity = OdDb::kPlanar;
   return eOk;
 }

@@ -5,6 +5,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
 #include "entities/straight.h"
+#include "geometry/plane_fit.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
 
@@ -348,10 +349,7 @@ OdResult OdDbSpline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) cons
     return eOk;
   }
   if (!curve_.isPlanar(plane, touchAt(start))) return eNotPlanar;
-  // Either side would do: it is always the upper one.
-  const OdGeVector3d normal = plane.normal();
-  const double up = std::abs(normal.z) > 1e-9 ? normal.z : std::abs(normal.y) > 1e-9 ? normal.y : normal.x;
-  if (up < 0) plane.set(plane.pointOnPlane(), -normal);
+  turnUp(plane);
   planarity = OdDb::kPlanar;
   return eOk;
 }

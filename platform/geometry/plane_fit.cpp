@@ -29,3 +29,9 @@ Span spanOf(const OdGePoint3dArray& points, OdGePlane& plane, const OdGeTol& tol
   }
   return Span::plane;
 }
+
+void turnUp(OdGePlane& plane) {
+  const OdGeVector3d normal = plane.normal();
+  const double up = std::abs(normal.z) > 1e-9 ? normal.z : std::abs(normal.y) > 1e-9 ? normal.y : normal.x;
+  if (up < 0) plane.set(plane.pointOnPlane(), -normal);
+}
