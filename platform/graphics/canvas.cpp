@@ -7,6 +7,7 @@
 #include <deque>
 
 #include "core/held.h"
+#include "core/memory_left.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/user_break.h"
@@ -162,6 +163,7 @@ struct Canvas::Surface {
   std::deque<Step> steps{};            // of the page at hand
   Outlines drawn{};                    // in all of them
   Covers above{};
+  WantedMemory wanted{1};  // for these, which double while they grow: blocks within blocks may show billions of objects
   std::map<const OdFont*, cairo_font_face_t*> faces{};
   int joined = 0;  // corners of lines that wait for the next stroke: files take it much faster than single lines
   double joinedWidth = 0;
@@ -396,7 +398,7 @@ bool Canvas::mustWait(const Lines& lines) {
 void Canvas::wait(Outlines outlines, std::function<void(Loops)> paint, double reach) {
   Surface& s = *surface_;
   if (s.isPage()) {
-    s.drawn.add(outlines);
+    s.wanted.goOn(), s.drawn.add(outlines);
     const auto goesOn = [&](const Step& last) {
       return reach > 1 && last.reach == reach && last.color == s.color && last.object == s.cover.object &&
              last.source == s.source;

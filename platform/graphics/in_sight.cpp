@@ -1,5 +1,6 @@
 #include "graphics/in_sight.h"
 
+#include "core/memory_left.h"
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 
@@ -252,7 +253,9 @@ void Covers::add(size_t step, Cuts cuts, std::span<const OdGePoint2dArray> loops
 void Covers::begin() {
   constexpr double small = 10;  // points
   std::vector<EdgeTree::Entry> entries;
+  WantedMemory wanted(1);
   for (const Cover& cover : covers_) {
+    wanted.goOn();
     std::vector<OdGeExtents2d> boxes{cover.room};
     while (!boxes.empty() && !isEscTyped()) {
       const auto [low, high] = boxes.back();

@@ -15,6 +15,7 @@
 #include "graphics/truetype.h"
 #include "graphics/view.h"
 #include "images/read_aside.h"
+#include "runner/little_memory.h"
 
 namespace {
 using Draw = std::function<void(OdGiWorldDraw&)>;
@@ -425,6 +426,21 @@ TEST(Drawing, PagesAreFiles) {
   removeFile(visiblePath(path));
   EXPECT_FALSE(Canvas::pdf("/no/such/folder/x.pdf", 100, 100)->finish());
   EXPECT_FALSE(Canvas::eps("/no/such/folder/x.eps", 100, 100)->finish());
+}
+
+// The system doesn't refuse memory as it does here: it ends the program.
+TEST(Drawing, EndlessPagesFailBeforeMemoryRunsOut) {
+  const auto page = Canvas::pdf("/dev/null", 100, 100);
+  const OdGePoint2dArray area{{10, 10}, {20, 10}, {20, 20}};
+  const auto fillForever = [&] {
+    for (;;) page->fill({&area, 1});
+  };
+  static bool hasRunOut = false;
+  std::set_new_handler([] { hasRunOut = true, std::set_new_handler(nullptr); });
+  const LittleMemory memory(1'000'000'000);
+  EXPECT_THROW(fillForever(), std::bad_alloc);
+  std::set_new_handler(nullptr);
+  EXPECT_FALSE(hasRunOut);
 }
 
 TEST(Drawing, LargePicturesAreReducedToTheMeanOfTheirPixels) {
