@@ -533,10 +533,16 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
       version_(drawing.originalFileVersion()),
       remembered_(rememberedFiles(drawing)) {
   std::vector<std::pair<PathIn, OdString>> files;
+  // Else the program has found another one of that name, in the current folder or among the user's documents.
+  const auto comesAlong = [&](const OdString& stored) {
+    return !findNamedFile(stored, &drawing).empty() ||
+           (!before_.empty() && !findFileBelow(folderOf(before_), stored).empty());
+  };
   const auto note = [&](const PathIn& place) {
     const OdString stored = storedPath(place);
     if (stored.empty() || (isAbsolutePath(stored) && !isKeptRelative(place) && fileExists(stored))) return;
     OdString file = fileMeant(place);
+    if (!isNamed(place) && !isUnseen(place) && !comesAlong(stored)) file.clear();
     if (file.empty() && !isUnseen(place)) {
       missing_.push_back(place);
       const OdString named = joinPath(folderOf(before_), stored);
@@ -555,8 +561,9 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const bool isRenamed = !before_.empty() && !path.empty() && !isSamePath(before_, path);
   const std::vector<OdDbObjectId> toItself = isRenamed ? referencesToItself(drawing) : std::vector<OdDbObjectId>();
   const std::vector<OdString> brought = isMoved ? filesBehindNames(drawing, false) : std::vector<OdString>();
+  const OdString place = folderOf(nameOfWork(drawing));
   drawing.setFilename(path);
-  if (!before_.empty() && !folderExists(folderOf(before_)) && !isLeftUnsaved(path))
+  if (!place.empty() && !folderExists(place) && folderExists(folderOf(path)) && !isLeftUnsaved(path))
     noteFolder(drawing), followProject(drawing);
   if (isMoved) setRemembered(drawing, {});
   for (const OdString& file : brought) bringFile(drawing, file);

@@ -342,6 +342,18 @@ struct NamesFromElsewhere : NamedFiles {
   static OdString shown(OdDbObjectId text) { return beginSearchRound(), open<RText>(text)->shownText(); }
 };
 
+TEST_F(NamesFromElsewhere, DontTakeThePlaceOfAFileThatIsAwayWhenTheDrawingIsSaved) {
+  const OdString rules = joinPath(home.path(), L"server\\rules.txt");
+  ASSERT_TRUE(createFolder(kvutGetUserDocumentDir()));
+  EXPECT_TRUE(writeFile(joinPath(kvutGetUserDocumentDir(), L"rules.txt"), "of another house"));
+  OdDbDatabase drawing;
+  const OdDbObjectId text = addText(drawing, rules);
+  for (const wchar_t* place : {L"house\\plans\\new.dxf", L"house\\next.dxf"}) {
+    MovedDrawing(drawing, make(place)).keep();
+    EXPECT_EQ(open<RText>(text)->getStringContents(), rules);
+  }
+}
+
 TEST_F(NamesFromElsewhere, AreReadButNotWrittenWhereTheUserAgreedToReading) {
   OdDbDatabase from, drawing;
   from.setFilename(detail), drawing.setFilename(plan);
