@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/followed_files.h"
 
 static constexpr wchar_t parameters[] = L"ACAD_ENHANCEDBLOCK";
 
@@ -60,6 +61,7 @@ void makePlain(OdDbObjectId definition) {
     changed += open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().size();
   const auto block = open<OdDbBlockTableRecord>(definition, OdDb::kForWrite);
   block->setXData({{1001, noteOfImport}});
+  setNamer(*block, Namer::kUser);
   if (const auto extension = open<OdDbDictionary>(block->extensionDictionary(), OdDb::kForWrite))
     extension->eraseAt(parameters);
   if (changed)

@@ -22,8 +22,8 @@ class OdDbDynBlockReference {
 bool isDynamic(const OdDbBlockTableRecord& definition);
 // The block that the user inserted: a changed reference of a dynamic one shows another.
 OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
-// For one that got other contents: its parameters speak of objects that are gone. Changed references keep what they
-// show, and a line tells how many.
+// For one that got other contents: its parameters speak of objects that are gone, and notes of where they came from.
+// Changed references keep what they show, and a line tells how many.
 void makePlain(OdDbObjectId definition);
 // On blocks whose contents are those of a file that isn't a drawing: the next version of it replaces them.
 inline constexpr wchar_t noteOfImport[] = L"TARN_IMPORTED";

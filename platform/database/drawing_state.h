@@ -91,7 +91,7 @@ class DrawingState {
   std::vector<OdString> formerFolders;            // where it lay since it was opened, in that order
   // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
   std::map<OdString, OdString, LessNoCase> movedFolders;
-  std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then and names files
+  std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then: what names files, and blocks
   int originalVersion = 33;
   bool isVersionChosen = false;  // by the user
   bool keepsTimes = false;       // a copy of a file, that nobody works on

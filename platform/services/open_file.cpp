@@ -33,7 +33,7 @@ OpenFile::~OpenFile() {
 bool OpenFile::isOpenElsewhere() {
   if (!isOurs_ && file_ >= 0 && diskAnswers(path_))
     isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
-  return file_ >= 0 && (!isOurs_ || !signOfOther(visiblePath(path_)).empty());
+  return !isOurs_ && file_ >= 0;
 }
 
 bool OpenFile::isAt(const OdString& path) const {

@@ -396,6 +396,19 @@ void letUseFor(OdDbObjectId id, const OdString& file) {
   setNamer(id, Namer::kUser);
 }
 
+static std::vector<OdDbObjectId> ownBlocks(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> blocks;
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator())
+    if (open<OdDbBlockTableRecord>(id)->isOrdinary()) blocks.push_back(id);
+  return blocks;
+}
+
+// Another one once a block was given other contents.
+static OdDbObjectId firstWithin(OdDbObjectId block) {
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) return id;
+  return block;
+}
+
 std::set<OdString> letCopyUse(const Work& copy, OdDbDatabase& drawing) {
   const Work original = workOf(drawing);
   std::vector<NamedFile> files;
@@ -410,6 +423,12 @@ std::set<OdString> letCopyUse(const Work& copy, OdDbDatabase& drawing) {
         source != drawing.state().sources.end() && isOfProject(copy, {source->second, files.back().file});
     const Unrecorded noting(&drawing);
     setNamer(place, isOwn ? Namer::kUser : std::min(namer, namerFor(files.back())));
+  }
+  for (OdDbObjectId id : fileExists(original.path) ? std::vector<OdDbObjectId>() : ownBlocks(drawing)) {
+    const auto source = drawing.state().sources.find(id);
+    const Unrecorded noting(&drawing);
+    if (source != drawing.state().sources.end() && isOfProject(copy, {source->second, {}}))
+      setNamer(PathIn(id), Namer::kUser);
   }
   letUseToo(copy, files);
   std::set<OdString> known = drawing.state().readFiles;
@@ -449,22 +468,14 @@ static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
 
-static std::vector<OdDbObjectId> ownBlocks(const OdDbDatabase& drawing) {
-  std::vector<OdDbObjectId> blocks;
-  for (OdDbObjectId id : drawing.getBlockTable()->newIterator())
-    if (const auto block = open<OdDbBlockTableRecord>(id); !block->isAnonymous() && !belongsToReference(*block))
-      blocks.push_back(id);
-  return blocks;
-}
-
 void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path) {
   OdDbObjectIdArray blocks;
-  for (OdDbObjectId id : ownBlocks(drawing))
-    if (namerOf(*open<OdDbObject>(id)) == Namer::kOther) blocks.append(id);
+  for (OdDbObjectId id : ownBlocks(drawing)) blocks.append(id);
   if (!blocks.isEmpty()) drawing.purge(blocks);
   std::vector<OdString> names;
   for (OdDbObjectId id : blocks)
-    if (const OdString name = nameOfObject(id); !takeUntold(path, {joinPath(folderOf(path), name)}, L"unseen").empty())
+    if (const OdString name = nameOfObject(id); namerOf(*open<OdDbObject>(id)) == Namer::kOther &&
+                                                !takeUntold(path, {joinPath(folderOf(path), name)}, L"unseen").empty())
       names.push_back(name);
   tellAllNames(Text{0, L"\nBlocks from other drawings that go along unseen in %s: %s"}, names, fileName(path));
 }
@@ -476,7 +487,7 @@ FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const Work& source)
   for (const PathIn& place : namesIn(drawing)) known_.add(place.id);
   for (const auto& [name, id] : stylesWithTable(drawing)) known_.add(id);
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) known_.add(id);
-  for (OdDbObjectId id : ownBlocks(drawing)) known_.add(id);
+  for (OdDbObjectId id : ownBlocks(drawing)) known_.add(firstWithin(id));
   for (const OdRxClass* type : {OdDbDataLink::desc(), OdDbLight::desc(), RText::desc(), OdDbRasterImageDef::desc(),
                                 OdDbUnderlayDefinition::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
@@ -531,9 +542,12 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
   noteNamedFiles(drawing_, known_);
   for (const OdString& font : fontsByPath(drawing_))
     if (!fonts_.contains(font)) noteRead(realPath(font), work);
-  for (OdDbObjectId id : ownBlocks(drawing_))
-    if ((!known_.has(id) || references_.has(id)) && !isOfProject(work, {sourceOf(id), {}}))  // these were bound
-      setNamer(PathIn(id), Namer::kOther);
+  for (OdDbObjectId id : ownBlocks(drawing_)) {
+    const Work source = sourceOf(id);
+    if (known_.has(firstWithin(id)) || isOfProject(work, {source, {}})) continue;
+    setNamer(PathIn(id), Namer::kOther);
+    drawing_.state().sources[id] = source;
+  }
   OdDbObjectIdArray references;  // their files may have changed since they were saved there
   for (OdDbObjectId id : referencesOf(drawing_)) {
     const LoadedFile last = fileLoadedLast(id);

@@ -74,7 +74,8 @@ void convertInPlace(const PackageFiles& all, const PackageFiles::ByPath& files, 
     all.checkWithNeeded(file, false);  // what it shows lies in its own project, not in that of who was asked
     return giveStatus(files, file.path, staysAsItWas);
   }
-  if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
+  if (!lmutads::findDwgDoc(file.path) && (OpenFile(file.path).isOpenElsewhere() || !signOfOther(file.path).empty()))
+    return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
   const OdString backup = backupOf(file.path);
   OdString problem;

@@ -950,6 +950,23 @@ TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
   EXPECT_EQ(run(folder, "--script saves a.dxf").errors, "");
 }
 
+// Another one may have left its note behind: who has said so isn't asked again, but hears what else he replaces.
+TEST(Program, AsksOnceAboutANoteThatAnotherProgramHasADrawingOpen) {
+  const Folder folder;
+  ASSERT_EQ(run(folder, "--save plan.dwg").status, 0);
+  std::ofstream(folder.path + "/plan.dwl") << "anna\n";
+  Terminal person(folder);
+  talk(person, {{"Command:", "FILEDIA 0\r"},
+                {"Command:", "OPEN " + folder.path + "/plan.dwg\r"},
+                {"as plan.dwl says", "QSAVE\r"},
+                {"as plan.dwl says", "Replace\r"},
+                {"Saved as", "QSAVE\r"},
+                {"Saved as", "CLOSE\r"},
+                {"Command:", "-XREF A " + folder.path + "/plan.dwg\r0,0\r\r\r\r"},
+                {"Command:", "SAVEAS " + folder.path + "/plan.dwg\r"}});
+  EXPECT_TRUE(person.hear("which this drawing shows, exists") && person.hear("as plan.dwl says")) << person.said;
+}
+
 // What it says, and then its exit status.
 static std::string saidBy(const Folder& folder, const std::string& script, const std::string& arguments = {},
                           const std::string& within = {}) {
