@@ -482,9 +482,15 @@ void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   if (auto* leader = castTo<OdDbLeader>(annotation.get())) followWith(*leader);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
-  if (!dimension || followWith(*dimension)) return;
+  const bool isGone = dimension && !followWith(*dimension);
   annotation.close();
-  letGo(*this);
+  if (isGone) return letGo(*this);
+  if (!std::exchange(isElsewhere_, false)) return;
+  const auto* then = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
+  const OdString before = then ? readingOf(*then) : readingOf(dimension_);
+  const bool isSame = before == readingOf(dimension_);
+  const OdString name = namesOf({dimension_}, isSame ? std::vector<OdString>() : std::vector{before});
+  if (!name.empty()) tellWhenFollowed(Text{0, L"\nDimensions and notes at a crossing that is elsewhere now: %s"}, name);
 }
 
 void OdDbDimAssoc::followWith(OdDbLeader& leader) {
@@ -496,8 +502,7 @@ void OdDbDimAssoc::followWith(OdDbLeader& leader) {
   OdDbOsnapPointRef::Place place{own};
   const bool isFound =
       findPlace(*reference, std::exchange(geometryMoved_, false), own, unmoved ? unmoved->vertexAt(0) : own, place);
-  if (place.isElsewhere)
-    tellWhenFollowed(Text{0, L"\nNotes at a crossing that is elsewhere now: %s"}, noteOf(leader.objectId()));
+  isElsewhere_ |= place.isElsewhere;
   if (isFound) nameAgain(0, place);
   if (isFound && !place.point.isEqualTo(own)) leader.setVertexAt(0, place.point);
 }
@@ -546,7 +551,7 @@ bool OdDbDimAssoc::followWith(OdDbDimension& dimension) {
     if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
       place.measured = round->chordPoint().distanceTo(from);
     const bool hasPlace = findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen);
-    if (place.isElsewhere) tellChangedReadings();
+    isElsewhere_ |= place.isElsewhere;
     if (!hasPlace) {
       if (place.isGone) return false;
       continue;
