@@ -394,8 +394,7 @@ void tellOfReferences(bool isPersonThere) {
   std::vector<NamedFile> wanted = filesOfTexts(*curDatabase());
   for (const ChangedFile& file : followed)  // scripts go on with dimensions that stay as they were
     if (isPersonThere) refusedAmong(file.refused, mayUse, &wanted);
-  if (askToUse(wanted))
-    for (OdDbObjectId id : objectsOfClass(*curDatabase(), RText::desc())) open<RText>(id)->regenerate();
+  askToUse(wanted);
   const bool hasAgreed = refusedReferences(*curDatabase()) != refused;
   if (hasAgreed && std::erase_if(followed, [](const ChangedFile& file) { return !file.refused.isEmpty(); })) {
     unlessGivenUp([&] {

@@ -273,6 +273,11 @@ void markUnasked(OdDbObjectId copy, const OdDbDatabase& source) {
 
 [[maybe_unused]] const bool isInstalled = (
     refusedReferences = findRefused, markRefusedFiles = markUnasked, namedInDrawing = namedAtWork,
+    drawTextsAnew =
+        [] {
+          if (!workingDatabase()) return;
+          for (OdDbObjectId id : objectsOfClass(*workingDatabase(), RText::desc())) open<RText>(id)->regenerate();
+        },
     mayLeadTo =
         [](const PathIn& place, const OdString& file) {
           return mayUse({workNaming(*open<OdDbObject>(place.id), place.index), file});

@@ -56,4 +56,5 @@ void openProjects(const std::vector<OdString>& folders);        // until the pro
 bool createFolderWithin(const OdString& chosen, const OdString& folder);
 
 extern std::vector<OdString> (*foldersForAll)();    // of files that every drawing can take from
+extern void (*drawTextsAnew)();                     // the user has agreed: they may show what they name
 extern std::vector<NamedFile> (*namedInDrawing)();  // in the one at work: what it names is asked about at once

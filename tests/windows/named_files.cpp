@@ -7,6 +7,7 @@
 
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
+#include "core/held.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -20,6 +21,7 @@
 #include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "database/styles/material.h"
+#include "entities/display.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "services/folders.h"
@@ -564,6 +566,19 @@ TEST_F(NamedFiles, ThatAreSavedBehindALinkNameTheirPlaceOnceForEachLink) {
     EXPECT_FALSE(isTold((link + OdString(L"\\roof\\next.dxf")).c_str()));
   }
   printText = before;
+}
+
+TEST_F(NamesFromElsewhere, ShowAsSoonAsTheUserAgreesThoughOthersStayRefused) {
+  const OdString salaries = make(L"salaries.txt");
+  const AtWork opened(make(L"house\\plans\\plan.dxf"));
+  const OdString& work = workingDatabase()->getFilename();
+  addText(*workingDatabase(), L"..\\notes.txt");
+  static bool isDrawnAnew;
+  isDrawnAnew = false;
+  const Held<void (*)(DisplayChange)> hears(displayChanged, [](DisplayChange) { isDrawnAnew = true; });
+  answerWindows({choose(L"house"), L"Don't read"});
+  EXPECT_FALSE(askToUse({{work, make(L"house\\notes.txt")}, {work, salaries}}));
+  EXPECT_TRUE(isDrawnAnew);
 }
 
 TEST_F(NamedFiles, TakeOneLineEachOfWhatIsAsked) {
