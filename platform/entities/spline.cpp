@@ -360,17 +360,18 @@ OdResult OdDbSpline::getGripPoints(OdGePoint3dArray& points) const {
 }
 
 OdResult OdDbSpline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  const bool hasFit = hasFitData();  // leads a curve through all of them to find out
   Fit changedFit = fit();
   OdGeNurbsData changedData = curve_.data();
-  OdGePoint3dArray& points = hasFitData() ? changedFit.points : changedData.points;
+  OdGePoint3dArray& points = hasFit ? changedFit.points : changedData.points;
   if (indices.size() >= points.size()) return transformBy(OdGeMatrix3d::translation(offset));
   OdArray<int> moved = indices;
   for (int index : indices) {
-    const int twin = twinOf(index, points, hasFitData() ? int(closed_) : sharedControlPoints(curve_, closed_));
+    const int twin = twinOf(index, points, hasFit ? int(closed_) : sharedControlPoints(curve_, closed_));
     if (twin >= 0 && !moved.contains(twin)) moved.append(twin);
   }
   for (int index : moved) points[index] += offset;
-  return hasFitData() ? setFit(changedFit) : setData(std::move(changedData));
+  return hasFit ? setFit(changedFit) : setData(std::move(changedData));
 }
 
 OdResult OdDbSpline::subTransformBy(const OdGeMatrix3d& matrix) {

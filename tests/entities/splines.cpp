@@ -24,6 +24,22 @@ TEST(Splines, FitPointsStayOnTheCurve) {
   EXPECT_FALSE(spline.hasFitData());
 }
 
+TEST(Splines, ManyFitPointsAreStretchedAtOnce) {
+  OdGePoint3dArray points;
+  OdArray<int> half;
+  for (int i = 0; i < 10000; ++i) points.append(OdGePoint3d(i, i % 7, 0));
+  for (int i = 5000; i < 10000; ++i) half.append(i);
+  OdDbSpline spline(points, {}, {});
+  const auto start = std::clock();
+  ASSERT_EQ(spline.moveStretchPointsAt(half, {10, 0, 0}), eOk);
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  for (int i : {4999, 5000, 9999}) {
+    OdGePoint3d point;
+    spline.getFitPointAt(i, point);
+    EXPECT_EQ(point, OdGePoint3d(i < 5000 ? i : i + 10, i % 7, 0));
+  }
+}
+
 TEST(Splines, PiecesAndCopiesAreTheSameCurve) {
   const OdDbSpline open(wave, {0, 1, 0}, {});
   OdGePoint3dArray ring = wave;
