@@ -2,7 +2,6 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
-#include "annotation/radial_dimension.h"
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -62,16 +61,10 @@ OdString whatTheyRead(const OdDbObjectIdArray& dimensions, const std::vector<OdS
 void tellLost(const OdDbObjectIdArray& dimensions) {
   if (dimensions.isEmpty()) return;
   const bool isOne = dimensions.size() == 1;
-  const bool areRound = std::ranges::all_of(
-      dimensions, [](OdDbObjectId id) { return dynamic_cast<const RoundDimension*>(open<OdDbDimension>(id).get()); });
-  if (isOne) {
-    kvutPrintf(areRound ? Text{0, L"\nThe arc of a dimension is gone."}
-                        : Text{0, L"\nThe corner of a dimension is gone."});
-  } else {
-    kvutPrintf(areRound ? Text{0, L"\nThe arcs of %d dimensions are gone."}
-                        : Text{0, L"\nThe corners of %d dimensions are gone."},
-               dimensions.length());
-  }
+  if (isOne)
+    kvutPrintf(Text{0, L"\nThe place that a dimension or note was attached to is gone."});
+  else
+    kvutPrintf(Text{0, L"\nThe places that %d dimensions or notes were attached to are gone."}, dimensions.length());
   const OdString names = namesOf(dimensions, {});
   if (!names.empty()) kvutPrintf(isOne ? Text{0, L" It still reads: %s."} : Text{0, L" They still read: %s."}, names);
 }
