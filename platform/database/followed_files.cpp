@@ -520,7 +520,7 @@ static void followProject(OdDbDatabase& drawing) {
   for (const auto& [id, reference] : drawing.state().references) {
     OdDbDatabase& file = *reference.drawing;
     const OdString now = fileExists(file.getFilename()) ? OdString() : findReferenceFile(id);
-    if (now.empty() || !SeenFile(now).contents.ends_with(file.state().contents)) continue;  // it may be another one
+    if (now.empty()) continue;
     file.setFilename(now), file.state().originalFile = realPath(now);
     followProject(file);
   }
