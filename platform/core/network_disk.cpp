@@ -180,8 +180,10 @@ void letLookFor(const OdString& named) {
   const bool isAnyCalled =
       std::ranges::any_of(networkDisks(), [](const auto& place) { return place.second.callsAnyone; });
   lock.unlock();
-  for (size_t at = 0, end; isAnyCalled && at < named.size(); at = end + 1) {
-    end = std::min(named.find_first_of(L"\";", at), named.size());
+  // Behind "name=" and "*", too, a path may begin: -INSERT takes them so.
+  for (size_t at = 0; isAnyCalled && at < named.size();
+       at = std::min(named.find_first_of(L"\";\n=*", at), named.size()) + 1) {
+    const size_t end = std::min(named.find_first_of(L"\";\n", at), named.size());
     std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without its drive
     std::ranges::replace(path, '\\', '/');
     const auto* const place = diskOf(path);

@@ -190,7 +190,10 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     const bool endsAtKey = key < std::min(length, text.size());
     if (endsAtKey) length = key;
     if (length == text.npos && last) return {};
-    if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
+    if (end == AnswerEnd::kLine && lengthOfAnswer) {
+      if (&items == &items_) letLookFor(OdString(text.substr(0, length)));
+      length = lengthOfAnswer(text.substr(0, length));
+    }
     Answer answer;
     answer.text = text.substr(0, length);
     answer.isPasted = item.isPasted != Item::kNo;

@@ -997,15 +997,20 @@ TEST(Program, CallsNoMachineThatOnlyADrawingNames) {
   }
   saidBy(folder, plan + "SAVEAS plan.dxf\n");
   const std::string place = folder.path + "/net";
+  for (const char* machine : {"/guest", "/friend"}) fs::copy(place + "/office", place + machine);
   std::ofstream(folder.path + "/mounts") << "-hosts " << place << " autofs rw,indirect 0 0\noffice:/ " << place
                                          << "/office nfs rw 0 0\n"
                                          << folder.path << "/plan.dxf " << folder.path
                                          << "/projects autofs rw,indirect 0 0\n";
-  const std::string said = saidBy(folder, "FILEDIA 0\nOPEN plan.dxf\n-XREF P\npartner\nnet/partner/partner.dxf\n", {},
-                                  "unshare -rm sh -c 'mount --bind mounts /proc/$$/mounts && exec \"$0\" \"$@\"' ");
+  const std::string said =
+      saidBy(folder,
+             "FILEDIA 0\nOPEN plan.dxf\n-XREF P\npartner\nnet/partner/partner.dxf\n"
+             "-INSERT door=net/guest/office.dxf 0,0 1 1 0\n-INSERT *net/friend/office.dxf 0,0 1 0\n",
+             {}, "unshare -rm sh -c 'mount --bind mounts /proc/$$/mounts && exec \"$0\" \"$@\"' ");
   const auto says = [&](const std::string& text) { return said.find(text) != said.npos; };
   EXPECT_TRUE(says("\"partner\" loaded")) << said;
   EXPECT_TRUE(says("would hear of it: " + place + "/partner, " + place + "/stranger.")) << said;
+  EXPECT_FALSE(says("/guest.") || says("/friend.") || says("Cannot find")) << said;
   EXPECT_FALSE(says("missing or cannot be read: " + place + "/office")) << said;
   EXPECT_FALSE(says("missing or cannot be read: " + folder.path + "/projects")) << said;
   EXPECT_TRUE(says("missing or cannot be read: " + place + "/stranger")) << said;
