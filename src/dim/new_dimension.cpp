@@ -164,8 +164,7 @@ static void tellShortened(const DimAssocPointRefs& references) {
     kvutPrintf(Text{0, L"\nThe viewport looks at an angle: the points lie farther apart than the sheet shows."});
 }
 
-// In each drawing.
-static void tellOnce(const OdString& line) {
+void tellOnce(const OdString& line) {
   auto& told = KvGlobalVarManager::instance().getOrCreateObject<std::set<OdString>>(KvGlobalVarManager::kPerDocument,
                                                                                     L"ToldOfDimensions");
   if (told.insert(line).second) kvutPrintf(L"%s", line);

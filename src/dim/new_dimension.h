@@ -34,6 +34,7 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 // It stays when the object at the other end takes that along.
 bool hasFreeEnd(OdDbObjectId dimension);
 
+void tellOnce(const OdString& line);  // in each drawing
 void tellDimensionText(const OdDbDimension& dimension);
 
 double dimLineSpacing();  // of a baseline and of the texts of ordinates, as DIMDLI and the scale say

@@ -12,6 +12,7 @@
 #include "core/profile.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
@@ -23,6 +24,7 @@
 #include "editor/document.h"
 #include "editor/drawing_text.h"
 #include "editor/refusal.h"
+#include "editor/snap.h"
 #include "editor/text_editing.h"
 #include "geometry/same_place.h"
 #include "leader/leader_annotation.h"
@@ -287,6 +289,10 @@ HostStatus CKvMLeaderCmd::askPoints() {
       return giveUp();
     } else if (given == 0 || !point.isEqualTo(points_.back())) {
       points_.push_back(point);
+      OsnapPointRef snap;
+      const bool isOfLeader = order_ == kArrowheadFirst ? given == 0 : given > 0;
+      if (isOfLeader && kvedOsnapPointRef(snap) && shortVariable(L"DIMASSOC") == 2)
+        tellOnce(Text{0, L"\nMultileaders will not follow what they point to."});
       if (given == 0 && (order_ == kContentFirst || !hasLeader)) {
         if (const HostStatus status = placeContent(); status != RTNORM) return status;
         if (!hasLeader) return RTNORM;
