@@ -75,14 +75,14 @@ class Sheet {
   // cell's format makes of a number: "12.50 €". In files of values it stays as it is. Formulas give way; the cell's
   // look stays.
   void setText(int row, int column, const OdString& text);
-  void setPlainText(int row, int column, const OdString& text);            // stays a text whatever it says
-  OdString textShownFor(int row, int column, const OdString& text) const;  // once it is set
+  void setPlainText(int row, int column, const OdString& text);                      // stays a text whatever it says
+  OdString textShownFor(int row, int column, const OdString& text) const;            // once it is set
+  std::optional<double> numberFor(int row, int column, const OdString& text) const;  // that setText makes of it
 
  private:
   friend class Workbook;
   struct Parts;
   explicit Sheet(Workbook& book);
-  std::optional<double> numberFor(int row, int column, const OdString& text) const;  // that setText makes of it
 
   Workbook& book_;
   OdString name_;

@@ -103,19 +103,14 @@ bool staysText(const Sheet& sheet, int row, int column) {
   return !sheet.isNumber(row, column) && isRealNumberText(sheet.text(row, column), kind);
 }
 
-// 12.5 as 13, or 7 as 700%. Signs and words around a number say nothing else, nor does a dash in place of 0.
+// 12.5 as 13, or 7 as 700%: what it shows would be another number if it was typed there.
 bool showsOther(const Sheet& sheet, int row, int column, const CellSays& says) {
-  AmountText number;
-  if (staysText(sheet, row, column) || !parseQuantityText(OdString(says.text).trimRight(L" %"), number)) return false;
-  const OdString typed = shownNumber(number.value, L"General");
-  OdString shown = sheet.textShownFor(row, column, textFor(sheet, row, column, says));
-  const size_t digit = shown.find_first_of(L"0123456789");
-  if (shown == typed || digit == shown.npos) return false;
-  if (!parseQuantityText(shown, number)) {
-    shown = shown.substr(digit, shown.find_first_not_of(L"0123456789.,:/-", digit) - digit);
-    if (!parseQuantityText(shown, number)) return true;
-  }
-  return !showsNumber(typed, number.value) && !showsNumber(typed, -number.value);
+  AmountText typed;
+  if (staysText(sheet, row, column) || !parseQuantityText(OdString(says.text).trimRight(L" %"), typed)) return false;
+  const OdString shown = sheet.textShownFor(row, column, textFor(sheet, row, column, says));
+  const std::optional<double> there = sheet.numberFor(row, column, shown);
+  const double unit = sheet.textShownFor(row, column, L"1").find(L"100") == OdString::npos ? 1 : 100;  // percent
+  return there && !showsNumber(shownNumber(std::abs(typed.value), L"General"), std::abs(*there * unit));
 }
 
 // Of all tables that are written at once: the texts by their workbook.
