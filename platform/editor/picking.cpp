@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "blocks/block_reference.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/layout.h"
@@ -80,6 +81,7 @@ std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool cross
       met.push_back({id, at.marker, at.point});
   };
   eachHitIn(lmutads::getCurrentSpaceId(), view, region, crossing, note, clip.points.empty() ? nullptr : &clip);
+  if (isEscTyped()) met.clear();  // some of them would pass for all
   return met;
 }
 

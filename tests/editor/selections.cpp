@@ -1,5 +1,6 @@
 #include "blocks/minsert_block.h"
 #include "command_line.h"
+#include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
@@ -81,6 +82,25 @@ TEST_F(Selections, ByPrompt) {
 }
 
 // Ten references in each of 31 levels, and a line at the bottom that goes with their layer.
+namespace {
+class SlowToShow final : public OdDbLine {  // the user loses patience while it is looked at
+  ODRX_CLASS(SlowToShow, OdDbLine)
+ public:
+  using OdDbLine::OdDbLine;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override { return userBreak = 1, OdDbLine::subWorldDraw(draw); }
+};
+ODRX_DEFINE(SlowToShow, OdDbLine, L"SLOWTOSHOW")
+}  // namespace
+
+TEST_F(Selections, TakeNothingWhereEscEndsTheSearch) {
+  lmutads::postToDb(std::make_unique<SlowToShow>(OdGePoint3d(15, 0, 0), OdGePoint3d(17, 10, 0)));
+  addLine(50, 0, 50, 10);
+  type(L"C 55,5 5,2\n\n");
+  EXPECT_EQ(kvedSSGet(L"", set), RTERROR);
+  userBreak = 0;
+  EXPECT_TRUE(wasShown(L"0 found")) << utf8(shown);
+}
+
 TEST_F(Selections, TellWhatShowsNothingHoweverDeepItIsNested) {
   const auto addBlock = [](const OdString& name, std::unique_ptr<OdDbEntity> part, int count) {
     auto made = std::make_unique<OdDbBlockTableRecord>();
