@@ -346,6 +346,7 @@ static void noteMacroEnd(EditorSession& session, bool isGivenUp = false) {
 
 bool runNextCommand() {
   EditorSession& current = session();
+  if (!current.input.hasPasted()) userBreak = 0;  // it has ended the last command
   tellChangedFiles(), tellReadFiles();
   kvedPostCommandPrompt();
   const Answer answer = [&] {

@@ -113,11 +113,14 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongMeasuring) {
       one.intersectWith(&other, OdDb::kOnBothOperands, points);
     });
   });
+  session().input.setSource([] {  // what is measured while the next command is waited for
+    EXPECT_FALSE(isGivenUp());
+    return false;
+  });
   for (const wchar_t* name : {L"BOXES", L"CROSSINGS"}) {
     type(OdString(name) + L"\n");
     runAll();
     letGiveUp(false);
-    userBreak = 0;
     EXPECT_TRUE(wasShown((OdString(name) + L" failed: Esc was pressed").c_str()));
   }
   EXPECT_FALSE(hasLayer(L"half"));
