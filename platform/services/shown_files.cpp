@@ -610,10 +610,10 @@ void noteWritten(const OdDbEntity& entity) {
 
 WithoutRefusedFiles::~WithoutRefusedFiles() {
   const std::set<OdString> shown = takeDrawnFrom();
-  tellFiles(Text{0, L"\nShown from other files: %s"}, drawing_.getFilename(), shown);
   std::set<OdString> standIns = standInsIn(drawing_);
   std::erase_if(standIns, [&](const OdString& file) { return !shown.contains(file); });
   tellStandIns(standIns);
+  tellFiles(Text{0, L"\nShown from other files: %s"}, drawing_.getFilename(), shown);
 }
 
 // The blocks that sheets and the model show, at any depth. Dynamic ones show what they hide in another state.

@@ -154,8 +154,8 @@ bool tellReadFiles() {
     if (isChosen({work, file}) || takeUntold(work, {file}, L"").empty() || justNamed.contains(file)) continue;
     files.insert(file), passing.insert(file);
   }
-  tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
   const bool arePassing = drawing && !passesAway(placeOf(drawing->getFilename())) && tellPassing(passing);
+  tellFiles(Text{0, L"\nRead from other files: %s"}, drawing ? drawing->getFilename() : OdString(), files);
   justNamed.clear();
   return !files.empty() || arePassing;
 }

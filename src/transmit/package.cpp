@@ -684,9 +684,10 @@ PackageResult makePackage(const PackageRequest& request) {
   std::erase_if(files, [](const PackageFile* file) { return file->nameInPackage.empty(); });
   if (result == PackageResult::kMade)
     request.onMain([&] {
-      tellFiles(Text{0, L"\nAlso in the package: %s"}, files), tellStandIns(standIns);
+      tellStandIns(standIns);
       tellNames(Text{0, L"\nYour plot style tables are in the package, not the others that came with the drawing: %s"},
                 request.files.ownPlotStyles);
+      tellFiles(Text{0, L"\nAlso in the package: %s"}, files);
     });
   return result;
 }
