@@ -568,6 +568,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
       isSamePath(path, before.path) || SeenFile(path).contents.ends_with(' ' + before.contents);
   std::optional<RewrittenWork> written(std::in_place, Work(path, isSameWork ? before.contents : ""), !isSameWork);
   const std::set<OdString> named = letCopyUse(path, *drawing);
+  noteBegunElsewhere(*drawing, path);
   if (!isSameFile) tellChangedFiles(*drawing), noteShownFiles(*drawing);  // others may lie where it goes
   MovedDrawing moved(*drawing, path);
   tellChangedFiles(*drawing);  // what is noted now isn't told later

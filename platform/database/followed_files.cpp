@@ -16,8 +16,10 @@
 #include "database/external_references.h"
 #include "database/file_definition.h"
 #include "database/filer.h"
+#include "database/files/foreign_groups.h"
 #include "database/files/support_files.h"
 #include "database/layout.h"
+#include "database/object_access.h"
 #include "database/objects_of_class.h"
 #include "database/stand_ins.h"
 #include "database/styles/material.h"
@@ -49,7 +51,8 @@ static bool isUnseen(const PathIn& place) {
 
 // Fonts, shape files and plot style tables go by their mere name where it leads to them.
 static bool isNamed(const PathIn& place) {
-  return place.id.objectClass() == Style::desc() || place.id.objectClass() == OdDbLayout::desc();
+  const OdRxClass* type = place.id.objectClass();
+  return type == Style::desc() || (type && type->isDerivedFrom(OdDbPlotSettings::desc()));
 }
 
 // Nobody is asked how the paths of these are kept: relative ones hold when the whole project is copied.
@@ -62,7 +65,7 @@ OdString storedPath(const PathIn& place) {
     return OdDbMaterial::Settings(material->settings()).maps()[place.index]->sourceFileName;
   if (const auto* style = castTo<Style>(object.get()))
     return OdString(uprightFont(place.index ? style->bigFontFileName() : style->fileName()));
-  if (const auto* layout = castTo<OdDbLayout>(object.get())) return layout->getCurrentStyleSheet();
+  if (const auto* page = castTo<OdDbPlotSettings>(object.get())) return page->getCurrentStyleSheet();
   const auto* definition = dynamic_cast<const FileDefinition*>(object.get());
   return definition ? definition->sourceFileName() : OdString();
 }
@@ -133,10 +136,10 @@ OdResult storePath(const PathIn& place, const OdString& path) {
     const OdString font = name.substr(0, name.size() - uprightFont(name).size()) + compiled(path);
     return place.index ? style->setBigFontFileName(font) : style->setFileName(font), eOk;
   }
-  if (auto* layout = castTo<OdDbLayout>(object.get())) {
-    auto settings = layout->settings();
+  if (auto* page = castTo<OdDbPlotSettings>(object.get())) {
+    auto settings = page->settings();
     settings.styleSheet = path;
-    return layout->setSettings(settings), eOk;
+    return page->setSettings(settings), eOk;
   }
   if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->setPathName(path), eOk;
   auto* definition = dynamic_cast<FileDefinition*>(object.get());
@@ -460,8 +463,7 @@ std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing) {
 std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& drawing) {
   const auto addNamed = [&](OdDbObjectId id) { std::ranges::copy(pathsIn(id), std::back_inserter(places)); };
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) addNamed(id);
-  if (const auto layouts = drawing.getLayoutDictionary())
-    for (const auto& [name, id] : layouts->entries()) addNamed(id);
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbPlotSettings::desc())) addNamed(id);  // of sheets, and saved ones
   return places;
 }
 
@@ -477,6 +479,53 @@ std::set<OdString> fontsByPath(const OdDbDatabase& drawing) {
   for (const auto& [name, path] : rememberedByName(drawing))
     if (const OdString file = findBroughtFile(path, drawing); !file.empty()) files.insert(file);
   return files;
+}
+
+bool leadsOut(std::wstring_view path) {
+  const bool isPrinter = path.starts_with(L'\\');  // \\server\name
+  return path.starts_with(L"..\\") || path.starts_with(L"../") || (isAbsolutePath(path) && !isPrinter);
+}
+
+namespace {
+class PathsOut final : public OdDbDxfFiler {
+ public:
+  explicit PathsOut(const OdDbDatabase& drawing) {
+    if (OdResBuf base; drawing.headerVar(L"HYPERLINKBASE", base)) wrResBuf(base);
+    for (const auto& [name, path] : rememberedByName(drawing)) writeString(1, path);
+    found.insert(here_.begin(), here_.end());
+    const auto isAny = [](const OdRxClass*) { return true; };
+    drawing.state().slots.forEachOf(isAny, [this](const OdDbStub& slot) { look(*slot.object); });
+  }
+  std::set<OdString> found;
+
+ private:
+  void look(const OdDbObject& object) {
+    static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
+    here_.clear();
+    if (!object.isA()->isDerivedFrom(entity)) object.dxfOutFields(*this);
+    if (const auto* block = castTo<OdDbBlockTableRecord>(&object)) writeString(1, block->pathName());
+    const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
+    if (extras) wrResBufs(extras->xData);
+    if (extras && extras->foreign)
+      for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups), wrResBufs(part.others);
+    if (!here_.empty() && !isStoredElsewhere(object)) found.insert(here_.begin(), here_.end());
+  }
+  void writeString(int, std::wstring_view text) override {
+    if (leadsOut(text)) here_.emplace_back(text);
+  }
+  std::vector<OdString> here_;
+};
+}  // namespace
+
+std::set<OdString> pathsOutOf(const OdDbDatabase& drawing) { return PathsOut(drawing).found; }
+
+bool forgetBroughtFiles(OdDbDatabase& drawing, const std::function<bool(const OdString& file)>& stays) {
+  OdString paths;
+  for (const auto& [name, path] : rememberedByName(drawing))
+    if (stays(joinPath(folderOf(drawing.getFilename()), path))) paths += (paths.empty() ? L"" : L"|") + path;
+  const bool isChanged = paths.size() != rememberedFiles(drawing).size();
+  if (isChanged) setRemembered(drawing, paths);
+  return isChanged;
 }
 
 // No step that could be undone: the drawing stays where it is.

@@ -3,6 +3,7 @@
 // other programs find them in folders of their own; where they are is remembered beside it. A name means one file for
 // the whole drawing: what comes in and means another one keeps a path, or no name where it means the built-in font.
 #pragma once
+#include <functional>
 #include <map>
 #include <set>
 
@@ -76,6 +77,12 @@ bool namesSameFont(const OdDbTextStyleTableRecord& there, const OdDbTextStyleTab
 
 // Own fonts and plot style tables that it finds elsewhere: their paths tell of these folders.
 std::set<OdString> fontsByPath(const OdDbDatabase& drawing);
+// Whole paths, and such as lead out of a folder: they tell how others are called. Those of a drawing stand anywhere in
+// its file, also in notes of other programs. What entities show isn't looked at: everybody sees it.
+bool leadsOut(std::wstring_view path);
+std::set<OdString> pathsOutOf(const OdDbDatabase& drawing);
+// The drawing forgets where it found what came with it, but for these.
+bool forgetBroughtFiles(OdDbDatabase& drawing, const std::function<bool(const OdString& file)>& stays);
 
 // A drawing on its way into another file: from there it finds the same files as before. Unless it is kept, its own
 // file, the version of that and the paths are put back, whatever has ended the way there.

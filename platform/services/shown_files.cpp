@@ -479,9 +479,7 @@ void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path) {
   if (!blocks.isEmpty()) drawing.purge(blocks);
   std::vector<OdString> names;
   for (OdDbObjectId id : blocks)
-    if (const OdString name = nameOfObject(id); namerOf(*open<OdDbObject>(id)) == Namer::kOther &&
-                                                !takeUntold(path, {joinPath(folderOf(path), name)}, L"unseen").empty())
-      names.push_back(name);
+    if (namerOf(*open<OdDbObject>(id)) == Namer::kOther) names.push_back(nameOfObject(id));
   tellAllNames(Text{0, L"\nBlocks from other drawings that go along unseen in %s: %s"}, names, fileName(path));
 }
 
@@ -645,6 +643,15 @@ static bool holdsTexts(const OdDbBlockTableRecord& block) {
     if (insertion) return !insertion->attributes().isEmpty();
     return !castTo<OdDbCurve>(entity.get()) && !castTo<OdDbHatch>(entity.get()) && !castTo<OdDbSolid>(entity.get());
   });
+}
+
+void noteBegunElsewhere(OdDbDatabase& drawing, const OdString& path) {
+  const OdString before = drawing.getFilename();
+  const bool isBeside = isSamePath(folderOf(before), folderOf(path));
+  if (!fileExists(before) || isBeside || mayUse({path, before}) || mayUse({before, path})) return;
+  const Unrecorded noting(&drawing);
+  for (OdDbObjectId id : ownBlocks(drawing))
+    if (holdsTexts(*open<OdDbBlockTableRecord>(id))) setNamer(PathIn(id), Namer::kOther);
 }
 
 static std::set<OdString> clippedBlocks(const OdDbDatabase& drawing) {

@@ -50,11 +50,12 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   tellTextsOfUser(drawing);
   tellLayersOf(referencesOf(drawing), fileName(path));
   tellLeftOvers(drawing, drawing.getFilename());
-  std::set<OdString> staying = fontsByPath(drawing);
+  std::set<OdString> staying;
   for (const PathIn& place : filesNamedIn(std::as_const(drawing)))
     if (const OdString file = fileBehind(place); !file.empty() && !words.contains(file)) staying.insert(file);
   tellFiles(Text{0, L"\nNamed by the drawing, but not in the mail (ETRANSMIT sends what it shows): %s"},
             drawing.getFilename(), staying);
+  tellPathsOf(drawing, fileName(path), [&](const OdString& file) { return staying.contains(file); });
   return path;
 }
 

@@ -215,9 +215,15 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& names) const {
   if (std::ranges::any_of(references, [&](OdDbObjectId id) { return names.contains(storedPath(id)); }))
     std::ranges::for_each(references, forgetMoves);
   for (const PathIn& place : withFonts(filesNamedIn(drawing), drawing)) {
-    const auto name = names.find(storedPath(place));
-    if (name != names.end()) storePath(place, name->second), isChanged = true;
+    const OdString stored = storedPath(place);
+    const auto name = names.find(stored);
+    if (name != names.end())
+      storePath(place, name->second), isChanged = true;
+    else if (request_.removesPaths && leadsOut(stored) && !isCopy(joinPath(folderOf(drawing.getFilename()), stored)))
+      storePath(place, fileName(stored)), isChanged = true;  // a style of a reference, or a saved page
   }
+  if (request_.removesPaths)
+    isChanged |= forgetBroughtFiles(drawing, [this](const OdString& file) { return isCopy(file); });
   for (const PathIn& place : filesNamedIn(std::as_const(drawing))) {
     const bool isNamedByOthers = namerOf(*open<OdDbObject>(place.id), place.index) != Namer::kUser;
     if (!isNamedByOthers || !isCopy(fileBehind(place))) continue;
@@ -344,8 +350,12 @@ void Packer::rewriteDrawing(PackageFile& file) {
     for (const OdString& name : needed->savedPaths)
       if (!isNamed || name != fileName(name)) note(name, needed->key, isShown);  // else it is found by its name
   }
+  std::set<OdString> unshown;  // though it goes on listing them
+  for (const auto& [name, path] : file.passedOver)
+    if (!copyOf(fileKey(path))) unshown.insert(name);
   std::vector<OdDbObjectId> leftOut = referencesOf(drawing);
-  std::erase_if(leftOut, [&](OdDbObjectId id) { return !staying.contains(storedPath(id)); });
+  std::erase_if(
+      leftOut, [&](OdDbObjectId id) { return !staying.contains(storedPath(id)) && !unshown.contains(storedPath(id)); });
   if (!request_.saved) tellLayersOf(leftOut, file.name()), tellLeftOvers(drawing, file.path);
   bool isChanged = redirect(drawing, names);
   if (request_.removesPaths) isChanged |= removePathsOfListSources(drawing);
@@ -371,6 +381,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
     const OdString held = fromUtf8(SeenFile(*copy).contents);
     renewed_[fromUtf8(before.contents)][held] = held, renewed_[fromUtf8(drawn)][held] = fromUtf8(sumOfDrawn(drawing));
   }
+  if (!request_.saved) tellPathsOf(drawing, file.name(), [this](const OdString& path) { return isCopy(path); });
   if (bindingLoses && isSaved) addFlaw(file, formatText(lacks, problem));
   if (!isSaved) unsaved_.insert(file.key);
   if (!setup_.bindsReferences || (isBound && !isSaved)) tell(file, isSaved);  // the others are saved once more
@@ -532,6 +543,15 @@ void tellLayersOf(const std::vector<OdDbObjectId>& references, const OdString& f
   for (const OdString& state : states)
     if (drawing.getLayerStateManager()->getLayerStateLayers(layers, state) == eOk) std::ranges::for_each(layers, note);
   tellNames(Text{0, L"\n%s goes on naming layers of references that are left out: %s"}, named, file);
+}
+
+void tellPathsOf(const OdDbDatabase& drawing, const OdString& file,
+                 const std::function<bool(const OdString& path)>& isKnown) {
+  std::vector<OdString> paths;
+  for (const OdString& path : pathsOutOf(drawing))
+    if (!isKnown(absolutePath(joinPath(folderOf(drawing.getFilename()), path))))
+      paths.push_back(inOneLine(shownSavedPath(path)));
+  tellAllNames(Text{0, L"\nPaths that others can read in %s: %s"}, paths, file);
 }
 
 // Who gives the folder away gives all that lies there: perhaps what came along the last time.

@@ -49,6 +49,9 @@ void tellFlaws(const PackageRequest& request);
 
 // Of references whose files stay here, while the drawing with them goes to somebody as this file.
 void tellLayersOf(const std::vector<OdDbObjectId>& references, const OdString& file);
+// Other paths that stand in it, as they do: whoever gets it reads the names of the user's folders.
+void tellPathsOf(const OdDbDatabase& drawing, const OdString& file,
+                 const std::function<bool(const OdString& path)>& isKnown);
 
 // The drawings that are shown within a drawing become parts of it.
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken = nullptr);

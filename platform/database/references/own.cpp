@@ -294,7 +294,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   OdString mergedLayers;
   FoundFiles files;
   for (const auto& [here, nested] : loaded->nested) {  // the drawing itself shows them from now on
-    if (isShownByDrawing(here)) continue;
+    if (isShownByDrawing(here) || !open<OdDbBlockTableRecord>(here)->isFromExternalReference()) continue;
     files.note(here);
     if (const OdString found = findReferenceFile(here); !found.empty()) storePath(here, pathFrom(host, found));
   }
