@@ -482,15 +482,9 @@ void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   if (auto* leader = castTo<OdDbLeader>(annotation.get())) followWith(*leader);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
-  const bool isGone = dimension && !followWith(*dimension);
+  if (!dimension || followWith(*dimension)) return;
   annotation.close();
-  if (isGone) return letGo(*this);
-  if (!std::exchange(isElsewhere_, false)) return;
-  const auto* then = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
-  const OdString before = then ? readingOf(*then) : readingOf(dimension_);
-  const bool isSame = before == readingOf(dimension_);
-  const OdString name = namesOf({dimension_}, isSame ? std::vector<OdString>() : std::vector{before});
-  if (!name.empty()) tellWhenFollowed(Text{0, L"\nDimensions and notes at a crossing that is elsewhere now: %s"}, name);
+  letGo(*this);
 }
 
 void OdDbDimAssoc::followWith(OdDbLeader& leader) {
@@ -502,7 +496,8 @@ void OdDbDimAssoc::followWith(OdDbLeader& leader) {
   OdDbOsnapPointRef::Place place{own};
   const bool isFound =
       findPlace(*reference, std::exchange(geometryMoved_, false), own, unmoved ? unmoved->vertexAt(0) : own, place);
-  isElsewhere_ |= place.isElsewhere;
+  const OdString note = isFound && place.isElsewhere ? noteOf(leader.objectId()) : OdString();
+  if (!note.empty()) tellWhenFollowed(Text{0, L"\nNotes at a crossing that is elsewhere now: %s"}, note);
   if (isFound) nameAgain(0, place);
   if (isFound && !place.point.isEqualTo(own)) leader.setVertexAt(0, place.point);
 }
@@ -551,7 +546,7 @@ bool OdDbDimAssoc::followWith(OdDbDimension& dimension) {
     if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
       place.measured = round->chordPoint().distanceTo(from);
     const bool hasPlace = findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen);
-    isElsewhere_ |= place.isElsewhere;
+    if (place.isElsewhere) tellChangedReadings();
     if (!hasPlace) {
       if (place.isGone) return false;
       continue;

@@ -159,7 +159,6 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   bool isTransSpatial_ = false;
   bool geometryMoved_ = false;  // since the last command; else the dimension was
   bool dimensionTurned_ = false;
-  bool isElsewhere_ = false;  // a crossing that it holds on to, since then
   std::array<std::shared_ptr<const OdDbOsnapPointRef>, 4> references_;
   OdGeVector3d followedAxis_;  // of the measured arc when the dimension last followed it; zero: not since it was read
 };

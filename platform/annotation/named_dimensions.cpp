@@ -19,7 +19,7 @@ OdString measuredOf(const OdDbDimension& dimension, const OdString& own) {
   return plainText(contents);
 }
 
-OdString readingOf(const OdDbDimension& dimension) {
+static OdString readingOf(const OdDbDimension& dimension) {
   const OdString shown = dimension.misreadText();
   return shown.empty() ? measuredOf(dimension, dimension.dimensionText()) : shown;
 }

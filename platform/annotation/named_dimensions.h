@@ -6,7 +6,6 @@
 class OdDbDimension;
 
 OdString measuredOf(const OdDbDimension& dimension, const OdString& own = {});  // or what a user wrote in its place
-OdString readingOf(const OdDbDimension& dimension);
 OdString readingOf(OdDbObjectId annotation);
 OdString noteOf(OdDbObjectId leader);
 // "1250, 300 (Layout1)", or with what each read before: "1250 → 1300".
