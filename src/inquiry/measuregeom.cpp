@@ -91,7 +91,8 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
   if (a.isParallelTo(b, sameWay)) return kvedRefuse(areParallel), RTERROR;
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
-  if (!isLevel(first.startPoint(), between, across)) return kvedRefuse(notCoplanar), RTERROR;
+  // An angle is the same however high they lie: lines far apart may differ by more.
+  if (!isLevel(first.startPoint(), between / (1 + between.length()), across)) return kvedRefuse(notCoplanar), RTERROR;
   angle = a.angleTo(b);
   angle = std::min(angle, OdaPI - angle);
   return RTNORM;
