@@ -94,9 +94,6 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellHowItShows(*reference);
-    for (OdDbObjectId outer : referencesAround(block))
-      if (const auto there = open<OdDbBlockTableRecord>(nestedBehind(block, outer)); there && there->isUnloaded())
-        kvutPrintf(Text{0, L"\n\"%s\" hides what shows or plots here: %s"}, nameOfObject(outer), name);
     reference->xrefDatabase()->state().tellChanges(nullptr);
     tellShownHere(leftOut), tellMissingParts(*drawing, missing);
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
@@ -116,11 +113,9 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
   // Blanks at its end would be lost in files, with the layers that are known by it.
   const OdString plain = validSymbolName(withoutExtension(fileName(path))).left(250).trim();
   OdString name = plain;
-  const auto isMeant = [&](OdDbObjectId id) { return isSamePath(findReferenceFile(id), path); };
   const auto isOtherBlock = [&] {
-    const OdDbObjectId id = blockNamed(nullptr, name);
-    const auto isMeantAround = [&](OdDbObjectId outer) { return isMeant(nestedBehind(id, outer)); };  // and unloaded
-    return name.empty() || (id && !isMeant(id) && std::ranges::none_of(referencesAround(id), isMeantAround));
+    const auto block = open<OdDbBlockTableRecord>(blockNamed(nullptr, name));
+    return name.empty() || (block && !isSamePath(findReferenceFile(block->objectId()), path));
   };
   for (int i = 1; isOtherBlock(); ++i) name = formatText(L"%s%d", plain, i);
   return name;

@@ -82,6 +82,8 @@ void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there,
 // What others show here already, and what was set here, stays as it is: where one that begins to show it, or has
 // changed it, has it otherwise, that is told.
 void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const LayersThere& layers, const IdSet& changed);
+// Where others have the same file unloaded, its layers are set here already: what is hidden of it stays so.
+void hideAsWhereUnloaded(OdDbObjectId reference, const OdString& path);
 IdSet layersFrozenInViewports(const OdDbDatabase& drawing);
 IdSet hiddenAmong(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records);
 void noteLayersAsTheyCame(const OdDbIdMapping& copies);

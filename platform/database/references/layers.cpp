@@ -298,6 +298,26 @@ static void hideAs(OdDbObjectId id, OdDbObjectId other) {
   if (hidden->VPDFLT()) layer->setVPDFLT(true);
   freezeInViewportsAs(id, other);
 }
+void hideAsWhereUnloaded(OdDbObjectId reference, const OdString& path) {
+  const OdDbDatabase& host = *reference.database();
+  const std::vector<OdDbObjectId> layers = symbolsOfReference(reference);
+  const IdSet before = hiddenAmong(host, layers);
+  for (OdDbObjectId other : referencesOf(host)) {
+    const auto isUnloadedIn = [&](OdDbObjectId outer) {
+      const OdDbObjectId there = nestedBehind(other, outer);
+      return open<OdDbBlockTableRecord>(there)->isUnloaded() && isSamePath(findReferenceFile(there), path);
+    };
+    if (other == reference || std::ranges::none_of(showersOf(host, other), isUnloadedIn)) continue;
+    for (OdDbObjectId id : layers) {
+      const OdString name = nameOfObject(id);
+      const OdDbObjectId there = host.getLayerTable()->getAt(nameOfObject(other) + name.substr(name.find(L'|')));
+      if (there && open<OdDbLayerTableRecord>(id)) hideAs(id, there);
+    }
+  }
+  std::vector<OdDbObjectId> hidden = hiddenAmong(host, layers).all();
+  std::erase_if(hidden, [&](OdDbObjectId id) { return before.has(id); });
+  tellNames(Text{0, L"\n\"%s\" shows or plots what is hidden here: %s"}, namesOf(hidden), nameOfObject(reference));
+}
 
 // With what it looks like, and where it is frozen, in single viewports.
 OdDbObjectId copyOfLayer(OdDbObjectId id, const OdString& name) {

@@ -649,6 +649,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   givePath(known, path);  // else it may go while it is loaded
   open<OdDbBlockTableRecord>(known, OdDb::kForWrite)->setReference(true, overlay);
   if (OdResult result = OdDbXRefMan::load(known)) return result;
+  hideAsWhereUnloaded(known, path);
   if (isNested) notePathGiven(known, false);  // when it is detached, the others name it again
   transaction.end();
   return id = known, eOk;
