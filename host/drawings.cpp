@@ -396,7 +396,10 @@ void tellOfReferences(bool isPersonThere) {
     if (isPersonThere) refusedAmong(file.refused, mayUse, &wanted);
   askToUse(wanted);
   const bool hasAgreed = refusedReferences(*curDatabase()) != refused;
-  if (hasAgreed && std::erase_if(followed, [](const ChangedFile& file) { return !file.refused.isEmpty(); })) {
+  const auto wasRefused = [&](const ChangedFile& file) {
+    return std::ranges::any_of(refused, [&](OdDbObjectId id) { return file.references.contains(id); });
+  };
+  if (hasAgreed && std::erase_if(followed, wasRefused)) {
     unlessGivenUp([&] {
       std::ranges::move(followReferences(OdDbObjectIdArray(refused.begin(), refused.end())),
                         std::back_inserter(followed));
