@@ -150,15 +150,19 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     // It may be called otherwise here or there now, and its name there may have gone to another one.
     const auto ofItsName = before.find(nameOfObject(there));
     const bool isNamedSo = ofItsName != before.end() && !loaded.nested.contains(ofItsName->second);
-    if (isNamedSo || std::ranges::count(before, here, &Noted::value_type::second)) continue;
-    begun.add(here);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
+    if (isNamedSo || std::ranges::count(before, here, &Noted::value_type::second)) {
+      if (loaded.last.isOther && !isUnloaded && open<OdDbBlockTableRecord>(there)->isUnloaded())
+        shown.push_back(nameOfObject(here));
+      continue;
+    }
+    begun.add(here);
     if (loaded.last.isOther && !loaded.isNoteOlder && !isUnloaded && isShownByDrawing(there))
       loaded.last.newlyShown.push_back(nameOfObject(here));  // what another one within it brings is told of that
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
-  if (begun.isEmpty() && changed.isEmpty()) return;  // as at most openings
+  if (begun.isEmpty() && changed.isEmpty() && shown.empty()) return;  // as at most openings
   IdSet hiddenAlong;
   for (const auto& [name, id] : layers) {
     const auto here = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(name));
