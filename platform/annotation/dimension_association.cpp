@@ -478,6 +478,7 @@ static bool isBeingEdited(const OdDbOsnapPointRef& reference) {
 }
 
 void OdDbDimAssoc::followUp() {
+  if (std::ranges::any_of(references_, [](const auto& point) { return point && point->isUnloadedThere(); })) return;
   if (geometryMoved_ && !holdOnAfterCommand(*this)) return letGo(*this);
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   if (auto* leader = castTo<OdDbLeader>(annotation.get())) followWith(*leader);

@@ -79,6 +79,9 @@ class OdDbOsnapPointRef {
   bool isThere() const;  // everything that the paths name
   // Something of that, or it is no longer what the insertion before it shows. Not while a file is missing.
   bool isGone() const;
+  // It lies within a reference that has what it leads into unloaded: what that was when the reference was saved isn't
+  // known.
+  bool isUnloadedThere() const;
   OdDbObjectIdArray objectsThere() const;  // that the paths end in, those of vertices as well when these are gone
   bool hasOtherSegments() const;           // the polyline, than when the point was set
   // The side of a polyline that was measured, up to `other`, was shortened or led on by the command: its end.
