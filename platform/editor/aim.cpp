@@ -13,7 +13,6 @@
 #include "entities/ray.h"
 #include "entities/segmented_curve.h"
 #include "entities/xline.h"
-#include "geometry/same_place.h"
 #include "windows/message_loop.h"
 
 static double reach() { return shortVariable(L"APERTURE") / pixelsPerUnit(); }
@@ -26,9 +25,7 @@ static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pix
 
 // Heights ------------------------------------------------------------------------------------------------------------
 
-bool isSeenFromAbove() {
-  return !currentView().perspective && lmutads::getCurViewDirection().isParallelTo(ucsNormalVector(), sameWay);
-}
+bool isSeenFromAbove() { return !currentView().perspective && isUcsNormal(lmutads::getCurViewDirection()); }
 
 // What the mouse points at may lie anywhere along the line of sight: here as high as something else. Where the plane is
 // seen from its edge, the mouse shows the height itself.

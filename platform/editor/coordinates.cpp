@@ -5,6 +5,8 @@
 #include "database/entity_lists.h"
 #include "editor/views.h"
 #include "entities/entity.h"
+#include "geometry/plane.h"
+#include "geometry/same_place.h"
 #include "geometry/screen_axes.h"
 
 namespace {
@@ -51,6 +53,12 @@ OdGeMatrix3d kvedGetCurrentUCS() { return kvdbUcsMatrix(workingDatabase()); }
 OdGeVector3d ucsXDir() { return kvedGetCurrentUCS().column(0); }
 OdGeVector3d ucsYDir() { return kvedGetCurrentUCS().column(1); }
 OdGeVector3d ucsNormalVector() { return kvedGetCurrentUCS().column(2); }
+bool isUcsNormal(const OdGeVector3d& direction) { return direction.isParallelTo(ucsNormalVector(), sameWay); }
+bool isTiltedInUcs(const OdDbEntity& entity) {
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  return entity.getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar && !isUcsNormal(plane.normal());
+}
 
 OdGePoint3d kvdbUcs2Wcs(const OdGePoint3d& p) { return kvedGetCurrentUCS() * p; }
 OdGeVector3d kvdbUcs2Wcs(const OdGeVector3d& v) { return kvedGetCurrentUCS() * v; }

@@ -6,6 +6,7 @@
 #include "geometry/matrix.h"
 
 class OdDbDatabase;
+class OdDbEntity;
 
 OdGePoint3d kvdbUcs2Wcs(const OdGePoint3d& p);
 OdGeVector3d kvdbUcs2Wcs(const OdGeVector3d& v);
@@ -26,6 +27,8 @@ HostStatus kvedTrans(const OdGePoint3d& p, const OdResBuf& from, const OdResBuf&
 OdGeVector3d ucsXDir();
 OdGeVector3d ucsYDir();
 OdGeVector3d ucsNormalVector();
+bool isUcsNormal(const OdGeVector3d& direction);  // or its opposite: what faces this way lies level in the UCS
+bool isTiltedInUcs(const OdDbEntity& entity);     // never what lies in no plane, or in many as a line does
 
 // UCS → WCS of the current viewport. Setting keeps the old one for "Previous" and updates UCSORG and the like.
 OdGeMatrix3d kvedGetCurrentUCS();

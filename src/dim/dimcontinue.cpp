@@ -97,7 +97,7 @@ HostStatus DimensionChain::selectBase() {
         dynamic_cast<const LinearDimension*>(dimension.get()) || castTo<OdDbOrdinateDimension>(dimension.get()) ||
         castTo<OdDb2LineAngularDimension>(dimension.get()) || castTo<OdDb3PointAngularDimension>(dimension.get());
     if (!isKnown) return kvutPrintf(texts.cannotContinue), false;
-    return dimension->normal().isParallelTo(ucsNormalVector(), sameWay) || (kvutPrintf(texts.notInUcs), false);
+    return isUcsNormal(dimension->normal()) || (kvutPrintf(texts.notInUcs), false);
   };
   OdDbObjectId id;
   OdGePoint3d point;

@@ -21,7 +21,6 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
-#include "geometry/same_place.h"
 #include "windows/choice_box.h"
 
 namespace {
@@ -246,7 +245,6 @@ OdDbObjectId lastDimension() {
       std::find_if(ids.rbegin(), ids.rend(), [](OdDbObjectId id) { return bool(open<OdDbDimension>(id)); });
   if (last == ids.rend()) return {};
   const auto dimension = open<OdDbDimension>(*last);
-  const bool isHere = dimension->ownerId() == lmutads::getCurrentSpaceId() &&
-                      dimension->normal().isParallelTo(ucsNormalVector(), sameWay);
+  const bool isHere = dimension->ownerId() == lmutads::getCurrentSpaceId() && isUcsNormal(dimension->normal());
   return isHere ? *last : OdDbObjectId();
 }

@@ -16,10 +16,6 @@
 #include "entities/line.h"
 #include "entities/mline.h"
 #include "entities/polyline3d.h"
-#include "entities/ray.h"
-#include "entities/xline.h"
-#include "geometry/plane.h"
-#include "geometry/same_place.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
 
@@ -44,21 +40,11 @@ class CKvChpropCmd final : public RxCommand {
 
 // ---- What lies in another plane ----
 
-bool isParallelToUcs(const OdDbEntity& entity) {
-  for (OdRxClass* type : {OdDbRay::desc(), OdDbLine::desc(), OdDbXline::desc(), OdDb3dPolyline::desc()}) {
-    if (entity.isKindOf(type)) return true;
-  }
-  OdGePlane plane;
-  OdDb::Planarity planarity = OdDb::kNonPlanar;
-  if (entity.getPlane(plane, planarity) != eOk || planarity != OdDb::kPlanar) return true;
-  return plane.normal().isParallelTo(ucsNormalVector(), sameWay);
-}
-
 int removeTilted(SelectionSet& objects) {
   int count = 0;
   for (OdDbObjectId id : objects.ids()) {
     auto entity = open<OdDbEntity>(id);
-    if (entity && !isParallelToUcs(*entity)) count += objects.remove(id);
+    if (entity && !castTo<OdDb3dPolyline>(entity.get()) && isTiltedInUcs(*entity)) count += objects.remove(id);
   }
   return count;
 }
@@ -88,7 +74,7 @@ void changeLine(OdDbLine& line, const OdGePoint3d& point) {
 }
 
 HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point) {
-  if (!lmutads::getCurViewDirection().isParallelTo(ucsNormalVector(), sameWay)) kvutPrintf(viewIsTilted);
+  if (!isUcsNormal(lmutads::getCurViewDirection())) kvutPrintf(viewIsTilted);
   int changed = 0;
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);

@@ -15,8 +15,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
-#include "geometry/plane.h"
-#include "geometry/same_place.h"
 #include "objects/object_property.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -69,8 +67,7 @@ class UcsOf {
     auto curve = open<OdDbCurve>(id);
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     OdGePoint3d end;
-    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector(), sameWay) || polyline->getEndPoint(end) != eOk)
-      return;
+    if (!polyline || isUcsNormal(polyline->normal()) || polyline->getEndPoint(end) != eOk) return;
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector();
     curve.close();
     ucs_.emplace(OdGeMatrix3d::coordSystem(end, x, normal.crossProduct(x), normal));
@@ -219,10 +216,7 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
 // Asked while Join selects: what lies in another plane stays out.
 bool CKvPeditCmd::rejectSelectedObject(OdDbObjectId id) {
   auto entity = ::open<OdDbEntity>(id);
-  OdGePlane plane;
-  OdDb::Planarity planarity = OdDb::kNonPlanar;
-  return entity && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar &&
-         !plane.normal().isParallelTo(ucsNormalVector(), sameWay);
+  return entity && isTiltedInUcs(*entity);
 }
 
 void CKvPeditCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,

@@ -1,5 +1,4 @@
 #include "leader/several_mleaders.h"
-#include "geometry/same_place.h"
 
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -83,7 +82,7 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
 // A UCS that lies level with them already stays, so that typed coordinates mean what they did before.
 MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent) : highlighted_(SelectionSet(ids)) {
   auto first = open<OdDbMLeader>(ids[0]);
-  if (!first || first->normal().isParallelTo(ucsNormalVector(), sameWay)) return;
+  if (!first || isUcsNormal(first->normal())) return;
   OdGePoint3d origin;
   OdGeVector3d x, y;
   const OdGePlane plane = first->plane();

@@ -3,7 +3,6 @@
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "geometry/same_place.h"
 #include "modify/alignment_points.h"
 #include "prompts/prompts.h"
 
@@ -120,7 +119,7 @@ int CKvAlignCmd::execute() {
     const double factor = destinations_[1].distanceTo(destinations_[0]) / sources_[1].distanceTo(destinations_[0]);
     apply(OdGeMatrix3d::scaling(factor, destinations_[0]));
   }
-  if (pairs == 2 && !(whole_ * ucsNormalVector()).isParallelTo(ucsNormalVector(), sameWay))
+  if (pairs == 2 && !isUcsNormal(whole_ * ucsNormalVector()))
     kvutPrintf(Text{0, L"\nThe points lie at different heights: the objects are tilted."});
   if (pairs > 2) turnPlane();
   objects_.transformBy(whole_);

@@ -81,11 +81,10 @@ OdResult stretchEntity(OdDbEntity& entity, const StretchRecord& record, const Od
 
 // Those whose plane is not that of the UCS. True when there were any.
 bool removeTiltedDimensions(SelectionSet& objects) {
-  const OdGeVector3d up = ucsNormalVector();
   OdDbObjectIdArray tilted;
   for (const SelectedObject& object : objects) {
     auto dimension = open<OdDbRotatedDimension>(object.id);
-    if (dimension && !dimension->normal().isParallelTo(up, sameWay)) tilted.append(object.id);
+    if (dimension && !isUcsNormal(dimension->normal())) tilted.append(object.id);
   }
   for (OdDbObjectId id : tilted) {
     open<OdDbEntity>(id)->unhighlight();
@@ -203,7 +202,7 @@ bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs)
   OdGePoint3d start;
   for (const StretchRecord& record : records) {
     auto polyline = open<OdDbPolyline>(record.id);
-    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector(), sameWay)) return false;
+    if (!polyline || isUcsNormal(polyline->normal())) return false;
     if (&record != &records.first() && !(polyline->getEcs() == common)) return false;
     if (&record == &records.first()) common = polyline->getEcs(), polyline->getStartPoint(start);
   }

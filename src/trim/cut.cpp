@@ -1,5 +1,4 @@
 #include "trim/cut.h"
-#include "geometry/same_place.h"
 
 #include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
@@ -172,7 +171,7 @@ OdGePoint3dArray seedsIn(const OdDbHatch& hatch, const SelectedObject& picked, O
 
 std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject& picked, const TrimEdges& edges,
                                     const EdgeRules& rules, const TellReason& tell) {
-  if (!hatch.normal().isParallelTo(ucsNormalVector(), sameWay)) return tell(cantTrim), std::nullopt;
+  if (!isUcsNormal(hatch.normal())) return tell(cantTrim), std::nullopt;
   OdGePoint3dArray points = pickPoints(picked);
   const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
   for (OdGePoint3d& point : points) point = point.project(plane, sightOf(point));

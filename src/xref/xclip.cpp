@@ -6,11 +6,11 @@
 #include "blocks/spatial_filter.h"
 #include "core/translation.h"
 #include "database/dictionary.h"
+#include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
-#include "geometry/same_place.h"
 #include "prompts/prompts.h"
 #include "xref/clip_outline.h"
 #include "xref/clip_polygon.h"
@@ -237,7 +237,7 @@ void CKvXClipCmd::askNewClip() {
 
 bool CKvXClipCmd::askRectangle(Outline& outline) const {
   OdGePoint3d corners[2];
-  const bool isPlan = lmutads::getCurViewDirection().isParallelTo(ucsNormalVector(), sameWay);
+  const bool isPlan = isUcsNormal(lmutads::getCurViewDirection());
   for (int i = 0; i < 2;) {
     std::optional<TemporaryVariable> ortho;
     if (i && !isPlan) ortho.emplace(L"ORTHOMODE", 0);
