@@ -6,8 +6,10 @@
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "app/announce.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
+#include "editor/output.h"
 #include "entities/ellipse.h"
 #include "entities/viewport.h"
 
@@ -55,6 +57,11 @@ bool isFootThere(const Ref& foot, const DimAssocPointRef& record, OdDbObjectId d
 }
 
 }  // namespace
+
+void tellUnlessAssociative(const DimAssocPointRefs& references) {
+  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2)
+    kvedPrompt(Text{22564, L"\nThe dimension will not be associative."});
+}
 
 bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& records, bool isTransSpatial) {
   if (shortVariable(L"DIMASSOC") != 2 || records.isEmpty() || !dimension.isResident()) return false;

@@ -10,6 +10,7 @@ using ViewportFactor = std::optional<double>;
 
 // With DIMASSOC 2. False: the dimension stays as it is.
 bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& references, bool isTransSpatial = false);
+void tellUnlessAssociative(const DimAssocPointRefs& references);
 
 // All points were given through one viewport.
 ViewportFactor computeTransSpatialDimLfac(const DimAssocPointRefs& references, OdDbObjectId* viewport = nullptr);

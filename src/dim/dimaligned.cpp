@@ -1,7 +1,6 @@
 #include "annotation/linear_dimension.h"
 #include "app/dim_command.h"
 #include "core/translation.h"
-#include "core/variables.h"
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
@@ -27,7 +26,7 @@ int CKvDimalignedCmd::execute() {
     origins.second = origins.center - (origins.first - origins.center);
     origins.referToDiameter();
   }
-  if (origins.references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(origins.references);
 
   auto dimension = newDimension<OdDbAlignedDimension>(origins.factor);
   dimension->setXLine1Point(origins.first);

@@ -62,7 +62,7 @@ int CKvDimangularCmd::execute() {
   HostStatus status = selectMeasured();
   if (meaningOf(status) == Picked::kEnter) status = getThreePoints();
   if (status != RTNORM) return status;
-  if (references_.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(references_);
   status = drag(vertex_);
   if (status != RTNORM) return status;
   postNewDimension(std::move(dimension_), references_, !asksText());

@@ -87,7 +87,7 @@ int CKvDimarcCmd::execute() {
     makeEntityPointRefs(references, picked, arc.center(), Ref::kCen, 2);
   };
   refer(Ref::kEnd);
-  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(references);
 
   bool isArcFixed = false;  // only the text moves
   const auto follow = [&](const OdGePoint3d& cursor) {

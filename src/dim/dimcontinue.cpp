@@ -258,7 +258,7 @@ bool DimensionChain::post(Next& next) {
   }
   recordPickedPointRef(references, 1);
   if (!isAngular) measureOneObject(references);
-  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(references);
   link.dimension = cloneOf(dimension);
   if (isExploded) {
     postExplodedDimension(dimension, &link.added);

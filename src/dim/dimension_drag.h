@@ -25,7 +25,6 @@ HostStatus editDimTextInPlace(OdDbDimension& dimension);
 OdString measuredText(const OdDbDimension& dimension);  // as messages tell it
 
 extern const Text invalidPoint;  // "\nInvalid point."
-extern const Text notAssociative;
 extern const Keywords dimTextOptions;  // Mtext Text Angle
 
 class CKvCommonDimJig final : public KvEdJig {

@@ -85,7 +85,7 @@ int CKvDimJogged::execute() {
   start = plane_.closestPointTo(start);
   DimAssocPointRefs references;
   makeEntityPointRefs(references, picked, center_, OdDbOsnapPointRef::kCen, 1);
-  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(references);
 
   const ViewportFactor factor = viewportFactorOf(picked);
   dimension_ = newDimension<OdDbRadialDimensionLarge>(factor);

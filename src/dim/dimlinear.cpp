@@ -3,7 +3,6 @@
 #include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/variables.h"
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
@@ -97,7 +96,7 @@ int CKvDimlinearCmd::execute() {
   }
   ExtensionOrigins origins;
   if (getExtLineOrigins(origins) != RTNORM) return RTERROR;
-  if (origins.references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(origins.references);
 
   auto dimension = newDimension<OdDbRotatedDimension>(origins.factor);
   CKvDimLinearJig direction(*dimension, origins);

@@ -1,7 +1,6 @@
 #include "annotation/ordinate_dimension.h"
 #include "app/dim_command.h"
 #include "core/translation.h"
-#include "core/variables.h"
 #include "dim/dimension_drag.h"
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
@@ -25,7 +24,7 @@ int CKvDimOrdinateCmd::execute() {
   if (const HostStatus status = getDimPoint(nullptr, askFeature, feature); status != RTNORM) return status;
   DimAssocPointRefs references;
   recordPickedPointRef(references, 1);
-  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(references);
 
   OdDbObjectId shown;
   const ViewportFactor factor = computeTransSpatialDimLfac(references, &shown);

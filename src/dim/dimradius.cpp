@@ -47,7 +47,7 @@ int RoundDimensionCmd<Dimension>::execute() {
   if (arc) dimension->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());
   DimAssocPointRefs references;
   makeEntityPointRefs(references, picked, center, OdDbOsnapPointRef::kCen, 1);
-  if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2) kvedPrompt(notAssociative);
+  tellUnlessAssociative(references);
 
   // The line goes through the cursor, or stays where the object was picked and only the text moves.
   const auto follow = [&](const OdGePoint3d& cursor) {
