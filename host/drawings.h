@@ -11,7 +11,7 @@ OdString newDrawingFrom(const OdString& templateFile, OdString& warning);  // as
 // One that is open already comes to the front. An empty text, or why it can't be opened; then nothing changes. The
 // warning tells what a damaged file lacks.
 OdString openDrawing(const OdString& path, OdString& warning);
-OdString openElsewhere(const KvApDocument* document);  // who else has its file open; empty: nobody
+void tellOpenElsewhere(const KvApDocument* document);  // who else has its file open, if anybody
 // What is missing or has changed, of the current drawing; a person is asked what to do about them.
 void tellOfReferences(bool isPersonThere);
 // What a .dwg file holds: a form that all programs read with a copy in our own, or that alone, which is smaller. A file

@@ -140,7 +140,7 @@ static void openCommand() {
   tellOfReferences(isPersonAsked());
   tell(warning);
   tellOfUnsavedWork(current());
-  if (const OdString other = openElsewhere(current()); !other.empty()) kvutPrintf(L"\n%s", other);
+  tellOpenElsewhere(current());
 }
 
 // In the current folder, else among the templates of sheets.
