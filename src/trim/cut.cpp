@@ -6,8 +6,10 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "blocks/block_contents.h"
+#include "boundary/edited_loops.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
+#include "database/group.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/views.h"
@@ -16,14 +18,12 @@
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
 #include "entities/line.h"
-#include "entities/segmented_curve.h"
-
-#include "boundary/edited_loops.h"
-#include "database/group.h"
 #include "entities/polyline.h"
 #include "entities/ray.h"
+#include "entities/segmented_curve.h"
 #include "entities/xline.h"
 #include "geometry/intersect3d.h"
+#include "geometry/same_place.h"
 #include "select/pick_points.h"
 
 namespace {
