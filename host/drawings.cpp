@@ -593,7 +593,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   moved.keep();
   written.reset();
   noteKnownToo(workOf(*drawing), before, named);  // he is told of each once, however often he saves
-  if (!isSameFile)
+  if (!isSameFile && !isSamePath(folderOf(path), folderOf(before.path)))
     for (const OdString& font : fontsByPath(*drawing)) noteRead(realPath(font), workOf(*drawing));
   KnownFile& known = files()[drawing];
   known.file = std::make_unique<OpenFile>(path), known.seen = SeenFile(path);
