@@ -547,7 +547,9 @@ void FilesBroughtAlong::askToUse(bool tellsLayers) const {
     if (!fonts_.contains(font)) noteRead(realPath(font), work);
   for (OdDbObjectId id : ownBlocks(drawing_)) {
     const Work source = sourceOf(id);
-    if (known_.has(firstWithin(id)) || isOfProject(work, {source, {}})) continue;
+    const bool isMarked =
+        namerOf(*open<OdDbObject>(id)) == Namer::kOther;  // there already: it was of others there, too
+    if (isMarked || known_.has(firstWithin(id)) || isOfProject(work, {source, {}})) continue;
     setNamer(PathIn(id), Namer::kOther);
     drawing_.state().sources[id] = source;
   }
