@@ -4,7 +4,6 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/preferred_objects.h"
-#include "geometry/same_place.h"
 #include "graphics/draw.h"
 
 void SeveralMLeaders::add(OdDbObjectId id) {

@@ -23,7 +23,6 @@
 #include "entities/segmented_curve.h"
 #include "entities/xline.h"
 #include "geometry/intersect3d.h"
-#include "geometry/same_place.h"
 #include "select/pick_points.h"
 
 namespace {
