@@ -688,11 +688,10 @@ TEST(Program, KeepsTheReferencesOfADrawingWhoseProjectIsRenamedMeanwhile) {
   fs::rename(house, villa);
   std::ofstream(folder.path + "/part.txt") << "CIRCLE 0,0 2\n";  // and somebody changes what it shows
   ASSERT_EQ(run(folder, "--script part.txt --save villa/parts/part.dwg").errors, "");
-  talk(terminal, {{"", "SAVEAS " + villa + "/plans/plan.dwg\r"},
-                  {"Replace it?", "Replace\r"},
-                  {"Saved as", "EXPORTPDF\r\r"},
-                  {"References that have changed: \"part\"", ""},
-                  {"Shown from other files: ../parts/part.dwg", "QSAVE\r"},  // nobody is asked about the old folder
+  talk(terminal,
+       {{"", "SAVEAS " + villa + "/plans/plan.dwg\r"}, {"Replace it?", "Replace\r"}, {"Saved as", "EXPORTPDF\r\r"}});
+  ASSERT_TRUE(terminal.hear("References that have changed: \"part\"")) << terminal.said;
+  talk(terminal, {{"Shown from other files: ../parts/part.dwg", "QSAVE\r"},  // nobody is asked about the old folder
                   {"Saved as", "CLOSE\r"},
                   {"Command:", "OPEN " + villa + "/plans/plan.dwg\r"},
                   {"Command:", "-XREF ?\r\r"}});
