@@ -473,13 +473,24 @@ static void tellHiddenLayers(const OdDbDatabase& drawing, const IdSet& known) {
   if (!names.empty()) kvutPrintf(Text{0, L"\nLayers that go along and show nothing: %s"}, shortList(names));
 }
 
+// Lines and fills alone, as in arrowheads and handles, tell nothing.
+static bool holdsTexts(const OdDbBlockTableRecord& block) {
+  return std::ranges::any_of(entitiesInDrawOrder(block.objectId()), [](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    const auto* insertion = castTo<OdDbBlockReference>(entity.get());
+    if (insertion) return !insertion->attributes().isEmpty();
+    return !castTo<OdDbCurve>(entity.get()) && !castTo<OdDbHatch>(entity.get()) && !castTo<OdDbSolid>(entity.get());
+  });
+}
+
 void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path) {
   OdDbObjectIdArray blocks;
   for (OdDbObjectId id : ownBlocks(drawing)) blocks.append(id);
   if (!blocks.isEmpty()) drawing.purge(blocks);
   std::vector<OdString> names;
   for (OdDbObjectId id : blocks)
-    if (namerOf(*open<OdDbObject>(id)) == Namer::kOther) names.push_back(nameOfObject(id));
+    if (const auto block = open<OdDbBlockTableRecord>(id); namerOf(*block) == Namer::kOther && holdsTexts(*block))
+      names.push_back(block->getName());
   tellAllNames(Text{0, L"\nBlocks from other drawings that go along unseen in %s: %s"}, names, fileName(path));
 }
 
@@ -637,23 +648,12 @@ static IdSet shownBlocks(const OdDbDatabase& drawing, bool withinDynamic) {
   return shown;
 }
 
-// Lines and fills alone, as in arrowheads and handles, tell nothing.
-static bool holdsTexts(const OdDbBlockTableRecord& block) {
-  return std::ranges::any_of(entitiesInDrawOrder(block.objectId()), [](OdDbObjectId id) {
-    const auto entity = open<OdDbEntity>(id);
-    const auto* insertion = castTo<OdDbBlockReference>(entity.get());
-    if (insertion) return !insertion->attributes().isEmpty();
-    return !castTo<OdDbCurve>(entity.get()) && !castTo<OdDbHatch>(entity.get()) && !castTo<OdDbSolid>(entity.get());
-  });
-}
-
 void noteBegunElsewhere(OdDbDatabase& drawing, const OdString& path) {
   const OdString before = drawing.getFilename();
   const bool isBeside = isSamePath(folderOf(before), folderOf(path));
   if (!fileExists(before) || isBeside || mayUse({path, before}) || mayUse({before, path})) return;
   const Unrecorded noting(&drawing);
-  for (OdDbObjectId id : ownBlocks(drawing))
-    if (holdsTexts(*open<OdDbBlockTableRecord>(id))) setNamer(PathIn(id), Namer::kOther);
+  for (OdDbObjectId id : ownBlocks(drawing)) setNamer(PathIn(id), Namer::kOther);
 }
 
 static std::set<OdString> clippedBlocks(const OdDbDatabase& drawing) {

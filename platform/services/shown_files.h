@@ -80,9 +80,10 @@ void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow = mayUs
 // go along unseen, and so do those whose insertions there are all invisible, layers that show nothing, and the
 // tables that table styles begin with. Of copied objects the drawing into which they come tells the layers.
 void tellUnseen(const OdDbDatabase& part, bool isFile = false);
-// Of a whole drawing: blocks from outside its folder of which everything was erased. Its own may be unused on purpose.
+// Of a whole drawing: blocks from outside its folder of which everything was erased. Its own may be unused on purpose,
+// and lines and fills tell nothing.
 void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path);
-// What was begun in another project and is saved in this one has its blocks from there. Lines and fills tell nothing.
+// What was begun in another project and is saved in this one has its blocks from there.
 void noteBegunElsewhere(OdDbDatabase& drawing, const OdString& path);
 // Clips hide parts of blocks, which come along. Copied objects may stay in their own drawing.
 void tellClipped(const OdDbDatabase& part);

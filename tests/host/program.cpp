@@ -284,7 +284,7 @@ TEST(Program, MailsSayWhatTheyTellOfTheUser) {
   std::ofstream(folder.path + "/xdg-email") << "#!/bin/sh\n";
   fs::permissions(folder.path + "/xdg-email", fs::perms::owner_all);
   std::ofstream(folder.path + "/script")
-      << "SETVAR FILEDIA 0\nCIRCLE 0,0 3\nSAVEAS ../tried.dwg\n'PICTURE ../tried.png\n"
+      << "SETVAR FILEDIA 0\nTEXT 0,0 1 0 120000\n\nSAVEAS ../tried.dwg\n'PICTURE ../tried.png\n"
          "-LAYER M Smith-120000\n\nCIRCLE 0,0 3\nSAVEAS offer.dwg\nNEW\n"
          "-XREF A offer.dwg\n0,0 1 1 0\n-LAYER F offer|Smith-120000\n\n"
          "TEXT 0,0 1 0 %<\\AcVar Login>%\n\nSAVEAS plan.dwg\n"
