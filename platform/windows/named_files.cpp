@@ -316,12 +316,16 @@ static void let(const NamedFile& named, bool isWritten) {
   if (isThere(named) && !(isWritten ? mayWrite(named) : mayUse(named)))
     letWorkUse(knownWork(named.work), placeOf(named.file), isWritten);
 }
+// Scripts that start beside this window go by them, too. Their own are saved with what they write, and at their end.
+static void saveChoices() {
+  if (isPersonAsked()) saveProfile();
+}
 void letUse(const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
     let(one, true);
     if (!isBehindOtherLink(one.file)) noteChosen(one);  // else a line tells him what it leads to
   }
-  saveProfile();  // scripts that start beside this window go by it, too
+  saveChoices();
 }
 void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
   for (const NamedFile& one : files) {
@@ -332,7 +336,7 @@ void letUseToo(const Work& work, const std::vector<NamedFile>& files) {
                isChosen = chosenFor(knownWork(one.work))[placeOf(one.file)];
     if (mayUse(one)) let(here, !isMoved && isChosen);
   }
-  saveProfile();
+  saveChoices();
 }
 
 void letUseMoved(const Work& work, const OdString& before, const OdString& now) {
