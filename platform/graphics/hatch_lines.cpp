@@ -121,6 +121,7 @@ class Family {
       lines.push_back({point(from, y), point(to, y)});
       return lines.size() <= most_;
     }
+    if (std::ranges::all_of(family_.dashes, [](double dash) { return dash < 0; })) return true;  // gaps alone
     double origin = base_.x + double(row) * shift_, phase = std::fmod(from - origin, period);
     if (phase < 0) phase += period;
     const double turns = (to - from + phase) / period;
