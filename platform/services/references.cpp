@@ -80,6 +80,21 @@ void tellNewVersions(const std::vector<ChangedFile>& files) {
         tellHowItShows(*reference);
 }
 
+// What those who saved the files around them were told once, who attaches these hasn't heard.
+static void tellChangesWithin(OdDbObjectId attached, const std::vector<OdDbObjectId>& known) {
+  const OdDbDatabase& file = *open<OdDbBlockTableRecord>(attached)->xrefDatabase();
+  const std::vector<OdDbObjectId> all = referencesOf(*attached.database());
+  for (OdDbObjectId outer : all) {
+    const OdDbDatabase* around = open<OdDbBlockTableRecord>(outer)->xrefDatabase();
+    if (!around || outer == attached || std::ranges::count(known, outer)) continue;
+    for (OdDbObjectId id : all) {
+      const auto there = open<OdDbBlockTableRecord>(nestedBehind(id, outer));
+      const OdDbDatabase* inner = there ? there->xrefDatabase() : nullptr;
+      if (inner && lastChangeOf(*inner, file) <= FileChange::kNone) around->state().tellChanges(inner);
+    }
+  }
+}
+
 static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdString& name, bool overlay,
                        OdDbObjectId& block) {
   block = {};
@@ -94,7 +109,7 @@ static OdResult attach(OdDbDatabase* drawing, const OdString& path, const OdStri
   const OdResult result = attachReference(*drawing, path, name, overlay, block);
   if (const auto reference = open<OdDbBlockTableRecord>(block); reference && reference->xrefDatabase()) {
     tellHowItShows(*reference);
-    reference->xrefDatabase()->state().tellChanges(nullptr);
+    reference->xrefDatabase()->state().tellChanges(nullptr), tellChangesWithin(block, known);
     tellShownHere(leftOut), tellMissingParts(*drawing, missing);
     tellMissingReferences(*drawing, known), tellNewStandIns(*drawing, standInsIn(OdDbObjectIdArray{block}));
   }
