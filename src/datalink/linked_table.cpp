@@ -48,7 +48,8 @@ OdString contentsOf(const OdString& text, const CellLook& look) {
   if (text.empty()) return {};
   OdString letters = escapeFormatCodes(text);
   letters.replace(L"\r\n", L"\\P"), letters.replace(L"\n", L"\\P");
-  return formatText(L"{\\f%s|b%d|i%d|c1|p54;%s%s}", look.font, look.bold, look.italic, look.underlined ? L"\\L" : L"",
+  const OdString font = look.font.substr(0, look.font.find_first_of(L"\\{}|;%"));  // no name has these
+  return formatText(L"{\\f%s|b%d|i%d|c1|p54;%s%s}", font, look.bold, look.italic, look.underlined ? L"\\L" : L"",
                     letters);
 }
 

@@ -98,6 +98,21 @@ TEST_F(LinkedTables, OfferHiddenSheetsLast) {
   EXPECT_TRUE(sheets[0].name == L"Costs" && sheets[1].name == L"Parts" && sheets[2].name == L"Intern");
 }
 
+TEST_F(LinkedTables, TakeNoTextFromTheNameOfAFont) {
+  ArchiveWriter writer(file);
+  writer.add(L"xl/workbook.xml", "<workbook><sheets><sheet name='Parts' r:id='a'/></sheets></workbook>");
+  writer.add(L"xl/_rels/workbook.xml.rels",
+             "<Relationships><Relationship Id='a' Type='/worksheet' Target='a.xml'/>"
+             "<Relationship Id='b' Type='/styles' Target='b.xml'/></Relationships>");
+  writer.add(L"xl/a.xml", "<worksheet><sheetData><row r='1'><c r='A1'><v>10</v></c></row></sheetData></worksheet>");
+  writer.add(L"xl/b.xml",
+             "<styleSheet><fonts><font><name val='Arial;1\\fArial'/></font></fonts>"
+             "<cellXfs><xf fontId='0'/></cellXfs></styleSheet>");
+  ASSERT_TRUE(writer.close());
+  updateAll();
+  EXPECT_EQ(cells(), "10;");
+}
+
 TEST_F(LinkedTables, TakeNoSheetWhoseNameLeadsToAnotherWorkbook) {
   Workbook book;
   book.renameSheet(0, L"Parts/../prices.xlsx!Sheet1");
