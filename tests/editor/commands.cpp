@@ -4,6 +4,7 @@
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/reactors.h"
+#include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/lisp.h"
@@ -92,7 +93,7 @@ TEST_F(Commands, LeaveNothingWhereMemoryRunsOut) {
   EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"own") && !hasLayer(L"half"));
 }
 
-TEST_F(Commands, LeaveNothingWhereEscEndsLongMeasuring) {
+TEST_F(Commands, LeaveNothingWhereEscEndsLongWork) {
   const OdDbObjectId space = curDatabase()->getModelSpaceId();
   for (double x : {0, 5})
     open<OdDbBlockTableRecord>(space, OdDb::kForWrite)
@@ -113,11 +114,12 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongMeasuring) {
       one.intersectWith(&other, OdDb::kOnBothOperands, points);
     });
   });
+  command(L"FILTERED", 0, [] { slow([] { OdLyLayerFilter().filter(curDatabase()->getLayerZeroId()); }); });
   session().input.setSource([] {  // what is measured while the next command is waited for
     EXPECT_FALSE(isGivenUp());
     return false;
   });
-  for (const wchar_t* name : {L"BOXES", L"CROSSINGS"}) {
+  for (const wchar_t* name : {L"BOXES", L"CROSSINGS", L"FILTERED"}) {
     type(OdString(name) + L"\n");
     runAll();
     letGiveUp(false);

@@ -1,5 +1,6 @@
 #include "database/styles/layer_filters.h"
 
+#include "core/given_up.h"
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -91,6 +92,7 @@ OdResult OdLyLayerFilter::setFilterExpression(const OdString& expression) {
 
 // What can't be read hides no layer.
 bool OdLyLayerFilter::filter(OdDbObjectId id) const {
+  endIfGivenUp();  // its patterns may be of any length
   auto layer = open<OdDbLayerTableRecord>(id);
   const auto all = comparisons(expression_);
   if (!layer || !all) return bool(layer);
