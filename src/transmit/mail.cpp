@@ -48,7 +48,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const std::set<OdString> words = filesOfWords(drawing, path, version);
   tellFiles(takenIn, drawing.getFilename(), words);
   tellTextsOfUser(drawing);
-  tellLayersOf(referencesOf(drawing), fileName(path));
+  tellLayersOf(drawing, referencesOf(drawing), fileName(path));
   tellLeftOvers(drawing, drawing.getFilename());
   std::set<OdString> staying;
   for (const PathIn& place : filesNamedIn(std::as_const(drawing)))

@@ -356,7 +356,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
   std::vector<OdDbObjectId> leftOut = referencesOf(drawing);
   std::erase_if(
       leftOut, [&](OdDbObjectId id) { return !staying.contains(storedPath(id)) && !unshown.contains(storedPath(id)); });
-  if (!request_.saved) tellLayersOf(leftOut, file.name()), tellLeftOvers(drawing, file.path);
+  if (!request_.saved) tellLayersOf(drawing, leftOut, file.name()), tellLeftOvers(drawing, file.path);
   bool isChanged = redirect(drawing, names);
   if (request_.removesPaths) isChanged |= removePathsOfListSources(drawing);
   const bool knewOthers = renewNotes(drawing) && !isSavedByOthers(file.path);
@@ -528,14 +528,13 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 
 }  // namespace
 
-void tellLayersOf(const std::vector<OdDbObjectId>& references, const OdString& file) {
-  if (references.empty()) return;
-  const OdDbDatabase& drawing = *references[0].database();
+void tellLayersOf(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& references, const OdString& file) {
   IdSet leftOut;
   for (OdDbObjectId id : references) leftOut.add(id);
   std::set<OdString> named;  // in the drawing itself and its layer states
   const auto note = [&](const OdString& name) {
-    if (leftOut.has(referenceBehind(drawing, name))) named.insert(name);
+    const OdDbObjectId reference = referenceBehind(drawing, name);
+    if (reference ? leftOut.has(reference) : name.find(L'|') != name.npos) named.insert(name);  // or detached since
   };
   for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) note(nameOfObject(id));
   OdArray<OdString> states, layers;

@@ -47,8 +47,8 @@ PackageResult makePackage(const PackageRequest& request);  // names what the use
 // in the folder of the package.
 void tellFlaws(const PackageRequest& request);
 
-// Of references whose files stay here, while the drawing with them goes to somebody as this file.
-void tellLayersOf(const std::vector<OdDbObjectId>& references, const OdString& file);
+// Of references whose files stay here, or that are detached, while the drawing goes to somebody as this file.
+void tellLayersOf(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& references, const OdString& file);
 // Other paths that stand in it, as they do: whoever gets it reads the names of the user's folders.
 void tellPathsOf(const OdDbDatabase& drawing, const OdString& file,
                  const std::function<bool(const OdString& path)>& isKnown);
