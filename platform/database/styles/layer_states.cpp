@@ -1,5 +1,7 @@
 #include "database/styles/layer_states.h"
 
+#include <algorithm>
+
 #include "core/code_page.h"
 #include "core/path.h"
 #include "core/short_list.h"
@@ -57,7 +59,7 @@ State stateFrom(const OdResBufList& data) {
         layer.flags = int(item->integer());
         break;
       case 62:
-        layer.color.setColorIndex(int(item->integer()));
+        layer.color.setColorIndex(int(std::clamp<int64_t>(item->integer(), 1, 255)));
         break;
       case 92:
         if (item->integer()) layer.color.setColor(uint32_t(item->integer()));  // else its index tells it
@@ -66,7 +68,7 @@ State stateFrom(const OdResBufList& data) {
         layer.color.setNamesFromDictionaryKey(item->text());
         break;
       case 370:
-        layer.lineWeight = int(item->integer());
+        layer.lineWeight = OdDb::nearestLineWeight(int(item->integer()));
         break;
       case 331:
         layer.linetype = idOf(*item);
