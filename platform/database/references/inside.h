@@ -64,6 +64,7 @@ std::vector<OdDbObjectId> definedBy(OdDbObjectId reference);                    
 std::vector<OdDbObjectId> allThatCameWith(const OdDbBlockTableRecord& reference);  // both
 void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& cloner);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
+void leaveDefinitions(const OdDbDatabase& drawing, const OdString& reference);      // erases only the unused ones
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);  // those that are used stay there
 void makeOwn(const std::vector<OdDbObjectId>& records);
 void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);

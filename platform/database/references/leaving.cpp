@@ -171,7 +171,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   if (!refused.empty()) forgetContents(refused);
   eraseContents(*block), emptyBlocksOf(host, block->getName());
   eraseAllThatCameWith(*block);
-  eraseDefinitions(host, block->getName());
+  leaveDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();
   for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // others may show it

@@ -142,6 +142,21 @@ void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, c
   }
 }
 
+// What objects of the drawing itself show stays, as its own.
+void leaveDefinitions(const OdDbDatabase& drawing, const OdString& reference) {
+  OdDbObjectIdArray unused;
+  for (const auto& [id, name] : definitionsOf(drawing, reference)) unused.append(open<OdDbDictionary>(id)->getAt(name));
+  drawing.purge(unused);
+  FoundFiles files;
+  for (const auto& [id, name] : definitionsOf(drawing, reference))
+    if (const OdDbObjectId definition = open<OdDbDictionary>(id)->getAt(name); unused.contains(definition))
+      open<OdDbDictionary>(id, OdDb::kForWrite)->eraseAt(name);
+    else
+      files.note(definition);
+  renameDefinitions(drawing, reference, reference + L"$0$");
+  files.leadThere();
+}
+
 // What a reference calls "Notes" keeps that name, or becomes "ref$0$Notes", "ref$1$Notes" … where it is taken.
 static void takeIntoDrawing(OdDbObjectId id) {
   const PlaceAtReference place(id);
