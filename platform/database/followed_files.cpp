@@ -482,8 +482,13 @@ std::set<OdString> fontsByPath(const OdDbDatabase& drawing) {
 }
 
 bool leadsOut(std::wstring_view path) {
-  const bool isPrinter = path.starts_with(L'\\');  // \\server\name
-  return path.starts_with(L"..\\") || path.starts_with(L"../") || (isAbsolutePath(path) && !isPrinter);
+  return path.starts_with(L"..\\") || path.starts_with(L"../") || isAbsolutePath(path);
+}
+
+// "/m" and "../notes.txt" name none.
+static bool namesFolder(std::wstring_view path) {
+  const size_t begin = path.find_first_not_of(L"./\\"), drive = path.find(L":\\");
+  return path.find_first_of(L"/\\", drive == 1 ? 3 : begin) != path.npos;
 }
 
 namespace {
@@ -510,8 +515,9 @@ class PathsOut final : public OdDbDxfFiler {
       for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups), wrResBufs(part.others);
     if (!here_.empty() && !isStoredElsewhere(object)) found.insert(here_.begin(), here_.end());
   }
-  void writeString(int, std::wstring_view text) override {
-    if (leadsOut(text)) here_.emplace_back(text);
+  void writeString(int code, std::wstring_view text) override {
+    constexpr int name = 2;  // also of a printer: \\server\printer
+    if (code != name && leadsOut(text) && namesFolder(text)) here_.emplace_back(text);
   }
   std::vector<OdString> here_;
 };

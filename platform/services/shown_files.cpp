@@ -491,7 +491,7 @@ void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path) {
   for (OdDbObjectId id : blocks)
     if (const auto block = open<OdDbBlockTableRecord>(id); namerOf(*block) == Namer::kOther && holdsTexts(*block))
       names.push_back(block->getName());
-  tellAllNames(Text{0, L"\nBlocks from other drawings that go along unseen in %s: %s"}, names, fileName(path));
+  tellAllNames(Text{0, L"\nBlocks that go along unseen in %s: %s"}, names, fileName(path));
 }
 
 FilesBroughtAlong::FilesBroughtAlong(OdDbDatabase& drawing, const Work& source)

@@ -50,7 +50,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   tellTextsOfUser(drawing);
   tellLayersOf(drawing, referencesOf(drawing), fileName(path));
   tellLeftOvers(drawing, drawing.getFilename());
-  std::set<OdString> staying;
+  std::set<OdString> staying = fontsByPath(drawing);
   for (const PathIn& place : filesNamedIn(std::as_const(drawing)))
     if (const OdString file = fileBehind(place); !file.empty() && !words.contains(file)) staying.insert(file);
   tellFiles(Text{0, L"\nNamed by the drawing, but not in the mail (ETRANSMIT sends what it shows): %s"},
