@@ -31,9 +31,13 @@ bool keepsSpellings = false;
 
 static void writeOutEnds(OdString& name, bool usualBlanks) {
   const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
-  for (size_t i = name.size(); i-- > 0;)
-    if ((i < begin || i > end) && (name[i] == L' ') == usualBlanks)
-      name.replace(i, 1, formatText(L"_%04X", int(name[i])));
+  if (begin == 0 && end + 1 == name.size()) return;
+  OdString written;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool isWrittenOut = (i < begin || i > end) && (name[i] == L' ') == usualBlanks;
+    written += isWrittenOut ? formatText(L"_%04X", int(name[i])) : OdString(1, name[i]);
+  }
+  name = written;
 }
 
 OdString seenName(OdString name) {

@@ -182,6 +182,7 @@ class Formula {
 }  // namespace
 
 std::optional<double> computeFormula(std::string_view formula, const FormulaCells& cells) {
+  if (formula.size() > longestFormula) return std::nullopt;
   try {
     return Formula(formula, cells).all();
   } catch (Unknown) {

@@ -14,5 +14,8 @@ struct FormulaCell {
 using FormulaCells =
     std::function<std::optional<FormulaCell>(std::string_view sheet, int row, int column)>;  // "": its own sheet
 
+// That spreadsheet programs take. Others would keep the program busy for hours.
+inline constexpr size_t longestFormula = 8192;
+
 // Without "=" at its start; nothing when it says more than is known here.
 std::optional<double> computeFormula(std::string_view formula, const FormulaCells& cells);

@@ -399,9 +399,8 @@ struct Sheet::Parts {
         const std::string_view kind = formula.attribute("t").value();
         if ((kind == "array" || kind == "dataTable") && areaFromText(fromUtf8(formula.attribute("ref").value()), place))
           filled.push_back(place);
-        constexpr size_t longest = 8192;  // that spreadsheet programs take
         const size_t length = std::strlen(formula.text().get());
-        if (formula.attribute("si") && length > 0 && length <= longest)
+        if (formula.attribute("si") && length > 0 && length <= longestFormula)
           masters[formula.attribute("si").value()] = {row, column};
       }
     }

@@ -226,6 +226,7 @@ std::optional<FormulaColumn> composeFormula(const std::vector<OdString>& columns
 }
 std::optional<double> computeColumn(const OdString& formula,
                                     const std::function<OdString(const OdString& column)>& textOf) {
+  if (formula.size() > longestFormula) return {};
   OdString numbers;
   for (size_t i = 0; i < formula.size(); ++i) {
     const size_t end = formula[i] == L'<' ? formula.find(L'>', i) : formula.npos;

@@ -34,6 +34,7 @@ TEST(Formulas, ComputeWhatListsOfPartsNeed) {
       EXPECT_NEAR(*got, *value, 1e-12) << formula;
     }
   }
+  EXPECT_FALSE(computeFormula("1" + std::string(longestFormula, ' '), cells));  // those of strangers never end
 }
 
 // As libraries write it: with prefixes, and cells without their places.
