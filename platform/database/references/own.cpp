@@ -309,7 +309,9 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   OdString mergedLayers;
   FoundFiles files;
   for (const auto& [here, nested] : loaded->nested) {  // the drawing itself shows them from now on
-    if (isShownByDrawing(here) || !open<OdDbBlockTableRecord>(here)->isFromExternalReference()) continue;
+    if (const auto within = open<OdDbBlockTableRecord>(here);
+        !within || !within->isFromExternalReference() || isShownByDrawing(here))
+      continue;  // bound before, or gone with that
     files.note(here);
     if (const OdString found = findReferenceFile(here); !found.empty()) storePath(here, pathFrom(host, found));
   }
