@@ -103,14 +103,22 @@ bool staysText(const Sheet& sheet, int row, int column) {
   return !sheet.isNumber(row, column) && isRealNumberText(sheet.text(row, column), kind);
 }
 
-// 12.5 as 13, or 7 as 700%: what it shows would be another number if it was typed there.
+// 12.5 as 13, 7 as 700% or as a day in 1900. Where the last digit makes no difference, the cell doesn't show it.
 bool showsOther(const Sheet& sheet, int row, int column, const CellSays& says) {
   AmountText typed;
   if (staysText(sheet, row, column) || !parseQuantityText(OdString(says.text).trimRight(L" %"), typed)) return false;
-  const OdString shown = sheet.textShownFor(row, column, textFor(sheet, row, column, says));
-  const std::optional<double> there = sheet.numberFor(row, column, shown);
-  const double unit = sheet.textShownFor(row, column, L"1").find(L"100") == OdString::npos ? 1 : 100;  // percent
-  return there && !showsNumber(shownNumber(std::abs(typed.value), L"General"), std::abs(*there * unit));
+  const auto shown = [&](const OdString& text) { return sheet.textShownFor(row, column, text); };
+  const std::optional<double> number = sheet.numberFor(row, column, textFor(sheet, row, column, says));
+  if (!number) return false;
+  if (shown(L"9999999").starts_with(L"####")) return true;  // dates end before that
+  if (!says.text.ends_with(L"%") && shown(L"7").find(L"700") != OdString::npos) return true;
+  const OdString digits = shownNumber(*number, L"General");
+  const size_t last = digits.substr(0, digits.find(L'E')).find_last_of(L"123456789");
+  return last != digits.npos && std::ranges::any_of(std::wstring_view(L"0123456789"), [&](wchar_t digit) {
+           OdString other = digits;
+           other[last] = digit;
+           return other != digits && shown(other) == shown(digits);
+         });
 }
 
 // Of all tables that are written at once: the texts by their workbook.
