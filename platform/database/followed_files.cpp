@@ -570,14 +570,15 @@ static std::vector<OdDbObjectId> referencesToItself(const OdDbDatabase& drawing)
   return ids;
 }
 
-// References that are loaded from where their project lay look for their own files where it lies now.
-static void followProject(OdDbDatabase& drawing) {
+// References that are loaded from where their project lay look for their own files where it lies now. What has changed
+// meanwhile is theirs only where the drawing itself lies there: other projects have parts of the same names.
+static void followProject(OdDbDatabase& drawing, bool isThere) {
   for (const auto& [id, reference] : drawing.state().references) {
     OdDbDatabase& file = *reference.drawing;
     const OdString now = fileExists(file.getFilename()) ? OdString() : findReferenceFile(id);
-    if (now.empty()) continue;
+    if (now.empty() || !(isThere || SeenFile(now).contents.ends_with(file.state().contents))) continue;
     file.setFilename(now), file.state().originalFile = realPath(now);
-    followProject(file);
+    followProject(file, isThere);
   }
 }
 
@@ -619,7 +620,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   const OdString place = folderOf(nameOfWork(drawing));
   drawing.setFilename(path);
   if (!place.empty() && !folderExists(place) && folderExists(folderOf(path)) && !isLeftUnsaved(path))
-    noteFolder(drawing), followProject(drawing);
+    noteFolder(drawing), followProject(drawing, SeenFile(path).contents.ends_with(' ' + drawing.state().contents));
   if (isMoved) setRemembered(drawing, {});
   for (const OdString& file : brought) bringFile(drawing, file);
   for (const auto& [place, file] : files) {

@@ -489,8 +489,8 @@ void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path) {
   if (!blocks.isEmpty()) drawing.purge(blocks);
   std::vector<OdString> names;
   for (OdDbObjectId id : blocks)
-    if (const auto block = open<OdDbBlockTableRecord>(id); namerOf(*block) == Namer::kOther && holdsTexts(*block))
-      names.push_back(block->getName());
+    if (const auto block = open<OdDbBlockTableRecord>(id); namerOf(*block) == Namer::kOther)
+      if (!block->getName().starts_with(L'_') || holdsTexts(*block)) names.push_back(block->getName());
   tellAllNames(Text{0, L"\nBlocks that go along unseen in %s: %s"}, names, fileName(path));
 }
 
@@ -653,7 +653,8 @@ void noteBegunElsewhere(OdDbDatabase& drawing, const OdString& path) {
   const bool isBeside = isSamePath(folderOf(before), folderOf(path));
   if (!fileExists(before) || isBeside || mayUse({path, before}) || mayUse({before, path})) return;
   const Unrecorded noting(&drawing);
-  for (OdDbObjectId id : ownBlocks(drawing)) setNamer(PathIn(id), Namer::kOther);
+  for (OdDbObjectId id : ownBlocks(drawing))
+    if (holdsTexts(*open<OdDbBlockTableRecord>(id))) setNamer(PathIn(id), Namer::kOther);
 }
 
 static std::set<OdString> clippedBlocks(const OdDbDatabase& drawing) {

@@ -81,9 +81,9 @@ void setThumbnailFromView(OdDbDatabase& drawing, const FileTest& mayShow = mayUs
 // tables that table styles begin with. Of copied objects the drawing into which they come tells the layers.
 void tellUnseen(const OdDbDatabase& part, bool isFile = false);
 // Of a whole drawing: blocks from outside its folder of which everything was erased. Its own may be unused on purpose,
-// and lines and fills tell nothing.
+// and arrowheads ("_Dot") tell nothing.
 void tellLeftOvers(const OdDbDatabase& drawing, const OdString& path);
-// What was begun in another project and is saved in this one has its blocks from there.
+// What was begun in another project and is saved in this one has its blocks from there. Lines and fills tell nothing.
 void noteBegunElsewhere(OdDbDatabase& drawing, const OdString& path);
 // Clips hide parts of blocks, which come along. Copied objects may stay in their own drawing.
 void tellClipped(const OdDbDatabase& part);

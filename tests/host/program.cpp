@@ -296,8 +296,7 @@ TEST(Program, MailsSayWhatTheyTellOfTheUser) {
   std::ifstream file(folder.path + "/said");
   const std::string said{std::istreambuf_iterator<char>(file), {}};
   for (const char* line : {"plan.dwg goes on naming layers of references that are left out: offer|Smith-120000",
-                           "Texts of this drawing tell its folder",
-                           "Blocks that go along unseen in plan.dwg: detail\n",
+                           "Texts of this drawing tell its folder", "Blocks that go along unseen in plan.dwg: detail\n",
                            "Named by the drawing, but not in the mail (ETRANSMIT sends what it shows): offer.dwg, "
                            "../tried.png"})
     EXPECT_NE(said.find(line), std::string::npos) << line << ": " << said;
@@ -696,6 +695,28 @@ TEST(Program, KeepsTheReferencesOfADrawingWhoseProjectIsRenamedMeanwhile) {
                   {"Command:", "OPEN " + villa + "/plans/plan.dwg\r"},
                   {"Command:", "-XREF ?\r\r"}});
   EXPECT_TRUE(terminal.hear((villa + "/parts/part.dwg").c_str())) << terminal.said;
+}
+
+// Both projects have a part of that name.
+TEST(Program, AsksBeforeItShowsARenamedProjectInThePlanOfAnotherOne) {
+  const Folder folder;
+  const std::string smith = folder.path + "/smith", jones = folder.path + "/jones";
+  for (const std::string& project : {smith, jones}) {
+    for (const char* inner : {"/parts", "/plans"}) fs::create_directories(project + inner);
+    std::ofstream(folder.path + "/part.txt") << "TEXT 0,0 5 0 " + project + "\n\n";
+    ASSERT_EQ(run(folder, "--script part.txt --save " + project + "/parts/part.dwg").errors, "");
+  }
+  Terminal terminal(folder);
+  talk(terminal, {{"Command:", "SETVAR FILEDIA 0\r"},
+                  {"Command:", "SAVEAS " + smith + "/plans/plan.dwg\r"},
+                  {"Saved as", "-XREF A " + smith + "/parts/part.dwg\r0,0 1 1 0\r"},
+                  {"rotation", "QSAVE\r"},
+                  {"Saved as", ""}});
+  fs::rename(smith, folder.path + "/done");
+  talk(terminal, {{"", "SAVEAS " + jones + "/plans/plan.dwg\r"},
+                  {"Saved as", "EXPORTPDF\r\r"},
+                  {"Which folder is the project?", jones + "\r"}});
+  EXPECT_TRUE(terminal.hear("Include what lies outside the project")) << terminal.said;
 }
 
 // Where drawings measure others, and what is typed changes these.
