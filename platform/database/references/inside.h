@@ -28,6 +28,8 @@ void notePathGiven(OdDbObjectId id, bool isGiven);
 // The reference notes what stands here for those that its file shows, by their names there: users rename these, and
 // attach others.
 using Noted = std::map<OdString, OdDbObjectId, LessNoCase>;
+// References in the file of another one, behind what stands for them here.
+using Nested = std::vector<std::pair<OdDbObjectId, OdDbObjectId>>;
 void noteNested(OdDbObjectId id, const Noted& nested);
 Noted notedNested(const OdDbBlockTableRecord& block);
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file);
@@ -74,8 +76,8 @@ void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
 using LayersThere =
     std::map<OdString, OdDbObjectId, LessNoCase>;  // of its file and what that shows, by their names here
 LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabase& file, const Cloner::Names& names);
-IdSet noteOrigins(OdDbBlockTableRecord& reference,
-                  const LayersThere& there);  // returns those that it hides or shows anew
+// Returns the layers that it hides or shows anew, and the references that it has unloaded since.
+IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there, const Nested& nested);
 IdSet followLayers(const OdDbBlockTableRecord& reference, OdDbDatabase& file,
                    const LayersThere& there);  // returns those that have other names now
 void tellGone(const OdDbBlockTableRecord& reference, const LayersThere& there,

@@ -24,7 +24,8 @@ LayersThere layersThere(const OdDbBlockTableRecord& reference, const OdDbDatabas
 }
 
 // The reference notes which layer of its file, by the handle there if it has one, each one here is: that may get
-// another name. It also says whether the file hides it, which earlier builds didn't.
+// another name. It also says whether the file hides it, which earlier builds didn't, and which references that has
+// unloaded.
 struct Origin {
   OdDbHandle handle;
   std::optional<bool> isHidden = {};
@@ -41,7 +42,7 @@ Origins originsNoted(const OdDbBlockTableRecord& reference) {
   }
   return origins;
 }
-IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
+IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there, const Nested& nested) {
   const Origins before = originsNoted(reference);
   Origins origins;
   IdSet changed;
@@ -56,6 +57,12 @@ IdSet noteOrigins(OdDbBlockTableRecord& reference, const LayersThere& there) {
     if (wasHidden && *wasHidden != isHidden) changed.add(here);
     origins.emplace(here, Origin(handle, isHidden));
     items.insert(items.end(), {idGroup(330, here), {1, handle.ascii()}, idGroup(331, here), {70, isHidden}});
+  }
+  for (const auto& [here, id] : nested) {
+    if (!open<OdDbBlockTableRecord>(id)->isUnloaded()) continue;
+    if (!before.contains(here)) changed.add(here);
+    origins.emplace(here, Origin({}, true));
+    items.insert(items.end(), {idGroup(331, here), {70, true}});
   }
   if (origins == before) return changed;
   reference.createExtensionDictionary();
@@ -152,8 +159,7 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     const bool isNamedSo = ofItsName != before.end() && !loaded.nested.contains(ofItsName->second);
     const bool isUnloaded = open<OdDbBlockTableRecord>(here)->isUnloaded();
     if (isNamedSo || std::ranges::count(before, here, &Noted::value_type::second)) {
-      if (loaded.last.isOther && !isUnloaded && open<OdDbBlockTableRecord>(there)->isUnloaded())
-        shown.push_back(nameOfObject(here));
+      if (changed.has(here) && !isUnloaded) shown.push_back(nameOfObject(here));
       continue;
     }
     begun.add(here);
@@ -162,7 +168,7 @@ void tellOtherwiseShown(OdDbObjectId reference, const Noted& before, const Layer
     if (isUnloaded != open<OdDbBlockTableRecord>(there)->isUnloaded())
       (isUnloaded ? hidden : shown).push_back(nameOfObject(here));
   }
-  if (begun.isEmpty() && changed.isEmpty() && shown.empty()) return;  // as at most openings
+  if (begun.isEmpty() && changed.isEmpty()) return;  // as at most openings
   IdSet hiddenAlong;
   for (const auto& [name, id] : layers) {
     const auto here = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(name));

@@ -194,9 +194,6 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
   loading.moved = around;
 }
 
-// References in the file of another one, behind what stands for them here.
-using Nested = std::vector<std::pair<OdDbObjectId, OdDbObjectId>>;
-
 // What the new contents show, and what shows them, may meet in this drawing only.
 static void breakCircles(OdDbObjectId id, const Nested& nested) {
   const OdString name = nameOfObject(id);
@@ -539,13 +536,13 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping)
     if (&host == &loading.host && pair.isCloned && pair.value.objectClass() == OdDbLayerTableRecord::desc())
       loading.came.push_back(pair.value);
-  const IdSet changed = change == FileChange::kStandIn ? IdSet() : noteOrigins(*block, layers);
-  block.close();
   Nested nested;
   Noted noted;
   for (OdDbObjectId inner : shown)
     if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
       nested.emplace_back(here, inner), noted.emplace(nameOfObject(inner), here);
+  const IdSet changed = change == FileChange::kStandIn ? IdSet() : noteOrigins(*block, layers, nested);
+  block.close();
   noteNested(id, noted), noteMoves(id, *file);
   eraseUnused(host, unused);
   leaveFormer(host, shownBefore);
@@ -563,6 +560,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   }
   noteLayersAsTheyCame(mapping);
   last.newlyShown = before.last.newlyShown;  // what nobody has told yet: one request may load it twice
+  last.untold = before.last.untold;
   loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
   noteFile(id, *file, last.change);
   setNote(id, {{1001, noteOfLeftOut}});
@@ -575,7 +573,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
     const auto now = host.state().references.find(here);
     if (before == shownBefore.end() || before->second == here || now == host.state().references.end()) continue;
     LoadedFile& last = now->second.last;  // what the block noted was of another file: nothing to compare with
-    last = {last.change, true, now->second.drawing->insunits(), now->second.drawing->insbase(), last.newlyShown};
+    last = {last.change,     true,       now->second.drawing->insunits(), now->second.drawing->insbase(),
+            last.newlyShown, last.untold};
   }
   followFonts(*file, nested);
   const bool isKnown = wasUnloaded || change > FileChange::kUnknown;
