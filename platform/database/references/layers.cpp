@@ -312,16 +312,15 @@ void hideAsWhereUnloaded(OdDbObjectId reference, const OdString& path) {
   const OdDbDatabase& host = *reference.database();
   const std::vector<OdDbObjectId> layers = symbolsOfReference(reference);
   const IdSet before = hiddenAmong(host, layers);
-  for (OdDbObjectId other : referencesOf(host)) {
-    const auto isUnloadedIn = [&](OdDbObjectId outer) {
-      const OdDbObjectId there = nestedBehind(other, outer);
-      return open<OdDbBlockTableRecord>(there)->isUnloaded() && isSamePath(findReferenceFile(there), path);
-    };
-    if (other == reference || std::ranges::none_of(showersOf(host, other), isUnloadedIn)) continue;
-    for (OdDbObjectId id : layers) {
-      const OdString name = nameOfObject(id);
-      const OdDbObjectId there = host.getLayerTable()->getAt(nameOfObject(other) + name.substr(name.find(L'|')));
-      if (there && open<OdDbLayerTableRecord>(id)) hideAs(id, there);
+  for (const auto& [outer, loaded] : host.state().references) {
+    for (const auto& [other, there] : loaded.nested) {
+      const bool isUnloaded = other != reference && open<OdDbBlockTableRecord>(there)->isUnloaded();
+      if (!isUnloaded || !isSamePath(findReferenceFile(there), path)) continue;
+      for (OdDbObjectId id : layers) {
+        const OdString name = nameOfObject(id);
+        const OdDbObjectId same = host.getLayerTable()->getAt(nameOfObject(other) + name.substr(name.find(L'|')));
+        if (same && open<OdDbLayerTableRecord>(id)) hideAs(id, same);
+      }
     }
   }
   std::vector<OdDbObjectId> hidden = hiddenAmong(host, layers).all();
