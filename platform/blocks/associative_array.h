@@ -83,6 +83,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdDbObjectId arrayId() const;                  // the reference
   OdGeMatrix3d arrayToWorld() const;             // from the space of its block
   OdDbObjectIdArray items() const;               // row by row, then level by level
+  bool hasOnlyItems() const;
   bool isOnPath(const OdDbObject& curve) const;  // that the array follows
   OdDbObjectId getArraySourceBTR() const { return sourceBlock_; }
   OdGePoint3d getSourceBasePoint() const;  // WCS, on the first item
@@ -111,9 +112,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   bool owns(OdDbObjectId block) const;
   OdGeMatrix3d firstItemToWorld() const;
   OdResult ownSourceBlock();
-  bool wasOnPath() const;
-  bool isLaidOut() const;
-  bool followPath();
+  void followPath();
   std::vector<ItemPlace> places() const;
   OdResult takeOwnItems();
   OdResult layOut(const std::vector<ItemPlace>& places);

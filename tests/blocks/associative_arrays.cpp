@@ -84,18 +84,6 @@ TEST_F(AssociativeArrays, ReplacedItemsKeepTheirPlaceInTheirRow) {
   EXPECT_EQ(seen(array), "1,2 11,2 o1,7 11,7");
 }
 
-TEST_F(AssociativeArrays, WhatLiesBesideTheItemsStays) {
-  make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 2));
-  const auto block = [&] { return open<OdDbBlockReference>(array)->blockTableRecord(); };
-  const OdDbObjectId note = add(std::make_unique<OdDbCircle>(OdGePoint3d(), OdGeVector3d::kZAxis, 1), block());
-  const OdDbObjectId form = add(std::make_unique<OdDbBlockReference>(OdGePoint3d(), addBlock(L"*U")), block());
-  for (int rows : {3, 1}) {
-    set(L"RowCount", rows);
-    EXPECT_EQ(open<Body>(body)->items().size(), size_t(rows * 2 + 1));
-    EXPECT_FALSE(note.isErased() || form.isErased());
-  }
-}
-
 // A file may call the user's plan an array along its line.
 TEST_F(AssociativeArrays, InsertionsOfOtherBlocksAreNone) {
   make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 2));
@@ -176,41 +164,6 @@ TEST_F(ArraysAlongPaths, AnArrayMovedAwayFromItsPathGoesOnAlone) {
   evaluate();
   set(L"ItemCount", 2);
   EXPECT_EQ(seen(array), "-1,0 -1,10");
-}
-
-// … whatever a file says: what it shows there may hold the user's words by now.
-TEST_F(ArraysAlongPaths, NothingElsewhereChangesAnArray) {
-  makeAlongLine();
-  const OdDbObjectId elsewhere = addBlock(L"Elsewhere");
-  OdDbIdMapping mapping;
-  ASSERT_EQ(drawing.deepCloneObjects({path}, elsewhere, mapping), eOk);
-  const OdDbObjectId other = mapping.find(path), action = open<Body>(body)->ownerId();
-  open<OdDbLine>(other, OdDb::kForWrite)->addPersistentReactor(action);
-  const auto lengthenOther = [&] {
-    open<OdDbLine>(other, OdDb::kForWrite)->setEndPoint({90, 0, 0});
-    evaluate();
-  };
-  open<Body>(body, OdDb::kForWrite)->changeParameters().setValueParam(L"RowCount", 2);
-  lengthenOther();
-  EXPECT_EQ(seen(array), "0,1 10,1 20,1 30,1");
-  auto& parameters = open<Body>(body, OdDb::kForWrite)->changeParameters();
-  static_cast<OdDbAssocArrayPathParameters&>(parameters).setPath(other, *open<OdDbLine>(path)->getGeCurve());
-  lengthenOther();
-  EXPECT_EQ(seen(array), "0,1 10,1 20,1 30,1");
-}
-
-TEST_F(AssociativeArrays, NewItemsLookLikeThoseThereAndSourcesShownElsewhereStay) {
-  make(new OdDbAssocArrayRectangularParameters(10, 5, 1, 2, 1));
-  const OdDbObjectId source = open<Body>(body)->getArraySourceBTR(), other = addBlock(L"Other");
-  add(std::make_unique<OdDbCircle>(OdGePoint3d(), OdGeVector3d::kZAxis, 1), other);
-  add(std::make_unique<OdDbBlockReference>(OdGePoint3d(), source));
-  for (OdDbObjectId id : open<Body>(body)->items())
-    open<OdDbBlockReference>(id, OdDb::kForWrite)->setBlockTableRecord(other);
-  set(L"ColumnCount", 3);
-  EXPECT_EQ(seen(array), "o1,2 o11,2 o21,2");
-  auto opened = open<Body>(body, OdDb::kForWrite);
-  for (OdDbObjectId id : opened->getSourceEntities()) opened->removeSourceEntity(id);
-  EXPECT_EQ(open<OdDbBlockTableRecord>(source)->entityCount(), 1);
 }
 
 TEST_F(ArraysAlongPaths, ItemsRiseWithAPathInSpaceUnlessTheyStayLevel) {
