@@ -568,13 +568,6 @@ OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {
   return eOk;
 }
 
-void leadToScales(OdDbEntity& entity, const std::function<OdDbObjectId(OdDbObjectId)>& other) {
-  for (const auto& [look, scale] : Scales(&entity).all) open<ScaleLook>(look, OdDb::kForWrite)->setScale(other(scale));
-  const auto* reference = castTo<OdDbBlockReference>(&entity);
-  for (OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>())
-    leadToScales(*attribute, other);
-}
-
 static OdDbObjectId entityOf(const ScaleLook& look) {
   OdDbObjectId id = look.ownerId();  // the dictionary of looks, in two others
   for (int i = 0; i < 3; ++i) {

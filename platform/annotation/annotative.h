@@ -62,8 +62,6 @@ double modelPerPaper(const OdDbDatabase& drawing);
 double modelPerPaper(const OdDbObject& object);
 // Adds the source's scales to an annotative object.
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
-// The object goes on at other scales, as large as it is.
-void leadToScales(OdDbEntity& entity, const std::function<OdDbObjectId(OdDbObjectId)>& other);
 void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale);
 // Shows the annotative objects of model space at the drawing's current scale, as far as they have it.
 void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database);

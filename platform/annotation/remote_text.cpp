@@ -59,7 +59,6 @@ bool RText::read(OdString& text, OdDbObjectId space, OdString* from) const {
     const OdDbDatabase* drawing = space ? space.database() : workingDatabase();
     const OdDbObjectId tab = drawing ? layoutOf(*drawing, space ? space : ownerId()) : OdDbObjectId();
     text = evaluateMacro(contents_, nameOfObject(tab));
-    if (std::exchange(hasToldOfUser, false) && drawing) drawing->state().textsOfUser.insert(contents_);
     return true;
   }
   NamedFile named = file();

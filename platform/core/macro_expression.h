@@ -22,5 +22,3 @@ inline OdString evaluateMacro(std::wstring_view text, const OdString& tab = {}) 
 // For texts of drawings. Somebody else may have written them, and gets the drawing back: they know what belongs to it,
 // and for title blocks the user's name and the date.
 bool getVariableForText(const OdString& name, OdResBuf& value);
-// One has asked for the user's folder or name, however that was spelled. Whoever works out a text sets it back.
-extern thread_local bool hasToldOfUser;

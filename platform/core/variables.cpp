@@ -174,10 +174,7 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
   return true;
 }
 
-thread_local bool hasToldOfUser = false;
-
 bool getVariableForText(const OdString& name, OdResBuf& value) {
-  hasToldOfUser |= equalNoCase(name, L"DWGPREFIX") || equalNoCase(name, L"LOGINNAME");
   const SystemVariable* variable = findVariable(name);
   const bool isOfDrawing = variable && variable->home == VariableHome::kDrawing;
   const bool isForTitleBlocks = equalNoCase(name, L"LOGINNAME") || equalNoCase(name, L"DATE");

@@ -9,7 +9,6 @@
 #include "database/database.h"
 #include "database/id_mapping.h"
 #include "database/id_set.h"
-#include "database/same_definition.h"
 #include "database/styles/annotation_scale.h"
 
 struct ForeignGroups;
@@ -100,7 +99,7 @@ class Cloner {
   mutable std::map<std::shared_ptr<const ForeignGroups>, std::shared_ptr<const ForeignGroups>> foreign_;  // led here
   OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
   std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
-  SameDefinitions definitions_;
+  std::vector<OdString> otherBlocks_;                     // that are defined differently here
   std::unordered_map<OdDbObjectId, bool> isLike_;         // what is here, and the source's of that name
   OdResult failure_ = eOk;
 };

@@ -107,7 +107,6 @@ class DrawingState {
   bool lacksScales = false;      // there was no list of them
   bool lacksCodePage = false;    // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
-  std::set<OdString> textsOfUser;  // fields and expressions that have told his folder or name
   // Of a reference: in those that it shows, since it was saved. In all, or in this one.
   std::function<void(const OdDbDatabase*)> tellChanges = [](const OdDbDatabase*) {};
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

@@ -72,9 +72,6 @@ class DetachedTogether {
 struct OdDbXRefManExt {
   static OdResult setOverlaid(OdDbObjectId block, bool overlay);
 };
-// Blocks that come in keep their contents, under another name, where the drawing has others of their names: nobody is
-// there who would see it.
-extern bool keepsBlocks;
 // Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);

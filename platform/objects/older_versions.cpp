@@ -15,7 +15,7 @@
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
-#include "database/same_definition.h"
+#include "database/copy_filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/unrecorded.h"
@@ -71,7 +71,7 @@ static bool isUsualSheet(const OdDbLayout& sheet, bool hasUsualName) {
   if (sheet.modelType())
     return sheet.getCurrentStyleSheet().empty() && setup.settings().plotType == usual.settings().plotType;
   const auto block = open<OdDbBlockTableRecord>(sheet.getBlockTableRecordId());
-  return !block || block->entityCount() <= 1 || (hasUsualName && SameDefinitions().areSame(setup, usual));
+  return !block || block->entityCount() <= 1 || (hasUsualName && isSameByItself(setup, usual));
 }
 
 // What hangs in the dictionary and not in the one of a new drawing: that is there again when the file is read.

@@ -593,7 +593,7 @@ static void leaveThoseOn(const OdDbObjectIdArray& sheets, const OdDbDatabase& dr
 }
 
 WithoutRefusedFiles::WithoutRefusedFiles(OdDbDatabase& drawing, const OdDbObjectIdArray& sheets) : drawing_(drawing) {
-  tellWhatIsOld(drawing), tellTextsOfUser(drawing);
+  tellWhatIsOld(drawing);
   const std::vector<OdDbObjectId> asked = findRefused(drawing);
   std::vector<ShownFile> shown = shownFiles(drawing, mayUse);
   leaveThoseOn(sheets, drawing, shown);
@@ -693,8 +693,6 @@ void tellUnseen(const OdDbDatabase& part, bool isFile) {
   }
   if (!names.empty()) kvutPrintf(Text{0, L"\nBlocks that go along unseen: %s"}, shortList(names));
   if (isFile) tellClipped(part);
-  if (const std::vector<OdString> shown = shownOfOthers(part); !shown.empty())
-    kvutPrintf(Text{0, L"\nTexts go on showing what isn't copied along: %s"}, shortList(shown));
   if (isFile) tellHiddenLayers(part, {});
   tellStylesWithTable(part, {});
 }

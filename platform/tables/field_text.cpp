@@ -327,7 +327,6 @@ OdString nameOfDrawing(const OdString& format) {
   OdString folder, name;
   lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
   if (!parts) return name;
-  hasToldOfUser |= parts & 1;
   return OdString((parts & 1 ? folder : OdString()) + (parts & 2 ? withoutExtension(name) : OdString()) +
                   (parts & 4 ? fileExtension(name) : OdString()));
 }
@@ -339,10 +338,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   if (database) {
     const auto sheet = open<OdDbLayout>(layoutOf(*database, block));
     OdValue value;
-    if (drawingField(name, *database, sheet.get(), value)) {
-      hasToldOfUser |= equalNoCase(name, L"LastSavedBy");
-      return value;
-    }
+    if (drawingField(name, *database, sheet.get(), value)) return value;
   }
   if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
@@ -479,7 +475,6 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   }
   takeWords(field.code.size());
   FieldBudget::take(mostResultLetters - letters);
-  if (std::exchange(hasToldOfUser, false) && database) database->state().textsOfUser.insert(field.code);
   if (count != 1 || !around.empty()) result.value = OdValue(result.text);
   return result;
 }

@@ -929,24 +929,6 @@ FieldResult OdDbTable::evaluate(int row, int column, const FieldText& field) {
   return Formulas(*this, {}, {}, true).evaluate(row, column, field);
 }
 
-void OdDbTable::changeFields(const std::function<OdString(const FieldPart&)>& change) {
-  assertWriteEnabled();
-  Formulas formulas(*this);
-  formulas.evaluateAll();
-  for (size_t i = 0; i < cells_.size(); ++i)
-    for (TableContent& content : cells_[i].contents) {
-      if (content.field.isEmpty()) continue;
-      const CellFormat look = format(int(i) / numColumns(), int(i) % numColumns());
-      OdString code;
-      for (FieldPart& part : evaluateField(content.field, &formulas, database(), ownerId()).parts) {
-        if (part.value.getFormat().empty()) part.value.setFormat(formatOfCell(part, look));
-        code += part.code.empty() ? part.text : change(part);
-      }
-      content.field.code = code;
-    }
-  evaluateFields();
-}
-
 void OdDbTable::listenToFields() const {
   std::vector<OdDbObjectId> all;
   for (const Cell& one : cells_) {

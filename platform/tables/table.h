@@ -158,8 +158,6 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   void updateFields(FieldMoment moment, OdDbObjectId sheet);
   FieldResult evaluate(int row, int column, const FieldText& field);  // what it would come to in the cell
   void followUp() override { evaluateFields(); }
-  // Each code of its fields with what it comes to; the answer takes its place.
-  void changeFields(const std::function<OdString(const FieldPart&)>& change);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

@@ -6,7 +6,6 @@
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
@@ -15,7 +14,6 @@
 #include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"
-#include "database/same_definition.h"
 #include "database/unrecorded.h"
 #include "database/variables_of.h"
 #include "graphics/text_layout.h"
@@ -74,27 +72,6 @@ FieldText textField(const OdDbEntity& text) {
   for (const FieldPart& part : result.parts) field.code += goesOn(part) ? part.code : part.text;
   return field;
 }
-
-static std::unique_ptr<OdDbObject> withCodes(const OdDbObject& object, std::vector<OdDbObjectId>& objects) {
-  const auto* text = castTo<OdDbEntity>(&object);
-  const auto* table = castTo<OdDbTable>(&object);
-  std::unique_ptr<OdDbObject> copy;
-  const auto copyFor = [&](const FieldText& field) {
-    objects.insert(objects.end(), field.objects.begin(), field.objects.end());
-    if (!copy) copy = cloneOf(object);
-    return copy.get();
-  };
-  if (const FieldText field = text && !table ? textField(*text) : FieldText(); !field.isEmpty())
-    setContents(*castTo<OdDbEntity>(copyFor(field)), field.code);
-  for (int row = 0; table && row < table->numRows(); ++row)
-    for (int column = 0; column < table->numColumns(); ++column)
-      for (const TableContent& content : table->contents(row, column))
-        if (const FieldText& field = content.field; !field.isEmpty())
-          castTo<OdDbTable>(copyFor(field))->setTextString(row, column, field.code);
-  if (table && copy) castTo<OdDbTable>(copy.get())->setBlockTableRecord({});  // that shows what they came to
-  return copy;
-}
-static const bool areCodesKnown = (withFieldCodes = withCodes, true);
 
 // Whose sheet a field tells of: that on which its text lies, else the given one.
 static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
@@ -227,61 +204,6 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
     if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
-}
-
-void tellTextsOfUser(OdDbDatabase& drawing) {
-  const FieldBudget budget;
-  const VariablesOf variables(drawing);
-  bool areNew = false;
-  const auto look = [&](const OdString& code) {
-    areNew |= drawing.state().textsOfUser.contains(code) &&
-              isUntold(drawing, fileName(drawing.getFilename()), (L"text of the user " + code).c_str());
-  };
-  const auto workOut = [&](const FieldText& field) {  // it may show what it was when it was last updated
-    for (const wchar_t* kind : {L"\\AcVar", L"\\AcDiesel"})
-      if (field.code.find(kind) != field.code.npos) return evaluateField(field, nullptr, &drawing), look(field.code);
-  };
-  for (OdDbObjectId id : objectsWithDictionary(drawing))
-    if (const auto text = open<OdDbEntity>(id)) workOut(keptField(*text));
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc())) {
-    const auto table = open<OdDbTable>(id);
-    for (int row = 0; row < table->numRows(); ++row)
-      for (int column = 0; column < table->numColumns(); ++column)
-        for (const TableContent& content : table->contents(row, column)) workOut(content.field);
-  }
-  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
-    if (const auto text = open<RText>(id); text->isStringExpression())
-      std::ignore = text->shownText(), look(text->getStringContents());
-  if (areNew) kvutPrintf(Text{0, L"\nTexts of this drawing tell its folder, or who has opened it."});
-}
-
-// Areas and lengths repeat no text. Formulas may show cells of other tables.
-static bool isMeasure(const OdString& code, const OdValue& value) {
-  return code.starts_with(L"%<\\AcObjProp") && value.isNumber();
-}
-
-std::vector<OdString> shownOfOthers(const OdDbDatabase& part, bool isMeasured) {
-  std::set<OdString> shown;
-  const auto leavesOthers = [](const FieldText& field) {
-    return std::ranges::find(field.objects, OdDbObjectId()) != field.objects.end();
-  };
-  for (OdDbObjectId id : objectsWithDictionary(part)) {
-    const auto text = open<OdDbEntity>(id);
-    const FieldText field = text ? keptField(*text) : FieldText();
-    if (!leavesOthers(field)) continue;
-    for (const FieldPart& one : evaluateField(field, nullptr, &part).parts)
-      if (!one.isKnown && one.code.find(placeMark) != one.code.npos && isMeasure(one.code, one.value) == isMeasured)
-        shown.insert(plainText(one.text));
-  }
-  for (OdDbObjectId id : objectsOfClass(part, OdDbTable::desc())) {
-    const auto table = open<OdDbTable>(id);
-    for (int row = 0; row < table->numRows(); ++row)
-      for (int column = 0; column < table->numColumns(); ++column)
-        for (const TableContent& content : table->contents(row, column))
-          if (leavesOthers(content.field) && isMeasure(content.field.code, content.value) == isMeasured)
-            shown.insert(plainText(content.shown));
-  }
-  return {shown.begin(), shown.end()};
 }
 
 void updateChangedFields(OdDbDatabase& drawing) {

@@ -29,10 +29,6 @@ class TypedText {
 };
 // Also those in tables. Only the date of the last plot stays until the next one.
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);
-// Of a drawing that somebody gets, or its pages: others may have put such fields into it. Said once.
-void tellTextsOfUser(OdDbDatabase& drawing);
 void updateChangedFields(OdDbDatabase& drawing);  // of texts that the command has changed or brought from elsewhere
-// What fields show of objects that haven't come along into this drawing: their texts, or what was measured of them.
-std::vector<OdString> shownOfOthers(const OdDbDatabase& part, bool isMeasured = false);
 // Those on the sheet with this block, and those in blocks: they tell of the sheet on which they show.
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);

@@ -117,11 +117,6 @@ OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint)
   return appendBlockReference(std::move(reference));
 }
 
-void tellBasePoint(OdDbObjectId block) {
-  const OdGePoint3d base = open<OdDbBlockTableRecord>(block)->origin();
-  if (base != OdGePoint3d()) kvutPrintf(Text{0, L"\nBase point of the drawing: %s"}, pointText(base));
-}
-
 // ---- Placing
 
 HostStatus CKvInsertBlockRefJig::dragInsert(OdDbObjectId block, bool explode, bool uniform) {

@@ -16,9 +16,6 @@ OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> reference)
 // A finished one where objects have become a block.
 OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint);
 
-// Of a drawing that comes in as a block, where it isn't the origin: on the screen nothing shows it.
-void tellBasePoint(OdDbObjectId block);
-
 // Whether the rest of a line begins with a point or the letter of an option, rather than with more of the block's name,
 // which may hold words such as "end".
 bool answersInsertionPoint(std::wstring_view line);

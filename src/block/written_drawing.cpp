@@ -34,7 +34,6 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   letCopyUse(path, *curDatabase());
   MovedDrawing(made, path).keep();
   updateTextFields(made, FieldMoment(kAnyMoment));  // they tell of the new drawing, not of what stays here
-  tellTextsOfUser(made);
   setThumbnailFromView(made, [](const NamedFile&) { return false; });
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   int leftOut = 0;

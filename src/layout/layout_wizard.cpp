@@ -9,7 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
-#include "database/same_definition.h"
+#include "database/copy_filer.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
 #include "database/symbol_names.h"
@@ -135,7 +135,7 @@ static OdString blockFromFile(const OdString& path) {
   const OdDbObjectId made = insertBlockFromFile(path, own);
   for (OdDbObjectId other : made ? others : std::vector<OdDbObjectId>()) {
     const auto block = open<OdDbBlockTableRecord>(other);
-    if (!block->isOrdinary() || !SameDefinitions().areSame(other, made)) continue;
+    if (!block->isOrdinary() || !isSameBlock(*block, *open<OdDbBlockTableRecord>(made))) continue;
     open<OdDbBlockTableRecord>(made, OdDb::kForWrite)->erase();
     return block->getName();
   }

@@ -42,12 +42,10 @@ std::vector<OdString> sheetsOf(const OdDbDatabase& drawing) {
 HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& source) {
   const auto layout = open<OdDbLayout>(source.getLayoutDictionary()->getAt(name));
   const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
-  if (block) bringIntoUnitOf(*curDatabase(), block->objectId());
-  const OdDbObjectIdArray leftOut = layersLeftOut();
+  keepSizes(*curDatabase(), source);
   OdDbObjectId made;
   if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
   const auto copy = open<OdDbBlockTableRecord>(made);
-  tellShown(leftOut, copy->viewports());
   tellLayersLeftOut(*block, *copy);
   layoutManager()->refreshTabs();
   return RTNORM;

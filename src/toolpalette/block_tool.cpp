@@ -2,7 +2,6 @@
 
 #include "annotation/annotative.h"
 #include "attribute/reference_attributes.h"
-#include "block/drawing_as_block.h"
 #include "block/insertion.h"
 #include "blocks/attribute.h"
 #include "blocks/replaced_contents.h"
@@ -136,7 +135,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const RewrittenWork written(file, true);
   letCopyUse(file, *id.database());
   MovedDrawing(*drawing, file).keep();
-  updateTextFields(*drawing, FieldMoment(kAnyMoment)), tellTextsOfUser(*drawing);
+  updateTextFields(*drawing, FieldMoment(kAnyMoment));
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
   blockName_ = block->getName(), sourceFile_ = file;
   takeSettings(*block);
@@ -212,7 +211,7 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
   OdDbDatabase source(false, true);
   if (source.readDwgFile(sourceFile_)) return {};
   const OdDbObjectId own = source.getBlockTable()->getAt(blockName_);
-  bringAsBlock(*curDatabase(), own ? own : source.getModelSpaceId(), blockName_);
+  keepSizes(*curDatabase(), source);
   OdDbObjectId id;
   if (own) {
     curDatabase()->insert(id, blockName_, blockName_, source);
@@ -246,7 +245,6 @@ void YbTcBlockTool::execute() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || blockName_.empty()) return;
   if (sourceFile_.empty()) return kvedRefuse(noFile, name());
-  const bool isKnown = drawing->getBlockTable()->has(blockName_);
   const OdDbObjectId block = blockInDrawing();
   if (block.isNull()) return;
   double scale = scale_;
@@ -259,8 +257,7 @@ void YbTcBlockTool::execute() {
   placing.setScale(OdGeScale3d(scale));
   placing.setRotation(asksRotation_ ? 0 : rotation_, !asksRotation_);
   const bool isUniform = open<OdDbBlockTableRecord>(block)->blockScaling() == 1;
-  if (placing.dragInsert(block, false, isUniform) != RTNORM) return isKnown ? void() : tellLeftBehind(sourceFile_);
-  if (!comesInParts) return;
+  if (placing.dragInsert(block, false, isUniform) != RTNORM || !comesInParts) return;
   CKvExplodeCmd exploding;
   exploding.explodeObjectIds({placing.insertedId()});
 }

@@ -12,7 +12,6 @@
 #include "objects/older_versions.h"
 #include "services/desktop.h"
 #include "services/shown_files.h"
-#include "tables/text_fields.h"
 #include "transmit/package.h"
 #include "windows/message_box.h"
 #include "windows/read_files.h"
@@ -47,7 +46,6 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   tellUnreadTexts(drawing, path, version);
   const std::set<OdString> words = filesOfWords(drawing, path, version);
   tellFiles(takenIn, drawing.getFilename(), words);
-  tellTextsOfUser(drawing);
   tellLayersOf(drawing, referencesOf(drawing), fileName(path));
   tellLeftOvers(drawing, drawing.getFilename());
   std::set<OdString> staying = fontsByPath(drawing);

@@ -598,7 +598,6 @@ const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 
 void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken) {
-  const Held kept(keepsBlocks, true);  // as the sheet shows them
   loadReferences(drawing, workOf(drawing));
   tellNewVersions(followReferences(drawing));
   std::vector<OdDbObjectId> references = referencesOf(drawing);

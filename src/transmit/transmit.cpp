@@ -37,7 +37,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !letUserNameDrawing()) return false;
   }
   const bool isChangedByUser = isChanged();
-  updateTextFields(*curDatabase(), kWhenSent), tellTextsOfUser(*curDatabase());
+  updateTextFields(*curDatabase(), kWhenSent);
   // Only what the user has changed is his to decide. A file that was moved away is written anew.
   if (!isChangedByUser) return (!isChanged() && fileExists(currentDrawingPath())) || save();
   const SaveAnswer answer = ask(SaveReason::kChanged);

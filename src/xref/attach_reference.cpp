@@ -137,7 +137,6 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
     if (!stored.empty())
       open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored), tellIfLost(stored, request.path);
   }
-  tellBasePoint(id);
   CKvXAttachJig insertion;
   if (kvedGetUnitsConversion(open<OdDbBlockTableRecord>(id)->blockInsertUnits()) == 1) insertion.suppressUnitsMessage();
   if (request.pointGiven) insertion.setInsertionPoint(kvdbUcs2Wcs(request.point));

@@ -166,18 +166,13 @@ static OdDbObjectId addText(OdDbDatabase& drawing, const OdString& shown, const 
   return id;
 }
 
-// A price that was taken out stands in no saved file, and who copies what repeats it hears of it, but not of areas.
+// A price that was taken out stands in no saved file.
 TEST(TextFields, RepeatNothingUnseen) {
   OdDbDatabase drawing;
   const OdString repeats = L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).TextString>%";
   const OdDbObjectId price = addText(drawing, L"4711");
   const OdDbObjectId hidden = addText(
       drawing, L"4711 May", {{repeats, L"4711"}, {{}, L" "}, {L"%<\\AcVar Title>%", L"May"}}, {price}, kWhenOpened);
-  const OdString area = L"%<\\AcObjProp Object(%<\\_ObjIdx 0>%).Area>%";
-  const OdDbObjectId room = addText(drawing, L"12.5 m2", {{area, L"12.5", OdValue(12.5)}, {{}, L" m2"}}, {price});
-  OdDbObjectIdArray copied;
-  copied.append(hidden), copied.append(room);
-  EXPECT_EQ(shownOfOthers(*drawing.wblock(copied, {})), std::vector<OdString>{L"4711"});
   open<OdDbText>(price, OdDb::kForWrite)->setTextString(L"on request");
   updateTextFields(drawing, kWhenSaved);
   EXPECT_EQ(open<OdDbText>(hidden)->textString(), L"on request May");

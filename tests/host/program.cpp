@@ -296,7 +296,7 @@ TEST(Program, MailsSayWhatTheyTellOfTheUser) {
   std::ifstream file(folder.path + "/said");
   const std::string said{std::istreambuf_iterator<char>(file), {}};
   for (const char* line : {"plan.dwg goes on naming layers of references that are left out: offer|Smith-120000",
-                           "Texts of this drawing tell its folder", "Blocks that go along unseen in plan.dwg: detail\n",
+                           "Blocks that go along unseen in plan.dwg: detail\n",
                            "Named by the drawing, but not in the mail (ETRANSMIT sends what it shows): offer.dwg, "
                            "../tried.png"})
     EXPECT_NE(said.find(line), std::string::npos) << line << ": " << said;

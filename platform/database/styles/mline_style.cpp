@@ -81,11 +81,6 @@ OdResult OdDbMlineStyle::removeElementAt(int i) {
   return eOk;
 }
 
-void OdDbMlineStyle::resize(double factor) {
-  assertWriteEnabled();
-  for (Element& element : elements_) element.offset *= factor;
-}
-
 // ---- Groups ----
 
 template <class Self, class Row>

@@ -49,7 +49,6 @@ class OdDbMlineStyle : public OdDbObject {
   OdResult addElement(int& index, double offset, const OdCmColor& color, OdDbObjectId linetype);
   OdResult setElement(int i, double offset, const OdCmColor& color, OdDbObjectId linetype);
   OdResult removeElementAt(int i);
-  void resize(double factor);  // all offsets
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
