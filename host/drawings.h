@@ -21,7 +21,6 @@ struct FileForm {
   FileForm(DwgForm dwg = DwgForm::kFitting, OdString version = {}) : dwg(dwg), version(std::move(version)) {}
   DwgForm dwg;
   OdString version;  // of a DXF file: "R12"; empty: as before, or the usual one in a new file
-  bool keepsBackup = true;
 };
 // An empty text, or why it can't be written; then the old file stays. The path becomes that of the drawing. What the
 // file lacks of the drawing counts as a problem, except for who takes it apart.

@@ -16,7 +16,6 @@ void addVariableCommands();
 void addAuditCommand();
 void addClipboardCommands();
 bool refusesOtherThings();  // says why a picture or a web page that was copied last isn't pasted
-void tellOfCut();           // in an earlier window
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();

@@ -13,7 +13,7 @@ struct Options {
   std::string dialog;   // a layout file or a folder of them: drawn instead
   std::string profile;  // folder of the settings; empty: that of the user
   std::string language = "en";
-  std::vector<std::string> projects;  // folders: the drawings of each may take in what lies there
+  std::vector<std::string> projects;  // folders: core/allowed_files.h
   bool console = false;               // no window, even with a desktop
   bool stops = false;                 // a script ends at the first refused answer
   bool dark = false;                  // windows have dark colours

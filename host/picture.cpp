@@ -1,6 +1,6 @@
 #include "picture.h"
 
-#include "core/kept_files.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -10,11 +10,10 @@
 #include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "plot/page_output.h"
-#include "services/shown_files.h"
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
-  const WithoutRefusedFiles asked(*curDatabase());
+  takeDrawnWithout();  // the window has drawn meanwhile
   PictureOptions options;
   options.background = spaceOnScreen().options.background;  // sheets are white
   const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);
@@ -26,7 +25,7 @@ OdString problemWithPictureName(const OdString& path) {
   return problemWithOutput(path, L".png .jpg .jpeg .bmp .tif .tiff .pdf .eps");
 }
 
-static OdString writePicture(const OdString& path) {
+OdString savePicture(const OdString& path) {
   const OdString problem = problemWithPictureName(path);
   if (!problem.empty()) return problem;
   const OdDbObjectId space = curDatabase()->currentSpaceId();
@@ -35,5 +34,3 @@ static OdString writePicture(const OdString& path) {
   const bool saved = isPage ? writePage(absolutePath(path)) : saveImageOf(space, path);
   return saved ? OdString() : writingFailed(path);
 }
-
-OdString savePicture(const OdString& path) { return writeThroughLinks(path, writePicture); }

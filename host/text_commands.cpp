@@ -50,7 +50,6 @@ struct Writing {
   void useCurrentStyle();
   OdDbObjectId styleId() const { return textStyles()->getAt(style); }
   double paperFactor() const;  // drawing units for one on paper
-  void tellUnfitSize() const;  // of the first text
   void finish(OdDbObjectId text) const;
 };
 
@@ -64,18 +63,6 @@ void Writing::useCurrentStyle() {
 }
 
 double Writing::paperFactor() const { return annotative ? modelPerPaper(*curDatabase()) : 1; }
-
-void Writing::tellUnfitSize() const {
-  const auto isText = [](OdDbObjectId id) {
-    return id.objectClass()->isDerivedFrom(OdDbText::desc()) || id.objectClass()->isDerivedFrom(OdDbMText::desc());
-  };
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId())->newIterator())
-    if (isText(id)) return;
-  lmutads::tellUnfitText(height * paperFactor(), annotative,
-                         Text{0,
-                              L"\nThe text is %s high in a drawing of %s. Properties changes that, TEXTSIZE the "
-                              L"height of the next one."});
-}
 
 void Writing::finish(OdDbObjectId text) const {
   const auto added = open<OdDbEntity>(text, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -259,7 +246,6 @@ void Lines::run() {
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
   if (!heightFollows && !writing_.fixedHeight && askHeight(writing_, start_) != RTNORM) return;
   if (!justification_->needsTwoPoints() && askRotation(writing_, start_) != RTNORM) return;
-  if (!heightFollows) writing_.tellUnfitSize();
   writeLines();
 }
 
@@ -361,7 +347,6 @@ void Paragraphs::run() {
   text->setLineSpacingStyle(spacingStyle_);
   text->setLineSpacingFactor(spacing_);
   if (!kvedEditMTextInteractive(*text) || text->contents().empty()) return;
-  writing_.tellUnfitSize();
   const OdDbObjectId id = lmutads::postToDb(std::move(text));
   writing_.finish(id);
 }

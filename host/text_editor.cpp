@@ -370,7 +370,7 @@ static struct {
 
 void TextEditor::cut(bool removes) {
   if (edited_.selectionStart() == edited_.selectionEnd()) return;
-  copied = {edited_.selectedText(), edited_.selected()}, isCopiedHere_ = true;
+  copied = {edited_.selectedText(), edited_.selected()};
   setClipboardText(copied.text);
   if (removes) edited_.erase(0), changed();
 }
@@ -415,13 +415,7 @@ void TextEditor::paste() {
     return;
   }
   if (pasteCells()) return;
-  if (text == copied.text) {
-    std::vector<OdString> fields;  // nothing in their letters tells them
-    for (const EditedLetter& letter : copied.letters)
-      if (!letter.shown.empty()) fields.push_back(plainText(letter.shown));
-    if (!isCopiedHere_) tellNames(Text{0, L"\nPasted as fields, whose text may change: %s"}, fields);
-    return edited_.insert(copied.letters), changed();
-  }
+  if (text == copied.text) return edited_.insert(copied.letters), changed();
   type(withoutMarksOfCells(pastedText()));
 }
 

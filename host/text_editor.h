@@ -79,7 +79,6 @@ class TextEditor {
   TextBar bar_;
   double scale_ = 0;  // until it is known
   DWORD doubleClicked_ = 0;
-  bool isCopiedHere_ = false;     // what was copied last: no text brings anything new to itself
   std::optional<double> column_;  // that Up and Down keep to
   enum { kWrites, kAccepts, kWantsToGiveUp } state_ = kWrites;
 };

@@ -1,5 +1,4 @@
 // REDRAW, REGEN and PICTURE.
-#include "core/kept_files.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -14,7 +13,6 @@
 #include "graphics/image_file.h"
 #include "host_commands.h"
 #include "plot/page_output.h"
-#include "services/shown_files.h"
 #include "tables/text_fields.h"
 #include "windows/driver.h"
 #include "windows/message_box.h"
@@ -31,13 +29,11 @@ void picture() {
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
   wouldReplace(file);  // scripts, which make the same pictures every day, mean to
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
-  const WithoutRefusedFiles asked(*curDatabase());
-  const OdString reason = writeThroughLinks(file, [](const OdString& place) {
-    const Pixels picture = pictureOfScreen();
-    tellMissingParts(place);
-    return saveImage(absolutePath(place), picture) ? OdString() : writingFailed(place);
-  });
-  reason.empty() ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file) : kvedRefuse(L"\n%s", reason);
+  takeDrawnWithout();  // the window has drawn meanwhile
+  const Pixels picture = pictureOfScreen();
+  tellMissingParts(file);
+  saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)
+                                         : kvedRefuse(L"\n%s", writingFailed(file));
 }
 
 }  // namespace

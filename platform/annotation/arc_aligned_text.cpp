@@ -3,7 +3,6 @@
 #include "database/follow_up.h"
 #include "database/stored_values.h"
 #include "entities/arc.h"
-#include "entities/before_command.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "entities/text.h"
@@ -79,7 +78,7 @@ void OdDbArcAlignedText::followUp() {
   const auto* arcBefore = castTo<OdDbArc>(objectBeforeCommand(values_.arc));
   const OdDbArcAlignedText& before = textBefore ? *textBefore : *this;
   const bool hasFollowed = arcBefore && !isNewInCommand(objectId()) && before.values_.arc == values_.arc;
-  if (hasFollowed && !before.liesOn(*arcBefore)) return arc.close(), setArcId({}), tellThatTheyStay();
+  if (hasFollowed && !before.liesOn(*arcBefore)) return arc.close(), void(setArcId({}));
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
   values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();

@@ -60,22 +60,14 @@ void join(OdDbObjectId id) {
   }
 }
 
-// Later versions have both. A program that knows only the single line changes that alone: the lines show, and what it
-// says is told.
-void compare(OdDbObjectId id, std::set<OdString>& unshown) {
-  if (!open<OdDbAttribute>(id)->isMTextAttribute()) return;
-  const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdString line = attribute->textString();
-  attribute->updateMTextAttribute();
-  if (!comparedLetters(plainText(attribute->textString())).starts_with(comparedLetters(plainText(line))))  // may be cut
-    unshown.insert(attribute->tag() + L" \"" + line + L"\"");
-}
-
 void joinAll(OdDbDatabase* drawing) {
   for (const OdRxClass* type : {OdDbAttribute::desc(), OdDbAttributeDefinition::desc()}) {
     for (OdDbObjectId id : objectsOfClass(*drawing, type)) join(id);
   }
-  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAttribute::desc())) compare(id, drawing->state().unshown);
+  // Later versions store both the lines and a single line. The lines count.
+  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAttribute::desc()))
+    if (open<OdDbAttribute>(id)->isMTextAttribute())
+      open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)->updateMTextAttribute();
 }
 
 [[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), linesApart = apart, true);

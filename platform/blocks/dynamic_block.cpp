@@ -1,7 +1,6 @@
 #include "blocks/dynamic_block.h"
 
 #include "blocks/block_reference.h"
-#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -56,15 +55,8 @@ OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
 }
 
 void makePlain(OdDbObjectId definition) {
-  size_t changed = 0;
-  for (OdDbObjectId id : shownByDynamicReferences(definition))
-    changed += open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().size();
   const auto block = open<OdDbBlockTableRecord>(definition, OdDb::kForWrite);
   block->setXData({{1001, noteOfImport}});
-  setNamer(*block, Namer::kUser);
   if (const auto extension = open<OdDbDictionary>(block->extensionDictionary(), OdDb::kForWrite))
     extension->eraseAt(parameters);
-  if (changed)
-    kvutPrintf(Text{0, L"\nReferences of \"%s\" that had been given a shape of their own and keep it: %d."},
-               block->getName(), changed);
 }

@@ -15,7 +15,6 @@
 #include <thread>
 
 #include "core/child_process.h"
-#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/thread_lock.h"
 
@@ -122,7 +121,6 @@ std::pair<const std::string, Disk>* diskOf(std::string& path) {
 bool mayCall(const std::string& machine) {
   const std::lock_guard lock(guard);
   if (machine.empty() || mayBeCalled().contains(machine)) return true;
-  noteUnasked(fromUtf8(machine));
   return errno = ENXIO, false;
 }
 

@@ -343,19 +343,6 @@ bool openProfile(const OdString& folder) {
 
 uint64_t profileChanges() { return changeCount; }
 
-std::string versionOfSettings() { return fileVersion(store().file); }
-std::map<OdString, OdString> textsInSettings(const ProfileKey& key) {
-  Key root;
-  std::string text;
-  if (readFile(store().file, text)) read(text, root);
-  std::map<OdString, OdString> texts;
-  for (const auto& [name, value] : make(key.path(), root).values) {
-    const OdString* own = std::get_if<OdString>(&value);
-    texts[name] = own ? *own : fromUtf8(written(value));
-  }
-  return texts;
-}
-
 bool saveProfile() {
   if (store().file.empty() || !store().changed) return true;
   if (!diskAnswers(nativePath(store().file))) return false;

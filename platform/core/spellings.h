@@ -1,6 +1,5 @@
 // Names that are one for other systems: "EG.dwg" and "EG.DWG", or "ü" as one letter and as "u" with two dots.
 #pragma once
-#include <vector>
 
 #include "core/text.h"
 
@@ -10,9 +9,6 @@ OdString composed(const OdString& name);  // with such letters as one, as most p
 OdString asSeen(const OdString& text, bool writesUnseen = false);
 OdString seenOf(std::wstring_view name);                   // in a list: no blanks around it either
 bool looksLike(std::wstring_view a, std::wstring_view b);  // in any case
-OdString nameForAll(OdString name);                        // with _ for what other systems take in no name of a file
 
 // As it was at the first question in this round: drawings name thousands of fonts.
 bool isInFolder(const OdString& folder, const OdString& name);
-// What lies beside a file under such a name. An archive may bring a new version so, and leave the old one in its place.
-std::vector<OdString> otherSpellings(const OdString& path);

@@ -255,11 +255,9 @@ OdDbLayerStateManager* OdDbDatabase::getLayerStateManager() const { return &stat
 
 void OdDbDatabase::beginStep(const wchar_t* name) { state_->log.beginStep(name); }
 void OdDbDatabase::endStep() { state_->log.endStep(); }
-// What undo and redo bring back was there before files moved, or before dimensions followed them unrecorded.
+// What undo and redo bring back was there before files moved.
 static int followed(int steps, OdDbDatabase& drawing) {
   followMoves(drawing);
-  const Unrecorded following(&drawing);
-  if (drawing.state().hasFollowedSince) referencesLoaded(drawing);
   return steps;
 }
 int OdDbDatabase::undoSteps(int count) { return followed(state_->log.undoSteps(count), *this); }

@@ -1,11 +1,10 @@
 // What a drawing consists of. For the sources of this folder.
 #pragma once
+#include <set>
 #include <unordered_set>
 
 #include "core/file_version.h"
 #include "core/memory_left.h"
-#include "core/missing_files.h"
-#include "core/work.h"
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -68,22 +67,14 @@ class DrawingState {
   void noteChange(OdDbStub* slot);
   void noteAsInFile(bool isSo);  // all objects
 
-  // What the block of a reference notes of its file.
-  struct FileNotes {
-    OdResBufList file{}, moves{}, layers{};
-    OdDb::UnitsValue unit = OdDb::kUnitsUndefined;
-  };
   struct Reference {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     LoadedFile last{};
     std::unordered_map<OdDbObjectId, OdDbObjectId> nested{};  // references in that file, by what stands for them here
-    bool isNoteOlder = false;                                 // than the last saving: its user couldn't use the file
-    FileNotes brought{};  // by the drawing that was opened: of a file that it may not use it goes on saying just that
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
   bool isReloading = false;                                // one that it showed already: no change, as at opening
-  bool hasFollowedSince = false;                           // what hangs on them, since the drawing was opened
   // What nested references were called when loading brought them, since the drawing was opened.
   std::unordered_map<OdDbObjectId, OdString> cameAs;
 
@@ -91,21 +82,18 @@ class DrawingState {
   std::vector<OdString> formerFolders;            // where it lay since it was opened, in that order
   // Of the file of a reference: folders that have moved with it, by its path there, and where they are now.
   std::map<OdString, OdString, LessNoCase> movedFolders;
-  std::unordered_map<OdDbObjectId, Work> sources;  // of what came since then: what names files, and blocks
   int originalVersion = 33;
-  bool isVersionChosen = false;  // by the user
-  bool keepsTimes = false;       // a copy of a file, that nobody works on
-  SeenFile seen;                 // that of a reference, before it was read
-  bool isReadInPart = false;     // its file is damaged, or still being copied, and says nothing of what is gone
-  OdString drawn;                // a sum of what that shows: it stays when the file is only looked at and saved
-  std::string contents;          // the sum of what its own file held
-  IdSet toldViewports;           // on pages
-  std::set<OdString> readFiles;  // while it was worked on: the user knows of them
-  std::set<OdString> undefined;  // linetypes and blocks that the file names but doesn't hold
-  std::set<OdString> renamed;    // what the file calls like another, but for capitals or odd letters
-  std::set<OdString> unshown;    // what attributes say where only other programs read it
-  bool lacksScales = false;      // there was no list of them
-  bool lacksCodePage = false;    // its letters were read in one that may not be theirs
+  bool isVersionChosen = false;      // by the user
+  bool keepsTimes = false;           // a copy of a file, that nobody works on
+  SeenFile seen;                     // that of a reference, before it was read
+  bool isReadInPart = false;         // its file is damaged, or still being copied, and says nothing of what is gone
+  OdString drawn;                    // a sum of what that shows: it stays when the file is only looked at and saved
+  std::string contents;              // the sum of what its own file held
+  IdSet toldViewports;               // on pages
+  std::set<OdString> textsAskedFor;  // files that its texts come from
+  std::set<OdString> undefined;      // linetypes and blocks that the file names but doesn't hold
+  bool lacksScales = false;          // there was no list of them
+  bool lacksCodePage = false;        // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
   // Of a reference: in those that it shows, since it was saved. In all, or in this one.
   std::function<void(const OdDbDatabase*)> tellChanges = [](const OdDbDatabase*) {};

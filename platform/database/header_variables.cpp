@@ -233,8 +233,6 @@ std::span<const Row> allRows() {
       {L"STYLESHEET", 1, k2000, kText, L""},
       {L"BROUGHTFILES", 0, kR12, kText, L""},
       {L"FOLDERWHENSAVED", 0, kR12, kText, L""},
-      {L"BROUGHTWHENSAVED", 0, kR12, kText, L""},
-      {L"WORDSWHENSAVED", 0, kR12, kText, L""},
       {L"XEDIT", 290, k2000, kShort, L"1"},
       {L"CEPSNTYPE", 380, k2000, kShort, L"0"},
       {L"PSTYLEMODE", 290, k2000},

@@ -1,7 +1,6 @@
 #include "editor/current_ucs.h"
 
 #include "core/translation.h"
-#include "database/lasting_id.h"
 #include "database/own_change.h"
 #include "database/styles/shown_view.h"
 #include "database/unrecorded.h"
@@ -165,13 +164,6 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   return view;
 }
 
-void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before) {
-  static LastingIds& told = *new LastingIds;
-  if (kvedGetCurrentUCS() == before || !told.insert(view)) return;
-  kvutPrintf(Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
-  showWaitingPrompt();  // after a click
-}
-
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
   if (!database || withTemporaryUcs.contains(database)) return;
@@ -182,8 +174,6 @@ void takeUcsOfViewport() {
     view = viewport.view(), isItsOwn = viewport.settings().ucsPerViewport;
   });
   if (!isItsOwn) return keepInViewport();
-  const OdGeMatrix3d before = kvedGetCurrentUCS();
   set(*database, {ucsOf(view), view.ucsId, view.ucsView});
   followWithViews({});
-  tellOwnUcs(database->activeViewportId(), before);
 }

@@ -33,7 +33,5 @@ OdGeMatrix3d ucsOf(const ViewValues& view);  // the one that it keeps
 ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs);
 
 void takeUcsOfViewport();  // another viewport has become the active one
-// Once for each viewport or saved view that changed the system.
-void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before);
 // UCSORG, for a sheet PUCSORG: as the drawing calls the value in the space at work.
 OdString ucsVariable(const wchar_t* name);

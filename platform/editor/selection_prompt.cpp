@@ -24,7 +24,6 @@
 #include "editor/point_prompt.h"
 #include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
-#include "editor/texts_outside.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
 #include "entities/drawing_context.h"
@@ -179,7 +178,7 @@ class Sight final : public OdGiBaseVectorizer, public FaceDisplay {
   size_t met_ = 0;
 };
 
-// Groups and copies bring along what is frozen or off: who gives them away or erases them must know.
+// Groups and ALL take in what is frozen or off: whoever erases them must know.
 int hiddenAmong(const OdDbObjectIdArray& ids) {
   if (ids.isEmpty()) return 0;
   const OdGsView view = currentGsView();
@@ -232,10 +231,6 @@ void tellMiss() {
   if (PlacesToo::areTaken()) return;
   remarkUnlessOthersDo(Text{9300024, L"\nNo object found."});
   noteRefusal();
-}
-
-void tellHidden(const OdDbObjectIdArray& brought) {
-  if (const int hidden = hiddenAmong(brought)) kvedPrompt(formatText(someAreHidden, hidden));
 }
 
 SelectionRun::SelectionRun(const OdString& mode, SelectionPrompts prompts, const OdResBufList& filter)
@@ -607,8 +602,8 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
 SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand, int frozen) {
   SelectionSet found = given;
   frozen_ = frozen;
-  locked_ = filtered_ = elsewhere_ = hidden_ = 0, textsOutside_.clear();
-  if (byHand && !mode_.has(L'N')) textsOutside_ = textsOutsideWindow(found.ids()), addGroups(found);
+  locked_ = filtered_ = elsewhere_ = hidden_ = 0;
+  if (byHand && !mode_.has(L'N')) addGroups(found);
   if (!byHand) hidden_ = hiddenAmong(found.ids());  // ALL takes what is off, too
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
@@ -680,8 +675,6 @@ void SelectionRun::report(int found, int duplicates, int removed) {
   if (filtered_)
     text += formatText(Text{9300043, L"\n%d %s filtered out."}, filtered_,
                        filtered_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
-  if (!textsOutside_.empty())
-    text += formatText(Text{0, L"\nThis includes texts outside of the window: %s"}, textsOutside_);
   showPrompt(text);
   kvedPrompt(std::exchange(remarks_, {}));
 }

@@ -53,12 +53,10 @@ class SelectionRun {
   bool single_ = false;    // the first that finds something ends it
   OdString remarks_;       // of the command, about what it doesn't take
   int locked_ = 0, filtered_ = 0, elsewhere_ = 0, hidden_ = 0, frozen_ = 0;
-  OdString textsOutside_;
 };
 
 // A pick at the command prompt changes the pick-first set. Answers the command that was typed in place of the window's
 // other corner, or nothing.
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
-void tellMiss();                                    // unless the command has words of its own
-void tellHidden(const OdDbObjectIdArray& brought);  // how many of them lie on hidden layers, or are hidden themselves
+void tellMiss();  // unless the command has words of its own

@@ -1,6 +1,5 @@
 #include "entities/before_command.h"
 
-#include "core/translation.h"
 #include "database/follow_up.h"
 #include "entities/owned_entities.h"
 #include "entities/polyline2d.h"
@@ -56,10 +55,4 @@ bool mayFollow(const OdDbEntity& follower, const OdDbEntity& followed, OdGeExten
   const OdGeExtents3d other = placeBeforeCommand(followed, follower.normal());
   return isNewInCommand(follower.objectId()) || !place.isValid() || !other.isValid() ||
          !areApart(place, other, place.minPoint.distanceTo(place.maxPoint));
-}
-
-void tellThatTheyStay() {
-  whenFollowed([] {
-    kvutPrintf(Text{0, L"\nArrays and texts that did not lie along their curve stay as they are."});
-  });
 }

@@ -13,6 +13,3 @@ OdGeExtents3d placeBeforeCommand(const OdDbEntity& entity, const OdGeVector3d& n
 // What follows an object lies beside it, at most as far away as it is large: elsewhere nobody would see what changes.
 // `place` is the box of a part in the plane of the follower, as it was before the command.
 bool mayFollow(const OdDbEntity& follower, const OdDbEntity& followed, OdGeExtents3d place = {});
-
-// Of arrays and texts along curves: at the end of the command one line tells that some stay.
-void tellThatTheyStay();

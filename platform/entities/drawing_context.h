@@ -6,7 +6,6 @@
 #include "graphics/context.h"
 #include "graphics/line_pattern.h"
 
-class IdSet;
 class OdGiTextStyle;
 
 class OdGiContextForDbDatabase : public OdGiContext {
@@ -24,8 +23,6 @@ class OdGiContextForDbDatabase : public OdGiContext {
 
   // Annotative objects look as at the scale of the viewport.
   const OdGiDrawable* shown(const OdGiDrawable* drawable, std::unique_ptr<OdRxObject>& made) const override;
-
-  const IdSet* without = nullptr;  // these don't show, nor does what they own
 
  private:
   OdDbDatabase* database_ = nullptr;

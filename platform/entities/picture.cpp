@@ -150,7 +150,7 @@ static Steps drawObjects(Canvas& canvas, Pixels& picture, const OdGsView view,
                          const OdArray<const OdGiDrawable*> drawables, const PictureOptions options,
                          bool areSamples = false) {
   OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());
-  context.isOnDark = isDark(options.background), context.showsLayerZero = areSamples, context.without = options.without;
+  context.isOnDark = isDark(options.background), context.showsLayerZero = areSamples;
   GradualRenderer renderer(canvas, view, options, &context);
   const auto depths = depthsFor(view, picture, options.background);
   renderer.depths = depths.get();
@@ -503,7 +503,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
   context.space = drawing->getModelSpaceId();
-  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
   context.lineTypeScale /= viewport.customScale();  // dashes are measured on the sheet
   GradualRenderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
@@ -583,7 +583,7 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
                           Pixels* pixels, const PixelBox* part, std::vector<TextInPicture>* texts) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   context.space = block;
-  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
   if (const auto record = open<OdDbBlockTableRecord>(block)) context.showsLayerZero = !record->isLayout();
   // Dashes are measured on the sheet, also while one works in the model there.
   if (block == block.database()->getModelSpaceId()) {
@@ -674,12 +674,8 @@ GrowingPicture::GrowingPicture(const OdGsView& view, OdDbObjectId block, int wid
                                const PictureOptions& options)
     : work_(std::make_unique<Work>(view, block, width, height, options)) {}
 GrowingPicture::GrowingPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width,
-                               int height, uint32_t background, const IdSet* without)
-    : work_(nullptr) {
-  PictureOptions options = on(background);
-  options.without = without;
-  work_ = std::make_unique<Work>(view, drawables, width, height, options);
-}
+                               int height, uint32_t background)
+    : work_(std::make_unique<Work>(view, drawables, width, height, on(background))) {}
 GrowingPicture::~GrowingPicture() = default;
 
 bool GrowingPicture::goOn(double milliseconds) { return work_->steps.goOn(milliseconds); }

@@ -29,7 +29,7 @@ class GrowingPicture {
  public:
   GrowingPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options = {});
   GrowingPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
-                 uint32_t background, const IdSet* without = nullptr);  // these must outlive it
+                 uint32_t background);  // these must outlive it
   ~GrowingPicture();
   bool goOn(double milliseconds);  // false: it is finished, or the drawing has been closed
   void finish();

@@ -11,17 +11,17 @@
 
 class OdDbDatabase;
 class OdDbEntity;
-class IdSet;
 
 constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // that of the drawing window
 
 HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background = kDrawingBackground);
-HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground,
-                  const IdSet* without = nullptr);  // these don't show, nor does what they own
+HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background = kDrawingBackground);
 // The model; the current sheet where that is empty.
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
-// What a drawing keeps to show itself, without opening it; a picture.
+// The picture that a drawing keeps to show itself: all of the sheet, or of the model, that the user has before him.
+void setThumbnailFromView(OdDbDatabase& drawing);
+// That one, without opening the drawing; a picture.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);
 // Made smaller where it has to be, and larger if that is wanted.
 HBITMAP fittedPicture(const HBITMAP& picture, int width, int height, bool fillsRoom = false);

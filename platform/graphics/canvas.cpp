@@ -8,7 +8,6 @@
 
 #include "core/held.h"
 #include "core/memory_left.h"
-#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
@@ -38,12 +37,6 @@ static bool isCrowded(const Lines& lines, const PixelBox& box) {
   for (const auto& line : lines) rows += crossedRows(line, box.top, box.bottom);
   return rows > width * height;
 }
-
-struct Canvas::Source {
-  const OdString file;
-  const std::shared_ptr<Source> around;
-  bool isNoted = false;
-};
 
 // In one piece: there may be a million of them.
 struct Canvas::Outlines {
@@ -120,7 +113,6 @@ struct Canvas::Step {
   size_t end;    // of its outlines among those of the page
   double reach;  // as while it waits; lines of an object that are as wide make one step
   uint32_t color, object;
-  std::shared_ptr<Source> source;
 };
 
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
@@ -154,7 +146,6 @@ struct Canvas::Surface {
   bool knowsColor = false;
   const void* object = nullptr;
   ObjectCover cover{{}, ++lastObject};
-  std::shared_ptr<Source> source{};
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
   std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
@@ -184,10 +175,6 @@ struct Canvas::Surface {
     cairo_surface_destroy(surface);
   }
   bool isPage() const { return !pixels; }
-  void noteSource() const {
-    for (Source* one = source.get(); one && !std::exchange(one->isNoted, true); one = one->around.get())
-      noteDrawnFrom(one->file);
-  }
   // In files the areas keep only what shows. It lies in what is returned.
   std::vector<OdGePoint2dArray> keepToSight(Loops& loops) const {
     const auto isWhole = [&](const OdGePoint2dArray& loop) { return isInSight(loop, 0); };
@@ -360,9 +347,6 @@ void Canvas::setObject(const void* object) {
   if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
-void Canvas::pushFile(const OdString& path) { surface_->source = std::make_shared<Source>(path, surface_->source); }
-void Canvas::popFile() { surface_->source = surface_->source->around; }
-
 bool Canvas::paintUntil(Clock::time_point end) {
   surface_->end = end;
   while (!surface_->waiting.empty()) {
@@ -400,15 +384,13 @@ void Canvas::wait(Outlines outlines, std::function<void(Loops)> paint, double re
   if (s.isPage()) {
     s.wanted.goOn(), s.drawn.add(outlines);
     const auto goesOn = [&](const Step& last) {
-      return reach > 1 && last.reach == reach && last.color == s.color && last.object == s.cover.object &&
-             last.source == s.source;
+      return reach > 1 && last.reach == reach && last.color == s.color && last.object == s.cover.object;
     };
     if (s.steps.empty() || !goesOn(s.steps.back()))
-      s.steps.push_back({std::move(paint), 0, reach, s.color, s.cover.object, s.source});
+      s.steps.push_back({std::move(paint), 0, reach, s.color, s.cover.object});
     s.steps.back().end = s.drawn.ends.size();
     return;
   }
-  s.noteSource();
   s.waiting.push_back({{}, std::move(paint), reach, s.color, s.cover.object});
   s.waiting.back().parts.push_back({0, s.pixels->height, std::move(outlines)});
   while (!s.waiting.empty() && Clock::now() < s.end) paintSome();
@@ -422,11 +404,11 @@ void Canvas::writePage() {
   size_t loop = 0;
   for (Step& step : std::exchange(s.steps, {})) {
     if (isEscTyped()) break;
-    setColor(step.color), s.source = step.source;
+    setColor(step.color);
     std::exchange(step.write, nullptr)(drawn.loops(std::exchange(loop, step.end), step.end));
     s.above.next();
   }
-  s.above = {}, s.source = nullptr;
+  s.above = {};
 }
 
 // Rows of pixels have no seams, also where something half transparent lies. Halves have fewer edges each, but where it
@@ -451,7 +433,6 @@ void Canvas::paintSome() {
     const Held painting(s.isCatchingUp, true);
     const uint32_t color = s.color;
     const Held object(s.cover.object, next.object);
-    const Held<std::shared_ptr<Source>> noted(s.source, nullptr);
     setColor(next.color);
     if (part.loops.empty()) part.loops = std::exchange(part.outlines, {}).loops();
     // Two for each processor at least: to find what crosses a row takes as long as to paint it.
@@ -486,7 +467,6 @@ void Canvas::line(Line points, double width) {
     if (pieces.empty()) return;
     inSight.assign(pieces.begin(), pieces.end()), seen = inSight;
   }
-  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->line(seen, width, surface_->color);
   if (surface_->metafile) {
     if (pieces.empty()) pieces.emplace_back(points.begin(), points.end());
@@ -552,7 +532,6 @@ void Canvas::fill(Loops loops, bool nonZero) {
   }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
   if (loops.empty()) return;
-  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->fill(loops, nonZero, surface_->color);
   if (surface_->metafile) {
     std::vector<std::vector<CPoint>> figures;
@@ -581,7 +560,6 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
   }
   const std::vector<OdGePoint2dArray> seen = surface_->keepToSight(loops);
   if (loops.empty()) return;
-  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->fillGradient(loops, from, to, radius, stops);
   if (surface_->metafile && !stops.empty()) {  // in one colour
     surface_->color = 0xFF000000 | mixed(stops.front().argb & 0xFFFFFF, stops.back().argb & 0xFFFFFF, 0.5);
@@ -686,7 +664,6 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
     }
     letters = seen;
   }
-  surface_->noteSource();
   if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color), true;
   if (surface_->metafile) {
     const double size = up.length();
@@ -790,12 +767,10 @@ void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d ori
     if (surface_->above.hide(surface_->cuts, area)) return;
     const PixelRuns inSight = pixelsInSight(surface_->cuts, pixels, origin, u, v);
     if (inSight.empty()) return;
-    surface_->noteSource();
     if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
     if (surface_->pdf) return surface_->pdf->image(picture, inSight, origin, u, v);
     if (!isWhole(pixels, inSight)) seen = pixelsOf(pixels, inSight);
   }
-  surface_->noteSource();
   const std::vector<uint32_t>& argb = seen.isEmpty() ? pixels.argb : seen.argb;
   cairo_t* c = surface_->ready();
   cairo_surface_t* source =

@@ -29,9 +29,6 @@ class Canvas {
 
   void setColor(uint32_t argb);        // not multiplied by its alpha
   void setObject(const void* object);  // whose lines come: half transparent ones don't add up where they cross
-  // What comes now lies there, and is shown by this object: noted as soon as something of it is seen.
-  void pushFile(const OdString& path);
-  void popFile();
   void line(Line points, double width);
   void fill(Loops loops, bool nonZero = false);
   struct Stop {
@@ -74,7 +71,6 @@ class Canvas {
   explicit Canvas(std::unique_ptr<Surface> surface);
   template <class Lines>
   bool mustWait(const Lines& lines);
-  struct Source;
   struct Outlines;
   struct Waiting;
   struct Step;

@@ -138,21 +138,8 @@ class OdGiWorldDraw {
   // How far a chord may stray from its curve: one pixel of the view.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }
-  virtual void pushFile(const OdString& /*path*/, OdDbObjectId /*shownBy*/) {}  // that what is drawn lies in
-  virtual void popFile() {}
 
   bool dragging = false;
-};
-
-// While it lives, what is drawn lies in this file. Pages name the files of which something shows.
-class ShownFrom {
- public:
-  ShownFrom(OdGiWorldDraw& draw, const OdString& path, OdDbObjectId by) : draw_(draw) { draw.pushFile(path, by); }
-  ~ShownFrom() { draw_.popFile(); }
-  ShownFrom(const ShownFrom&) = delete;
-
- private:
-  OdGiWorldDraw& draw_;
 };
 
 // For drawables that look different in each view.

@@ -1,6 +1,5 @@
 #include "graphics/renderer.h"
 
-#include "core/missing_files.h"
 #include "geometry/polygon.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
@@ -336,11 +335,6 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
     stops.push_back({position, argb(stop)});
   }
   canvas_.fillGradient(flat, shape.from, shape.to, shape.radius, stops);
-}
-
-void Renderer::pushFile(const OdString& path, OdDbObjectId) {
-  if (depths) noteDrawnFrom(path);  // whatever lies in front of it
-  canvas_.pushFile(path);
 }
 
 void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,

@@ -39,7 +39,7 @@ void Renderer::letEscEndLamplight() {
   lampsSeen_ = 0;
   if (!isGivenUp()) return;
   unlitIn = searchRound(), lights = nullptr;
-  kvutPrintf(Text{0, L"\nEsc: lamps shed no light until the next REGEN."});
+  kvutPrintf(Text{0, L"\nEsc: lighting is off until the next REGEN."});
 }
 
 // Lit from the viewer a face is darker the more it looks away.

@@ -1,7 +1,6 @@
 #include "images/block_mask.h"
 
 #include "blocks/block_reference.h"
-#include "core/translation.h"
 #include "database/dictionary.h"
 #include "database/id_set.h"
 #include "database/stored_values.h"
@@ -56,44 +55,6 @@ static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbEntity& reference
   return wipeout;
 }
 
-// Whether another file shows in what is drawn, on whichever layer. Of pictures and pages an outline has the frame
-// alone, which the drawing itself holds.
-class OtherFiles final : public OdGiBaseVectorizer {
- public:
-  using OdGiBaseVectorizer::OdGiBaseVectorizer;
-  bool areShown = false;
-
- private:
-  void pushFile(const OdString&, OdDbObjectId shownBy) override {
-    const OdRxClass* const type = shownBy.objectClass();
-    areShown |=
-        !type || !(type->isDerivedFrom(OdDbRasterImage::desc()) || type->isDerivedFrom(OdDbUnderlayReference::desc()));
-  }
-  bool regenAbort() const override { return areShown || OdGiBaseVectorizer::regenAbort(); }
-  void lineOut(Points, bool) override {}
-  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
-};
-static bool showsOtherFiles(const OdDbEntity& entity) {
-  const OdGsView view;
-  OtherFiles files(view);
-  files.draw(&entity);
-  return files.areShown;
-}
-
-// As they were before the command, in the place that the reference has given them.
-static std::vector<OdGePoint3dArray> movedAlong(const OdDbBlockReference& reference, const OdDbObjectIdArray& masks) {
-  const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(reference.objectId()));
-  const OdGeMatrix3d way = reference.blockTransform() * (before ? *before : reference).blockTransform().inverse();
-  std::vector<OdGePoint3dArray> loops;
-  for (OdDbObjectId id : masks) {
-    OdGePoint3dArray& loop = loops.emplace_back();
-    const auto* old = castTo<OdDbWipeout>(objectBeforeCommand(id));
-    if (const auto mask = open<OdDbWipeout>(id)) (old ? *old : *mask).getVertices(loop), loop.pop_back();
-    for (OdGePoint3d& point : loop) point.transformBy(way);
-  }
-  return loops;
-}
-
 std::vector<OdGePoint3dArray> CKvBlockBreakReactorData::outline() const {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference) return {};
@@ -117,43 +78,28 @@ void CKvBlockBreakReactorData::leaveOthers() {
   const std::vector<OdGePoint3dArray> loops = outline();
   OdDbObjectIdArray own = wipeouts_;
   IdSet known;
-  static int others = 0;  // until a line tells
   std::erase_if(own, [&](OdDbObjectId id) {
     const auto wipeout = open<OdDbWipeout>(id);
     if (!wipeout || !known.add(id)) return true;
     OdGePoint3dArray corners;
     wipeout->getVertices(corners);
     const auto [middle, area] = middleAndArea(corners);
-    const bool isOther = std::ranges::none_of(loops, [&](const OdGePoint3dArray& loop) {
+    return std::ranges::none_of(loops, [&](const OdGePoint3dArray& loop) {
       const auto [other, otherArea] = middleAndArea(loop);
       return isSamePlace(middle, other) && std::abs(area - otherArea) <= 1e-6 * area;
     });
-    others += isOther;
-    return isOther;
   });
   if (own == wipeouts_) return;
-  if (others)
-    whenFollowed([] {
-      kvutPrintf(Text{0, L"\nMasks that do not have the outline of their block stay when it is moved or erased: %d."},
-                 std::exchange(others, 0));
-    });
   assertWriteEnabled();
   wipeouts_ = own;
   if (own.isEmpty()) detach();
 }
 
-// What other files hold is measured only when the user gives the command: their outlines would go along with the
-// drawing.
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference || isNewInCommand(objectId())) return;
   if (haveMasksChangedAlone()) return leaveOthers();
-  std::vector<OdGePoint3dArray> loops;
-  if (showsOtherFiles(*reference)) {
-    loops = movedAlong(*reference, wipeouts_);
-  } else {
-    loops = outline();
-  }
+  const std::vector<OdGePoint3dArray> loops = outline();
   for (size_t i = 0; i < std::min(loops.size(), wipeouts_.size()); ++i) {
     const auto wipeout = openMask(wipeouts_[i], *reference);
     if (!wipeout || loops[i].isEmpty()) continue;

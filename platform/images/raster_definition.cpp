@@ -1,7 +1,6 @@
 #include "images/raster_definition.h"
 
 #include "core/missing_files.h"
-#include "core/real_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -12,7 +11,6 @@
 #include "graphics/reduced_picture.h"
 #include "images/kept_pages.h"
 #include "images/read_aside.h"
-#include "windows/named_files.h"
 #include "windows/screen.h"
 
 ODRX_DEFINE(OdDbRasterImageDef, OdDbObject, L"IMAGEDEF")
@@ -58,16 +56,12 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   assertWriteEnabled();
   activeName_ = path;
   forgetPixels();
-  takeSize(found, width, height, info);
+  takeSize(width, height, info);
   return eOk;
 }
 
-void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, const ImageInfo& info) const {
-  const OdGePoint2d now(width, height);
-  const auto told = [](OdGePoint2d size) { return formatText(L"%.0f × %.0f", size.x, size.y); };
-  if (size_.x > 0 && size_ != now) noteOtherSize(file, told(size_), told(now));
-  if (database() && !mayUse({workNaming(*this), file})) return;  // the drawing keeps what it knows of it
-  size_ = now;
+void OdDbRasterImageDef::takeSize(int width, int height, const ImageInfo& info) const {
+  size_ = {double(width), double(height)};
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
@@ -76,7 +70,6 @@ void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, c
 
 const OdString& OdDbRasterImageDef::openFile() const {
   opened_ = OpenedFile(foundFile());
-  if (database() && !opened_.path.empty()) noteRead(realPath(opened_.path), workOf(*database()));
   return opened_.path;
 }
 
@@ -95,7 +88,7 @@ void OdDbRasterImageDef::take(const ReadPicture& picture) const {
   const OdString found = foundFile();
   int width, height;
   ImageInfo info;  // what is too large for the memory comes smaller
-  if (readImageInfo(found, width, height, info)) takeSize(found, width, height, info);
+  if (readImageInfo(found, width, height, info)) takeSize(width, height, info);
 }
 
 ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {

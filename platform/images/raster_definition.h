@@ -26,7 +26,6 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
   OdResult setActiveFileName(const OdString& path);           // fails for a missing file and for one that is no picture
   OdString foundFile() const;                                 // empty when it is missing
-  const OdString& openedFile() const { return opened_.path; }  // that it shows
 
   OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
   void unload(bool modifyDatabase = false);
@@ -54,7 +53,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   void forgetPixels() const;
   const OdString& openFile() const;
   void take(const ReadPicture& picture) const;
-  void takeSize(const OdString& file, int width, int height, const ImageInfo& info) const;
+  void takeSize(int width, int height, const ImageInfo& info) const;
 
   OdString sourceName_, activeName_;
   mutable OdGePoint2d size_, pixelSize_;  // as the file was seen last

@@ -166,7 +166,6 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
       clip.inverted = inverted_;
       geometry.pushClipBoundary(clip);
     }
-    const ShownFrom file(*draw, definition->openedFile(), objectId());
     geometry.image(origin_, u_, v_, pixels);
     if (isClipped) geometry.popClipBoundary();
   }

@@ -1,20 +1,15 @@
 #include "images/underlay_definition.h"
 
 #include "core/missing_files.h"
-#include "core/real_path.h"
 #include "core/translation.h"
-#include "core/units.h"
 #include "core/user_break.h"
 #include "database/extended_data.h"
 #include "database/external_references.h"
 #include "database/files/support_files.h"
-#include "database/followed_files.h"
-#include "database/objects_of_class.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "images/kept_pages.h"
 #include "images/underlay_reference.h"
-#include "windows/named_files.h"
 #include "windows/screen.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbUnderlayDefinition, OdDbObject)
@@ -67,7 +62,6 @@ void OdDbUnderlayDefinition::unload() {
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
   opened_ = OpenedFile(path);
-  if (database()) noteRead(realPath(path), workOf(*database()));
   return openPages(reader(), path, password);
 }
 
@@ -129,41 +123,18 @@ OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
   return seen_.x > 0 && seen_.y > 0 ? seen_.convert2d() : OdGePoint2d(8.5, 11);
 }
 
-// What a place was made for: design files grow as they are drawn on, but keep their unit.
-OdString OdDbUnderlayDefinition::measureOf(const OdGePoint3d& seen) const {
-  if (castTo<OdDbDgnDefinition>(this)) return seen.z ? translatedCaption(kvedGetUnitsValueString(int(seen.z))) : L"";
-  return seen.x > 0 ? formatText(L"%.4g × %.4g", seen.x, seen.y) : OdString();
-}
-
-void OdDbUnderlayDefinition::noteLostLayers() const {
-  if (!file_ || !database()) return;
-  std::set<OdString> lost;
-  for (OdDbObjectId id : objectsOfClass(*database(), OdDbUnderlayReference::desc()))
-    if (const auto shown = open<OdDbUnderlayReference>(id); shown && shown->definitionId() == objectId())
-      for (const OdString& layer : shown->layersOff())
-        if (!std::ranges::count(file_->layers(), layer, &PageFile::Layer::name)) lost.insert(layer);
-  for (const OdString& layer : lost)
-    if (!lostLayers_.contains(layer)) noteLostLayer(sourceName_, layer);
-  if (mayUse({workNaming(*this), foundFile()})) lostLayers_ = lost;
-}
-
 void OdDbUnderlayDefinition::followNews() const {
   UnderlayItem item;
-  noteLostLayers();
   if (!file_ || !isSeen() || !getUnderlayItem(item)) return;
-  const OdGePoint3d now(item.most.x, item.most.y, item.units);
-  const OdString before = measureOf(seen_), measure = measureOf(now);
-  if (!before.empty() && before != measure) noteOtherSize(sourceName_, before, measure);
-  if (mayUse({workNaming(*this), foundFile()})) seen_ = now;
+  seen_ = {item.most.x, item.most.y, double(item.units)};
 }
 
-// Its size with its unit, a 1 behind it when it is unloaded, and the layers that were off and gone when it was saved.
+// Its size with its unit, and a 1 behind it when it is unloaded.
 constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
   OdDbObject::subClose();
-  const auto mayKeep = [&] { return database() && mayUse({workNaming(*this), foundFile()}); };
-  if (UnderlayItem item; file_ && !isSeen() && getUnderlayItem(item) && mayKeep())  // not read for that alone
+  if (UnderlayItem item; database() && file_ && !isSeen() && getUnderlayItem(item))  // not read for that alone
     seen_ = {item.most.x, item.most.y, double(item.units)};
   if (database() && (isSeen() || !loaded_)) registerApplication(database(), sizeData);
 }
@@ -173,7 +144,6 @@ OdResBufList OdDbUnderlayDefinition::xData(const OdString& application) const {
   if ((isSeen() || !loaded_) && (application.empty() || equalNoCase(application, sizeData))) {
     data.insert(data.end(), {{1001, sizeData}, OdResBuf(1010, seen_)});
     if (!loaded_) data.push_back({1070, 1});
-    for (const OdString& layer : lostLayers_) data.push_back({1000, layer});
   }
   return data;
 }
@@ -183,9 +153,7 @@ OdResult OdDbUnderlayDefinition::setXData(const OdResBufList& data) {
   OdResBufList others = data;
   const OdResBufList own = takeApplication(others, sizeData);
   if (!own.empty()) seen_ = own.size() > 1 ? own[1].point() : OdGePoint3d();
-  if (!own.empty()) loaded_ = !std::ranges::count(own, 1070, &OdResBuf::type), lostLayers_.clear();
-  for (const OdResBuf& item : own)
-    if (item.type == 1000) lostLayers_.insert(item.text());
+  if (!own.empty()) loaded_ = !std::ranges::count(own, 1070, &OdResBuf::type);
   return OdDbObject::setXData(others);
 }
 

@@ -16,8 +16,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdString sourceFileName() const override { return sourceName_; }  // as the drawing keeps it
   OdResult setSourceFileName(const OdString& path) override;        // the active file too
   OdResult setActiveFileName(const OdString& path);
-  OdString foundFile() const;                                  // empty when it is missing
-  const OdString& openedFile() const { return opened_.path; }  // that it shows
+  OdString foundFile() const;  // empty when it is missing
   const OdString& itemName() const { return itemName_; }
   OdString part() const override { return itemName_; }
   OdResult setItemName(const OdString& name);
@@ -53,12 +52,9 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
   bool isSeen() const { return seen_ != OdGePoint3d(); }
-  OdString measureOf(const OdGePoint3d& seen) const;
-  void noteLostLayers() const;
   void followNews() const;  // of the file that was opened
   OdString sourceName_, activeName_, itemName_;
-  mutable std::set<OdString> lostLayers_;  // those that are off and gone: users were told
-  mutable OdGePoint3d seen_;               // the size of the page, and the code of its unit; none yet: 0
+  mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
   bool loaded_ = true;
   std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password = {}) const;
   mutable std::shared_ptr<const PageFile> file_;

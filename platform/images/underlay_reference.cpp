@@ -373,7 +373,6 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
     geometry.pushClipBoundary(clip);
   }
   PageState state = PageState::kMissing;
-  const ShownFrom file(draw, definition->openedFile(), objectId());
   if (!isPlotted) {
     state = PageOnScreen(draw, item, toWorld, wanted, objectId()).show(seen);
   } else if (const auto part = partInSight(draw, item, toWorld, wanted.look); !part) {

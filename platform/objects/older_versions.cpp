@@ -2,7 +2,6 @@
 
 #include "annotation/hatch.h"
 #include "annotation/remote_text.h"
-#include "core/guid.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
@@ -22,8 +21,6 @@
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 #include "services/default_scales.h"
-#include "windows/read_files.h"
-#include "windows/sealed_text.h"
 
 OdString nameOfDxfVersion(int wanted) {
   for (auto [name, version] : dxfVersions) {
@@ -206,36 +203,6 @@ OdString simplerElsewhere(const OdString& simpler) {
   return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
 }
 
-static std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version,
-                                       bool areRead) {
-  std::set<OdString> files;
-  if (version != (equalNoCase(fileExtension(path), L".dxf") ? OdDb::kR12 : OdDb::kShared)) return files;
-  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) {
-    const auto text = open<RText>(id);
-    if (text->isStringExpression() || isStoredElsewhere(*text)) continue;
-    if (const NamedFile one = text->file(); fileExists(one.file) && mayUse(one) == areRead) files.insert(one.file);
-  }
-  return files;
-}
-std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
-  return filesOfWords(drawing, path, version, true);
-}
-
-bool noteWords(OdDbDatabase& drawing, const std::set<OdString>& files) {
-  constexpr const wchar_t* note = L"WORDSWHENSAVED";
-  std::set<OdString> texts;
-  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
-    if (const auto text = open<RText>(id); files.contains(text->file().file)) texts.insert(text->shownText());
-  OdString words;
-  for (const OdString& text : texts) words += text + L"\n";
-  OdResBuf before;
-  drawing.headerVar(note, before);
-  if (words.empty() ? before.text().empty() : isSealOf(before.text(), words)) return false;
-  const Unrecorded noting(&drawing);
-  drawing.setHeaderVar(note, {RTSTR, words.empty() ? words : sealed(words, newGuid())});
-  return true;
-}
-
 FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   const OdString lost = lostInVersion(drawing, own);
   if (lost.empty()) return {own, lost};
@@ -246,9 +213,4 @@ FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   const bool holdsMore = std::ranges::any_of(there, [&](OdDbObjectId id) { return !missing.contains(id); });
   const OdString lostAnyhow = lostInVersion(drawing, OdDb::k2018);
   return holdsMore || lost == lostAnyhow ? FittingVersion{own, lost} : FittingVersion{OdDb::k2018, lostAnyhow};
-}
-
-void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version) {
-  tellFiles(Text{0, L"\nFor other programs %s lacks what these files say: %s"}, drawing.getFilename(),
-            filesOfWords(drawing, path, version, false), {}, fileName(path));
 }

@@ -32,9 +32,3 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
 OdString simplerForOthers(const OdDbDatabase& drawing);
 // A sentence of it.
 OdString simplerElsewhere(const OdString& simpler);
-
-// When a drawing was saved. In .dwg files for other programs and DXF files of the oldest version remote texts are usual
-// ones, or nothing where it may not read their files.
-void tellUnreadTexts(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);
-std::set<OdString> filesOfWords(const OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version);  // it has
-bool noteWords(OdDbDatabase& drawing, const std::set<OdString>& files);  // false: the drawing was saved with the same

@@ -5,7 +5,6 @@
 #include "annotation/annotative.h"
 #include "blocks/seen_layers.h"
 #include "core/failures.h"
-#include "core/file_version.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/shown_path.h"
@@ -36,9 +35,7 @@
 #include "plot/plot_settings.h"
 #include "plot/plot_style_table.h"
 #include "services/printable_area.h"
-#include "services/shown_files.h"
 #include "tables/text_fields.h"
-#include "windows/read_files.h"
 
 // The page is written all the same.
 static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
@@ -266,11 +263,6 @@ static PlotPens pensOf(const OdDbLayout& layout) {
         formatText(Text{0, L"The plot style table %s cannot be read: colors and widths stay those of the objects."},
                    settings.styleSheet));
   }
-  if (const OdString other = unusedPlotStyles(*layout.database(), settings.styleSheet);
-      !other.empty() &&
-      !takeUntold(workOf(*layout.database()), {other}, fromUtf8("beside " + fileVersion(other)).c_str()).empty())
-    kvutPrintf(Text{0, L"\nPrinted with your %s, not with the other one that came with the drawing."},
-               settings.styleSheet);
   OdString withLinetypes;
   for (const PlotStyle& style : styles)
     if (style.hasLinetype) withLinetypes += (withLinetypes.empty() ? L"" : L", ") + style.name;
@@ -386,7 +378,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   updateTextFields(*curDatabase(), kWhenPlotted);
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  const WithoutRefusedFiles asked(*curDatabase(), layouts);
+  takeDrawnWithout();  // the window has drawn meanwhile
   std::unique_ptr<Canvas> canvas;
   OdDbObjectIdArray viewports;
   for (OdDbObjectId layout : layouts) {

@@ -3,17 +3,17 @@
 #include "core/text.h"
 #include "database/id.h"
 
-// .pdf or .eps, as the extension says; paper, part and pens as the page setup says. A model without one is printed as it
-// is looked at, and its scale told. False when the file can't be written.
+// .pdf or .eps, as the extension says; paper, part and pens as the page setup says. A model without one is printed as
+// it is looked at, and its scale told. False when the file can't be written.
 bool writePage(std::wstring_view path);
 // All sheets that show something, in the order of their tabs, as pages of one .pdf file. False as above; when they are
 // all empty, the current space is the only page.
 bool writeSheets(std::wstring_view path);
 
-// How many viewports among these objects show the model, sheet by sheet. One may hide behind a title or be as small as a
-// dot, and what is written holds what it shows all the same.
+// How many viewports among these objects show the model, sheet by sheet. One may hide behind a title or be as small as
+// a dot, and what is written holds what it shows all the same.
 void tellViewports(OdDbObjectIdArray written);
-// Which files were missing when what is written was drawn, under a WithoutRefusedFiles: a script fails by it.
+// Which files were missing when what is written was drawn, since takeDrawnWithout: a script fails by it.
 void tellMissingParts(std::wstring_view path);
 
 class OdDbLayout;

@@ -119,13 +119,6 @@ bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vect
   return readFirst(places, styles);
 }
 
-OdString unusedPlotStyles(const OdDbDatabase& drawing, const OdString& file) {
-  const OdString brought = findBroughtFile(file, drawing);
-  std::vector<PlotStyle> used, others;
-  const bool areThere = readPlotStyles(drawing, file, used) && readFirst({brought}, others);
-  return areThere && used != others ? brought : OdString();
-}
-
 bool readPlotStyleNames(const OdDbDatabase& drawing, const OdString& file, OdArray<OdString>& names) {
   std::vector<PlotStyle> styles;
   if (!readPlotStyles(drawing, file, styles)) return false;

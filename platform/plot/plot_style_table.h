@@ -16,6 +16,4 @@ struct PlotStyle {
 // In the order of the file. It is looked up in the folders for plot style tables, then among what came with the
 // drawing. False when there is no such file or it is damaged.
 bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vector<PlotStyle>& styles);
-// One that came with the drawing and plots otherwise than the one that is used. Empty: there is none.
-OdString unusedPlotStyles(const OdDbDatabase& drawing, const OdString& file);
 bool readPlotStyleNames(const OdDbDatabase& drawing, const OdString& file, OdArray<OdString>& names);

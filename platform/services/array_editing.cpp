@@ -22,8 +22,8 @@ namespace {
 
 constexpr wchar_t stateKey[] = L"TARN_ARRAY_EDITING";
 constexpr Text itemStaysBeside{0,
-                               L"\nAn array was being edited when this drawing was saved. It is as it was before, and "
-                               L"what was edited lies beside it."};
+                               L"\nThis drawing was saved while an array was being edited. The array is unchanged, and "
+                               L"the edited objects lie beside it."};
 
 // What is being edited, as the drawing keeps it.
 struct Edited {

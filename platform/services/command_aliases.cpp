@@ -86,7 +86,7 @@ void loadCommandAliases() {
     if (!name.empty() && !command.empty()) aliases[name] = command;
   }
   odedRegCmds()->setAliases(std::move(aliases));
-  tellNames(Text{0, L"\nPrograms of the alias file that don't run, as their names are taken: %s"}, leftOut);
+  tellNames(Text{0, L"\nPrograms of the alias file ignored, since commands have these names: %s"}, leftOut);
 }
 
 static const bool connected = [] {

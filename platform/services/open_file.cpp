@@ -9,6 +9,8 @@
 #include "core/network_disk.h"
 #include "core/path.h"
 
+bool (*hasUnsavedChanges)(const OdString& path) = [](const OdString&) { return false; };
+
 static std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path(); }
 
 OdString signOfOther(const OdString& file) {

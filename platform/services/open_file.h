@@ -8,6 +8,9 @@
 // What another program has put beside the file that it has open, and will save over; empty when there is nothing.
 OdString signOfOther(const OdString& file);
 
+// Whether the drawing of this file is open here with changes that the file lacks. Set by the host.
+extern bool (*hasUnsavedChanges)(const OdString& path);
+
 class OpenFile {
  public:
   explicit OpenFile(const OdString& path);

@@ -32,10 +32,5 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 OdString outdatedReferences(OdDbDatabase& drawing);
 void tellOutdated(const OdString& names);
 
-// One of them may be the newer version: core/spellings.h.
-void tellOtherSpellings(const OdDbDatabase& drawing);
-void tellChangedFiles(OdDbDatabase& drawing);  // pictures, pages, fonts and plot styles, since it was saved
 // Linked tables of the current drawing whose sources say something else by now. Set by who reads these.
 extern void (*tellOldTables)();
-// All of it, before a page or a package goes to somebody.
-void tellWhatIsOld(OdDbDatabase& drawing);

@@ -48,10 +48,8 @@ static const OdDbObjectIdArray& partsWithBodies(OdDbObjectId block, PartsOfBlock
 }
 
 static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                    PartsOfBlocks& known, OdDbObjectId outerLayer, IdSet& layers) {
+                    PartsOfBlocks& known) {
   if (!isSeen(entity)) return true;
-  const bool isOuter = outerLayer && entity.layerId() == entity.database()->getLayerZeroId();
-  const OdDbObjectId layer = isOuter ? outerLayer : entity.layerId();
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();
@@ -71,7 +69,7 @@ static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::
     for (OdDbObjectId id : partsWithBodies(reference->blockTableRecord(), known)) {
       if (!walk.goesOn()) break;
       const auto part = open<OdDbEntity>(id);
-      if (part && !(isClipped && isBeyond(clip, *part))) collect(*part, {}, parts, known, layer, layers);
+      if (part && !(isClipped && isBeyond(clip, *part))) collect(*part, {}, parts, known);
     }
     for (const OdGeMatrix3d& place : reference->instances())
       for (const BodyShape& part : parts) {
@@ -81,15 +79,13 @@ static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::
     return !walk.isTooLong();
   }
   if (shape && !toWorld.isEqualTo(OdGeMatrix3d::kIdentity)) shape = modeller().transformed(shape, toWorld);
-  if (shape) bodies.push_back(shape), layers.add(layer);
+  if (shape) bodies.push_back(shape);
   return true;
 }
 
-bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                   IdSet* layers) {
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
   PartsOfBlocks known;
-  IdSet theirs;
-  return collect(entity, toWorld, bodies, known, {}, layers ? *layers : theirs);
+  return collect(entity, toWorld, bodies, known);
 }
 
 // A curve that is seen from its side is a straight line, and an arc faces the viewer.

@@ -3,7 +3,6 @@
 #include <array>
 #include <set>
 
-#include "database/id_set.h"
 #include "entities/curve.h"
 #include "solids/modeller.h"
 
@@ -12,8 +11,7 @@ bool isSeen(const OdDbEntity& entity);
 
 // Solids, regions and smooth meshes that are seen; those inside blocks at their place in the drawing. False: blocks
 // within this one hold too many of them.
-bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                   IdSet* layers = nullptr);  // that they lie on
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
 
 // An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,

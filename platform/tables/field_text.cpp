@@ -422,7 +422,7 @@ void FieldBudget::take(size_t steps) {
   if (!budget || !budget->left_) return;
   budget->left_ -= std::min(budget->left_, steps);
   if (!budget->left_)
-    kvutPrintf(Text{0, L"\nFields show or read too much together: the remaining ones keep their last text."});
+    kvutPrintf(Text{0, L"\nToo many fields to update at once: the remaining ones keep their last text."});
 }
 
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block,

@@ -63,8 +63,6 @@ FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
     const bool isSeen = part.text.find_first_not_of(blanks) != part.text.npos;
     visible.code += isSeen && !part.code.empty() ? part.code : part.text;
   }
-  if (visible.code.size() < field.code.size())
-    kvutPrintf(Text{0, L"\nA field of this text shows nothing: it goes when another text is typed."});
   return visible;
 }
 
@@ -88,8 +86,6 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
     if (end <= front) return PartOfText{begin, end};
     const size_t moved = now.size() - before.size();  // wraps where it became shorter
     if (begin >= before.size() - back) return PartOfText{begin + moved, end + moved};
-    const OdString part(before.substr(begin, end - begin));
-    if (now.find(part) != now.npos) kvutPrintf(Text{0, L"\nNo longer a field: %s"}, part);
     return PartOfText{0, 0, true};
   };
   return fieldAfterReplacing(visibleField(field, drawing), drawing, before, now, placeOfPart);

@@ -394,7 +394,6 @@ bool OdDbTable::isBlockCell(int row, int column) const {
 }
 
 std::vector<std::vector<OdString>> OdDbTable::shownTexts() const {
-  if (const auto block = open<OdDbBlockTableRecord>(blockTableRecord()); block && isAsRead_) tellMisread(*block);
   std::vector<std::vector<OdString>> rows(heights_.size(), std::vector<OdString>(widths_.size()));
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {

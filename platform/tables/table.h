@@ -60,7 +60,7 @@ struct LinkedText {
   bool isOfSource(const OdString& text) const;
 };
 
-class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy {
+class OdDbTable : public OdDbBlockReference, public Follower {
   ODRX_CLASS(OdDbTable, OdDbBlockReference)
  public:
   static constexpr wchar_t kContentMark[] = L"Table";
@@ -171,7 +171,6 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   // All that cells say, as other programs keep it in an object of its own, with the marks of its classes or without.
   OdResBufList contentGroups(bool withMarkers) const;
   bool readContents(const OdResBufList& groups);  // also into an empty table; false: they don't fit
-  void copiedFrom(const OdDbObject& source) override { isAsRead_ = static_cast<const OdDbTable&>(source).isAsRead_; }
   // Each field and each of these objects belongs to one cell or table: what another one has taken isn't here.
   void takeOtherForms(std::unordered_set<const void*>& taken);
   void makeOtherForms();
@@ -240,7 +239,6 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   void changed(bool isAll);  // the block has to follow
   bool takeInScale();
   void update(OdDbObjectId sheet = {});
-  void tellMisread(const OdDbBlockTableRecord& block) const;
   void updateBlock();
   OdDbObjectId ownBlock();
   void dropOtherForms();
@@ -269,7 +267,6 @@ class OdDbTable : public OdDbBlockReference, public Follower, public SharingCopy
   std::vector<Link> links_;
   TableBreaks breaks_;
   bool isStale_ = false, isUpdating_ = false;
-  bool isAsRead_ = false;  // the block is that of the file
 };
 
 // Of several visible tables in a space the one on top. False: the point, WCS, is on no cell.

@@ -899,7 +899,7 @@ void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }
   }
-  isAsRead_ = makeBlock(*database()) != eOk;  // a file may name any block
+  std::ignore = makeBlock(*database());  // a file may name any block
 }
 
 void OdDbTable::makeOtherForms() {

@@ -5,7 +5,6 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
-#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -552,32 +551,10 @@ OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   return eOk;
 }
 
-// Other programs may have drawn something else than the cells hold. What is typed just now goes without saying.
-void OdDbTable::tellMisread(const OdDbBlockTableRecord& block) const {
-  std::multiset<OdString> read;
-  std::set<OdString> now;
-  for (OdDbObjectId id : block.newIterator())
-    if (const auto text = open<OdDbMText>(id)) read.insert(comparedText(text->text()));
-  for (const Cell& one : cells_)
-    for (const TableContent& content : one.contents) now.insert(comparedText(plainText(content.shown)));
-  const auto* before = castTo<OdDbTable>(objectBeforeCommand(objectId()));
-  for (const Cell& one : (before ? before : this)->cells_) {
-    for (const TableContent& content : one.contents) {
-      const OdString text = plainText(content.shown), compared = comparedText(text);
-      if (content.type != TableContent::kValue || one.up || one.left || compared.empty()) continue;
-      if (const auto found = read.find(compared); found != read.end())
-        read.erase(found);
-      else if (now.contains(compared))
-        tellWhenFollowed(Text{0, L"\nTable cells that were drawn otherwise: %s."}, text);
-    }
-  }
-}
-
 // What looks as before stays as it is, so that a changed cell costs no more than that.
 void OdDbTable::updateBlock() {
   auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
   if (!block) return;
-  if (std::exchange(isAsRead_, false)) tellMisread(*block);
   Entities wanted = picture();
   std::map<const OdRxClass*, std::vector<OdDbObjectId>> present;
   for (OdDbObjectId id : contentsOf(*block)) present[id.objectClass()].push_back(id);

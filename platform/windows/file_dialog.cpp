@@ -14,7 +14,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/read_files.h"
 #include "windows/replaced_file.h"
 #include "windows/screen.h"
 
@@ -109,7 +108,6 @@ int CKvUiNavDialog::DoModal() {
   chosen_.clear();
   const int result = CKvUiDialog::DoModal();
   if (result != IDOK) chosen_.clear();
-  if (!creating_ && !folderOnly_) std::ranges::for_each(chosen_, noteLinkTo);
   return result;
 }
 

@@ -1,6 +1,5 @@
 #include "windows/window_actions.h"
 
-#include "core/kept_files.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
@@ -523,10 +522,7 @@ void act(Window* top, std::wstring_view text) {
     return PostMessage(top->handle, WM_CLOSE);
   }
   if (word == L"picture") {
-    const OdString problem = writeThroughLinks(line.all(), [&](const OdString& place) {
-      return saveImage(place, renderWindow(top->handle)) ? OdString() : writingFailed(place);
-    });
-    if (!problem.empty()) throw Obstacle{problem + L"."};
+    if (!saveImage(line.all(), renderWindow(top->handle))) throw Obstacle{writingFailed(line.all()) + L"."};
     return;
   }
   if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);

@@ -21,7 +21,6 @@ static const char* const moduleParts[] = {
     "AttEditorReactor",          // numbers the attributes of new block references
     "AreaNumbers",               // the next number of AREATABLE goes back with Undo
     "CKvAutoLayerMgr",           // puts what a command draws onto its layer
-    "LeftOutLayer",              // says when pages leave out what is drawn from now on
     "DefaultScaleLists",         // their dialog, for the program
     "YbTcPaletteEditorReactor",  // gives the commands of tools their settings
 };

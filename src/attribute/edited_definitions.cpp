@@ -164,21 +164,13 @@ void EditedDefinitions::apply(bool alsoReferences) {
   }
   kvedPostRegen(kRegenBlocks, shown);
   if (alsoReferences) {
-    AffectedValues affected;
     for (const auto& [matches, row] : changed) {
       for (const MatchingAttribute& match : matches) {
-        const std::vector<bool> before = affected.whereShown(*open<OdDbAttribute>(match.id));
-        const auto attribute = applyTo(match, *row->definition);
-        if (!attribute) continue;
-        takeAnnotative(*attribute, row->isAnnotative);
-        affected.noteChanged(*attribute, before);
+        if (const auto attribute = applyTo(match, *row->definition)) takeAnnotative(*attribute, row->isAnnotative);
       }
     }
-    for (const MatchingAttribute& match : gone) {
-      const auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer);
-      if (attribute) affected.noteErased(*attribute), attribute->erase();
-    }
-    affected.tell();
+    for (const MatchingAttribute& match : gone)
+      if (const auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->erase();
     for (OdDbObjectId id : isReordered ? referencesWithAttributes(block_) : OdDbObjectIdArray()) {
       reorderAttributes(*open<OdDbBlockReference>(id), order);
     }

@@ -89,7 +89,7 @@ static OdDbObjectIdArray blocksShownFor(OdDbObjectId block) {
 
 // What lies on a locked layer stays as it is, unless the manager does it, which opens all layers.
 static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order,
-                        AffectedValues& affected) {
+                        std::set<OdString>& lost) {
   const OpenOptions how = order ? kOpenOnLockedLayer : kPlainOpen;
   const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, how);
   if (!reference) return;
@@ -100,12 +100,11 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
     const auto attribute = open<OdDbAttribute>(attributeId, OdDb::kForWrite, how);
     if (!attribute) continue;
     if (!definition) {
-      affected.noteErased(*attribute), attribute->erase();
+      if (!contentsOf(*attribute).empty()) lost.insert(attribute->tag());
+      attribute->erase();
       continue;
     }
-    const std::vector<bool> before = affected.whereShown(*attribute);
     applyDefinition(*attribute, *definition, *reference);
-    affected.noteChanged(*attribute, before);
     takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
   }
   for (OdDbObjectId definitionId : missing) {
@@ -121,71 +120,22 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
   if (order) reorderAttributes(*reference, *order);
 }
 
-AffectedValues::AffectedValues() : pages_(curDatabase()) {
-  pages_.isPlotted = true;
-  for (OdDbObjectId id : viewportsOfSheets()) {
-    const auto viewport = open<OdDbViewport>(id);
-    const OdDbObjectId shown = viewport->isSheet() ? viewport->ownerId() : curDatabase()->getModelSpaceId();
-    places_.push_back({shown, viewport->getFrozenLayerList()});
-  }
-}
-
-std::vector<bool> AffectedValues::whereShown(const OdDbAttribute& attribute) const {
-  // On layer "0" it shows as its reference does, and nowhere where that is frozen.
-  const auto reference = open<OdDbBlockReference>(attribute.ownerId());
-  const OdDbObjectId around = reference ? reference->layerId() : attribute.layerId(),
-                     own = attribute.layerId() == curDatabase()->getLayerZeroId() ? around : attribute.layerId();
-  const bool isHidden = attribute.isInvisible() || attribute.visibility() == OdDb::kInvisible ||
-                        pages_.layer(own).isOff || pages_.layer(own).isFrozen || pages_.layer(around).isFrozen;
-  const auto owner = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : OdDbObjectId());
-  std::vector<bool> shown;
-  for (const auto& [space, frozen] : places_) {
-    const bool isThere = !space || !owner || !owner->isLayout() || owner->objectId() == space;
-    shown.push_back(isThere && !isHidden && !frozen.contains(own) && !frozen.contains(around));
-  }
-  return shown;
-}
-
-void AffectedValues::noteErased(const OdDbAttribute& attribute) {
-  if (!contentsOf(attribute).empty()) lost_.insert(attribute.tag());
-}
-
-void AffectedValues::noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before) {
-  const std::vector<bool> now = whereShown(attribute);
-  if (contentsOf(attribute).empty()) return;
-  for (size_t i = 0; i < now.size(); ++i)
-    if (now[i] != before[i]) (now[i] ? shown_ : hidden_).insert(attribute.tag());
-}
-
-void AffectedValues::tell() const {
-  const auto list = [](const Text& text, const std::set<OdString>& tags) {
-    if (!tags.empty()) kvedPrompt(formatText(text, shortList({tags.begin(), tags.end()})));
-  };
-  list(Text{0, L"\nThe block no longer has these attributes. Their values are gone: %s"}, lost_);
-  list(Text{0, L"\nAttributes that show now: %s"}, shown_);
-  list(Text{0, L"\nAttributes that no longer show: %s"}, hidden_);
-}
-
 void synchronizeReferences(OdDbObjectId block, bool inOrder) {
   // Found before anything changes: after changes the whole drawing is searched anew.
   std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> references;
   for (OdDbObjectId each : blocksShownFor(block)) {
     references.push_back({each, open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()});
   }
-  AffectedValues affected;
-  std::set<OdString> repeated;  // their values go by the order, which may be another one
+  std::set<OdString> lost;
   for (const auto& [each, ids] : references) {
     const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(each);
     OdArray<OdString> order;
     for (OdDbObjectId id : definitions) {
-      const OdString tag = open<OdDbAttributeDefinition>(id)->tag().upper();
-      if (!ids.isEmpty() && order.contains(tag)) repeated.insert(tag);
-      order.append(tag);
+      order.append(open<OdDbAttributeDefinition>(id)->tag().upper());
     }
-    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, affected);
+    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, lost);
   }
-  affected.tell();
-  tellNames(Text{0, L"\nThe block has several attributes of one tag. Check their values: %s"}, repeated);
+  tellNames(Text{0, L"\nAttributes removed together with their values: %s"}, lost);
 }
 
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block) {

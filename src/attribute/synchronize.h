@@ -1,9 +1,7 @@
 // Attributes of references brought in line with the definitions in their block. What users typed stays.
 #pragma once
-#include <set>
-
 #include "core/text.h"
-#include "entities/drawing_context.h"
+#include "database/id.h"
 
 class OdDbAttribute;
 class OdDbAttributeDefinition;
@@ -14,24 +12,6 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
                      const OdDbBlockReference& reference);
 // As its definition is, unless the whole reference is annotative. Open for write.
 void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
-// What the user may not see: it happens to all references of the drawing.
-class AffectedValues {
- public:
-  AffectedValues();
-  std::vector<bool> whereShown(const OdDbAttribute& attribute) const;  // in each of the places
-  void noteErased(const OdDbAttribute& attribute);
-  void noteChanged(const OdDbAttribute& attribute, const std::vector<bool>& before);
-  void tell() const;
-
- private:
-  OdGiContextForDbDatabase pages_;
-  struct Place {
-    OdDbObjectId space;  // null: any
-    OdDbObjectIdArray frozen;
-  };
-  std::vector<Place> places_{{}};             // sheets themselves, and the model through each viewport
-  std::set<OdString> lost_, shown_, hidden_;  // tags
-};
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
 // definitions do.
 void synchronizeReferences(OdDbObjectId block, bool inOrder = false);

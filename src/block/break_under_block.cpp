@@ -18,7 +18,6 @@
 #include "geometry/polygon.h"
 #include "geometry/same_place.h"
 #include "images/block_mask.h"
-#include "services/shown_files.h"
 #include "trim/cut.h"
 
 static constexpr int chords = 50;  // of a full turn
@@ -143,11 +142,7 @@ static bool cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const
   return applyTrim(record), true;
 }
 
-// The numbers tell of outlines that a symbol has elsewhere, too.
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {
-  OdDbObjectIdArray taken{id};
-  askToTrace(taken);
-  if (taken.isEmpty()) return;
   const std::vector<BoundaryEntity> outline = outlineOf(id);
   const std::vector<OdGePoint3dArray> loops = pointsOf(outline);
   if (loops.empty() && mode == BreakMode::kHide) return;

@@ -14,10 +14,8 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
-#include "editor/selection_prompt.h"
 #include "editor/session.h"
 #include "editor/typed_point.h"
-#include "entities/facts.h"
 #include "geometry/enlargement.h"
 #include "prompts/block_names.h"
 #include "prompts/number_text.h"
@@ -395,9 +393,7 @@ HostStatus CKvInsertBlockRefJig::askForParts() {
 }
 
 HostStatus CKvInsertBlockRefJig::insertParts() {
-  OdDbObjectIdArray parts;
-  if (oddbExplodeToBlock(*reference_, lmutads::getCurrentSpaceId(), &parts)) return RTERROR;
-  tellHidden(parts);
+  if (oddbExplodeToBlock(*reference_, lmutads::getCurrentSpaceId())) return RTERROR;
   setInsName(blockName_, true);
   return RTNORM;
 }

@@ -27,7 +27,6 @@ constexpr Text noBoundary{21710, L"No valid hatch boundary found."};
 }  // namespace
 
 void createPickedBoundaries(CKvHatchLoopBuilder& builder, bool asPolylines) {
-  if (!builder.askToTakeLoops()) return;
   const bool lightweight = shortVariable(L"PLINETYPE");
   const int count =
       builder.createBoundaryObjects(ucsNormalVector(), getUcsPlaneElevation(), asPolylines, lightweight, false)

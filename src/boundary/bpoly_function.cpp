@@ -20,7 +20,7 @@ OdDbObjectId boundaryAround(const OdGePoint3d& point) {
     kvedPrompt(outside);
     return {};
   }
-  if (!builder.loopsAreLinesAndArcs() || !builder.askToTakeLoops()) return {};
+  if (!builder.loopsAreLinesAndArcs()) return {};
   const bool lightweight = shortVariable(L"PLINETYPE") > 0;
   const OdDbObjectIdArray made = builder.createBoundaryObjects(normal, getUcsPlaneElevation(), true, lightweight, true);
   return made.isEmpty() ? OdDbObjectId() : made.first();

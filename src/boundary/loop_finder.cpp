@@ -104,7 +104,7 @@ CKvBoundLoopBuilder::~CKvBoundLoopBuilder() = default;
 void CKvBoundLoopBuilder::prepare(const OdGeVector3d& normal) {
   createHatchBuilder();
   setPlaneNormal(normal);
-  edgeCount_ = 0, isWhole_ = true, rising_.clear();
+  edgeCount_ = 0, isWhole_ = true;
 }
 void CKvBoundLoopBuilder::createHatchBuilder() { setHatchBuilder(realVariable(L"HPGAPTOL"), 1 / pixelsPerUnit()); }
 void CKvBoundLoopBuilder::setHatchBuilder(double gapTolerance, double pixelSize) {
@@ -229,20 +229,9 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
   } else if (OdGePlane plane; castTo<OdDb3dPolyline>(&curve) && !shape->isPlanar(plane)) {
     const auto& segments = static_cast<const OdGeCompositeCurve3d&>(*shape);
     for (int i = 0; i < segments.numPieces(); ++i)
-      isLevel(normal_, segments.piece(i)) ? addShape(segments.piece(i), tag) : noteRising(segments.piece(i));
-  } else {
-    noteRising(*shape);
+      if (isLevel(normal_, segments.piece(i))) addShape(segments.piece(i), tag);
   }
 }
-void CKvBoundLoopBuilder::noteRising(const OdGeCurve3d& shape) {
-  OdGeBoundBlock2d box;
-  for (const OdGeCurve2dPtr& edge : asSeen(shape)) box.addExt(edge->orthoBoundBlock());
-  if (box.isValid() && !box.minPoint.isEqualTo(box.maxPoint)) rising_.push_back(box);  // upright ones divide nothing
-}
-bool CKvBoundLoopBuilder::hasRising(const OdGeBoundBlock2d& where) const {
-  return std::ranges::any_of(rising_, [&](const OdGeBoundBlock2d& box) { return overlap(box, where); });
-}
-
 // The frame of what has no curves of its own.
 void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   OdArray<OdGeCurve3dPtr> sides;

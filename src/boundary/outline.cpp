@@ -16,7 +16,6 @@
 #include "geometry/plane.h"
 #include "geometry/same_place.h"
 #include "graphics/draw.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -61,7 +60,6 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
     if (!reference || !reference->clipBoundary(clip)) ids.append(id);
   }
   clearPickfirst();
-  askToTrace(ids);
   return status;
 }
 

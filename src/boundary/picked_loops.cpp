@@ -14,7 +14,6 @@
 #include "geometry/arc2d.h"
 #include "images/raster_image.h"
 #include "images/underlay_reference.h"
-#include "services/shown_files.h"
 
 CKvHatchLoopBuilder::CKvHatchLoopBuilder(bool simpleText)
     : CKvBoundLoopBuilder(simpleText, true), appendEntityFn(convertPolylineType) {
@@ -152,18 +151,6 @@ OdDbObjectIdArray CKvHatchLoopBuilder::activeDrawnBoundaries() const {
 void CKvHatchLoopBuilder::clearSelectedObjects() {
   highlightObjectIds({selected_.begin(), selected_.end()}, false);
   selected_.clear();
-}
-
-bool CKvHatchLoopBuilder::askToTakeLoops() const {
-  OdDbObjectIdArray selected(selected_.begin(), selected_.end());
-  askToTrace(selected);
-  IdSet sources;  // of what an edited hatch hasn't had yet
-  for (size_t i = size_t(mark_); i < added_.size(); ++i)
-    for (const HatchLoopInfo* loop : added_[i].loops)
-      for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
-  OdDbObjectIdArray picked(sources.all().begin(), sources.all().end());
-  askToTrace(picked);
-  return selected.size() == selected_.size() && picked.size() == sources.all().size();
 }
 
 HatchLoopInfo* CKvHatchLoopBuilder::findShownLoopWithObject(OdDbObjectId id) const {

@@ -108,7 +108,6 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void adoptLoop(std::unique_ptr<HatchLoopInfo> loop) { loops_.push_back(std::move(loop)); }
   const std::set<OdDbObjectId>& selectedObjects() const { return selected_; }
   void clearSelectedObjects();
-  bool askToTakeLoops() const;  // into the drawing; false: some were found in references that it may take nothing from
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
   // Without the outlines of the loops. Beyond the screen only when there are no more than this in all; empty when it
@@ -140,7 +139,6 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   bool holdsCellAround(const OdGePoint3d& point) const;
   bool viewChanged();
   HatchPick tellOutside(bool report) const;
-  void tellUnbounding(const HatchLoopInfo::Curves& loop, double elevation);
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
   using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // the x of their first point
   bool isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew);
@@ -166,12 +164,10 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
     bool hasSpoken_ = true;
   } patience_;
   bool needsEvaluation_ = true;
-  bool holdsScreen_ = false;   // the hatch builder has the objects of the screen, else those that a command gave
-  double heldGap_ = -1;        // and closes gaps up to this; -1: they aren't all there
-  View view_;                  // when the screen was looked through
-  OdGeExtents2d gathered_;     // the part of it whose objects are there, display coordinates
-  OdDbObjectIdArray clipped_;  // blocks in it, which don't count
-  std::set<OdDbObjectId> toldClipped_;
+  bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave
+  double heldGap_ = -1;       // and closes gaps up to this; -1: they aren't all there
+  View view_;                 // when the screen was looked through
+  OdGeExtents2d gathered_;    // the part of it whose objects are there, display coordinates
 };
 
 OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity);  // stored as PLINETYPE wants it

@@ -44,7 +44,7 @@ constexpr Text noBoundary{43106, L"\nNo valid hatch boundary found."};
 constexpr Text tooMany{
     7105009,
     L"\nThe drawing holds so many objects that only those on the screen count. Islands beyond it are left out."};
-constexpr Text notWhole{0, L"\nBlocks within blocks hold so many objects that not all of them count."};
+constexpr Text notWhole{0, L"\nNested blocks hold too many objects: not all of them are considered."};
 
 constexpr Text acrossGap{0, L"\nThe boundary runs across a gap of %s (HPGAPTOL)."};
 
@@ -255,13 +255,8 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
       kvutPrintf(tooMany);
       shown = objectsShownIn(screenBox()), gathered_ = everywhere;
     }
-    clipped_.clear();
-    for (OdDbObjectId id : shown) {
-      if (isClippedBlock(id))
-        clipped_.append(id);
-      else if (withTexts || !isAnnotation(id))
-        ids.append(id);
-    }
+    for (OdDbObjectId id : shown)
+      if (!isClippedBlock(id) && (withTexts || !isAnnotation(id))) ids.append(id);
     std::optional<OdGeHatchBuilder> narrower;
     if (half > first) narrower = std::move(*hatchBuilder());
     setWindow(contains(gathered_, everywhere) ? std::nullopt : std::optional(windowOver(gathered_)));
@@ -429,32 +424,6 @@ HatchPick CKvHatchLoopBuilder::tellOutside(bool report) const {
   return choice_ == LoopChoice::kNearestEdge ? HatchPick::kOutsideNearest : HatchPick::kOutside;
 }
 
-// What shows in the area and doesn't divide it.
-void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop, double elevation) {
-  std::set<OdString, SortsBefore> clipped;
-  OdGePoint3dArray corners;
-  for (const auto& edge : loop) {
-    const OdGeInterval range = edge->getInterval();
-    constexpr int pieces = 8;  // of an arc
-    for (int i = 0, count = edge->type() == OdGeType::lineSeg ? 1 : pieces; i < count; ++i) {
-      const OdGePoint2d at = edge->evalPoint(range.lowerBound() + range.length() * i / count);
-      corners.append(kvdbEcs2Wcs(OdGePoint3d(at.x, at.y, elevation), planeNormal()));
-    }
-  }
-  const ViewPrism region = ViewPrism::over(currentGsView(), {corners.begin(), corners.end()});
-  for (OdDbObjectId id : clipped_) {
-    const auto reference = open<OdDbBlockReference>(id);
-    Hit met;
-    if (!reference || !hit(reference.get(), currentGsView(), region, true, met)) continue;
-    const OdGePoint2d nearest = kvdbWcs2Ecs(met.point, planeNormal()).convert2d();
-    if (OdGeHatchBuilder::pointOnFace(nearest, loop) == OdGeLocation::inside && toldClipped_.insert(id).second)
-      clipped.insert(nameOfObject(reference->blockTableRecord()));
-  }
-  tellNames(Text{0, L"\nClipped blocks and references there bound nothing: %s"}, clipped);
-  if (hasRising(curvesBoundBlock(loop)))
-    kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing. FLATTEN makes them level."});
-}
-
 HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const OdGeVector3d& normal, double elevation,
                                                 OdDbObjectIdArray& outlines, bool islandsOnly, bool report) {
   if (needsEvaluation_) {
@@ -487,7 +456,6 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     kvutPrintf(pointOutside);
     return HatchPick::kOutsideNearest;
   }
-  tellUnbounding(found[reference]->curves, elevation);
 
   LoopsByStart shown;
   for (const auto& loop : loops_) {

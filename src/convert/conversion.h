@@ -12,7 +12,6 @@ struct ConversionResult {
   std::vector<const PackageFile*> readOnly, notSaved, missing;
   std::vector<std::pair<const PackageFile*, OdString>> lossy;    // left as they were, and what they would have lost
   std::vector<std::pair<const PackageFile*, OdString>> simpler;  // converted, and what became of them
-  std::set<OdString> takenIn;                                    // what became a part of them
   OdString output;                                               // the folder or the package; empty in place
   bool isRenamed = false;                                        // it got a number
   bool isReplaced = false;                                       // there was another of its name
@@ -28,7 +27,6 @@ struct ConversionRequest {
 };
 // With a window that shows how far it is. The files' statuses tell how each of them fared.
 PackageResult convertDrawings(CWnd* parent, const ConversionRequest& request, ConversionResult& result);
-// Sent along in a package it names the files as they are called there, not where they lie here.
 std::vector<ReportLine> conversionReport(const PackageFiles& files, const ConversionSetup& setup,
-                                         const ConversionResult& result, bool isSent = false);
+                                         const ConversionResult& result);
 OdString conversionReportName();

@@ -150,21 +150,11 @@ bool CKvDwgConvertDlg::saveList() {
   for (const auto& file : files_.roots)
     if (file->isChecked) text += utf8(shownPath(file->path)) + "\r\n";
   if (!files_.roots.empty()) text = "\xEF\xBB\xBF" + text;
-  const RewrittenWork written(path, !isSamePath(path, listFile_));
   if (!writeFile(path, text)) {
     KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
   listFile_ = path, isChanged_ = false;
-  std::vector<NamedFile> chosen, fromLists;
-  for (const auto& file : files_.roots) {
-    if (!file->isChecked) continue;
-    if (file->namedBy.path == file->path)
-      chosen.push_back({path, file->path});
-    else
-      fromLists.push_back({file->namedBy, file->path});
-  }
-  letUse(chosen), letUseToo(path, fromLists);
   return true;
 }
 
@@ -187,7 +177,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   for (size_t at = 0; at < bytes.size();) {
     const size_t end = std::min(bytes.find('\n', at), bytes.size());
     const OdString path = fromUtf8(bytes.substr(at, end - at)).trim();
-    if (!path.empty() && add(path, problems)) files_.roots.back()->namedBy = listFile_;
+    if (!path.empty() && add(path, problems)) files_.roots.back()->chosenIn = listFile_;
     at = end + 1;
   }
   isChanged_ = !replaces;
@@ -201,7 +191,7 @@ void CKvDwgConvertDlg::OnOK() {
   ConversionRequest request{files_, setup_};
   const bool isProgram = setup_.type == ConversionSetup::kSelfExtracting;
   TransmittalSetup package = setup_.packageSetup();
-  files_.askAboutOthers(package);
+  if (setup_.type != ConversionSetup::kInPlace) files_.askForTexts(package);
   showFiles();
   if (files_.included(package).empty()) return;
   if (setup_.type != ConversionSetup::kInPlace) {

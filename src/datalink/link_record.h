@@ -6,10 +6,9 @@
 #pragma once
 #include <vector>
 
-#include "core/text.h"
+#include "core/allowed_files.h"
 #include "database/id.h"
 #include "packages/workbook.h"
-#include "windows/named_files.h"
 
 class OdDbDataLink;
 
@@ -72,13 +71,12 @@ bool isDataExtractionLink(OdDbObjectId link);
 // ---- The workbook ----
 // Where the file is now: as it is stored, beside the drawing, among the user's documents.
 OdString resolveDataLinkFilePath(const DataLinkRecord& record);
-NamedFile namedHere(const OdString& file);  // by the current drawing
 NamedFile workbookOf(const DataLinkRecord& record);
-void askForWorkbooks();  // before a command reads those of the drawing: they may lie elsewhere
+void askForWorkbooks();  // before a command reads those of the drawing: core/allowed_files.h
 std::vector<DataLinkSheet> loadSheetList(const NamedFile& workbook);  // empty when it can't be read
-bool refreshDataLinkRecord(DataLinkRecord& record);       // its sheets and range; false when it isn't filled
-void verifyDataLinkSheet(DataLinkRecord& record);         // takes another sheet, and says so, when its own is gone
-std::shared_ptr<Workbook> readWorkbook(NamedFile named);  // kept until the file changes; null when it can't be
+bool refreshDataLinkRecord(DataLinkRecord& record);  // its sheets and range; false when it isn't filled
+void verifyDataLinkSheet(DataLinkRecord& record);    // takes another sheet, and says so, when its own is gone
+std::shared_ptr<Workbook> readWorkbook(const NamedFile& named);  // kept until the file changes; null when it can't be
 
 OdString currentDrawingFileName();
 bool isDrawingTitled();

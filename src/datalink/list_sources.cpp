@@ -9,7 +9,6 @@
 #include "database/external_references.h"
 #include "database/objects_of_class.h"
 #include "tables/table.h"
-#include "windows/named_files.h"
 
 static constexpr wchar_t noteOfSources[] = L"TARN_LISTED_DRAWINGS";
 static constexpr int markOfListed = 70;  // behind the path and contents of a drawing: does the table show any of it?
@@ -71,7 +70,7 @@ std::optional<std::set<OdString>> changedListSources(const OdDbTable& table, con
     if (note[i].type == 2) known.insert(utf8(note[i].text()));
     if (note[i].type != 1 || i + 1 == note.size() || note[i + 1].type != 1) continue;
     const OdString file = absolutePath(joinPath(folderOf(list), note[i].text()));
-    if (!list.empty() && mayUse({list, file})) files.insert(file);
+    if (!list.empty()) files.insert(file);
     known.insert(utf8(note[++i].text()));
   }
   const auto shown = shownByReferences(*table.database());

@@ -2,7 +2,6 @@
 
 #include "core/file_version.h"
 #include "core/path.h"
-#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -20,7 +19,6 @@
 #include "services/references.h"
 #include "tables/data_link.h"
 #include "windows/choice_box.h"
-#include "windows/read_files.h"
 
 bool (*extractAgain)(OdDbObjectId link) = nullptr;
 
@@ -128,7 +126,7 @@ void DataLinkUpdate::updateExtractions() {
 DataLinkUpdate::~DataLinkUpdate() {
   std::set<OdString> files;
   for (const auto& [file, source] : sources_) {
-    const OdString parts = wholeList(source.parts), place = placesOf({file}, {}, {});
+    const OdString parts = wholeList(source.parts), place = shownPath(file);
     files.insert(parts.empty() ? place : formatText(L"%s (%s)", place, parts));
     if (!isSamePath(file, source.named))
       kvutPrintf(Text{0, L"\n%s is missing: %s stands in for it."}, shownPath(source.named), shownSource(file));

@@ -9,6 +9,7 @@
 #include "core/user_break.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/followed_files.h"
 #include "datalink/linked_table.h"
 #include "datalink/update_links.h"
@@ -20,6 +21,7 @@
 #include "services/open_file.h"
 #include "tables/cell_text.h"
 #include "tables/data_link.h"
+#include "windows/ask_for_files.h"
 
 namespace {
 
@@ -123,7 +125,7 @@ bool showsOther(const Sheet& sheet, int row, int column, const CellSays& says) {
 
 // Of all tables that are written at once: the texts by their workbook.
 struct Writing {
-  std::map<std::pair<Work, OdString>, bool> mayWrite;  // by who names the workbook
+  std::map<OdString, bool> mayWrite;
   std::map<OdString, std::vector<OdString>> news, left, nowTexts;
   std::map<OdString, int> unknownResults;
 };
@@ -245,10 +247,9 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   const auto& [changes, left, unknown, newer] = found;
   // One of the same name is read while the workbook is missing; it may belong to other work.
   const bool isStandIn = !isSamePath(realPath(record.sourcePath), file);
-  const Work work = workWriting(*open<OdDbDataLink>(record.objectId));
   if (isKnown && !changes.empty() && !isStandIn)
-    if (const auto [asked, isNew] = writing.mayWrite.try_emplace({work, file}, false); isNew) {
-      asked->second = askToWrite({.work = work, .file = file, .isText = true});
+    if (const auto [asked, isNew] = writing.mayWrite.try_emplace(file, false); isNew) {
+      asked->second = askToWrite({{nameOfWork(*curDatabase()), file}});
       if (!asked->second) kvutPrintf(staysAsItIs, shownPath(file));
       return writeRange(record, table, range, writing);  // somebody may have saved it meanwhile
     }
@@ -260,7 +261,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (changes.empty()) return hasSameSize && !unknown && left.empty();
 
   if (isStandIn) return kvedRefuse(standIn, shownPath(file), record.name), false;
-  if (!writing.mayWrite[{work, file}]) return false;
+  if (!writing.mayWrite[file]) return false;
   if (const OdString sign = signOfOther(file); !sign.empty())
     return kvedRefuse(openThere, shownPath(file), shownPath(sign)), false;
   for (const auto& one : changes) {

@@ -3,20 +3,16 @@
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
 #include "controls/input_file.h"
-#include "core/missing_files.h"
-#include "core/real_path.h"
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/followed_files.h"
-#include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "dgn/convert.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
-#include "layer/layers.h"
 
 double designUnitsHere(const DesignFile& file, bool masterUnits) {
   const int unit = dgnUnit(masterUnits ? file.masterUnit : file.subUnit);
@@ -88,8 +84,7 @@ OdResult insertDesign(OdDbDatabase& drawing, OdDbObjectId& block, const OdString
 OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdDbDatabase& drawing = *id.database();
   OdString path;
-  if (const auto definition = open<OdDbUnderlayDefinition>(id))
-    path = definition->foundFile(), noteRead(realPath(path), workOf(drawing));
+  if (const auto definition = open<OdDbUnderlayDefinition>(id)) path = definition->foundFile();
   if (drawing.getBlockTable()->has(name)) return eDuplicateKey;
   std::map<std::set<OdString>, OdDbObjectIdArray> underlays;  // by the layers that are off there
   for (OdDbObjectId owner : drawing.getBlockTable()->newIterator()) {
@@ -107,15 +102,12 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
     if (!source) return eInvalidInput;
     tellLeftOut(path, leftOut, *source);
     if (!entities.isEmpty()) showLike(entities[0], layersOff, *source);
-    tellNames(Text{0, L"\nLayers that are off stay out of the block: %s"}, layersOff);
     OdString free = name;
     for (int i = 2; drawing.getBlockTable()->has(free); ++i) free = formatText(L"%s_%d", name, i);
     OdDbObjectId block;
     if (const OdResult result = insertDesign(drawing, block, free, *source)) return result;
     for (OdDbObjectId entity : entities) {
       const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
-      const auto layer = open<OdDbLayerTableRecord>(underlay->layerId());
-      if (!layer->isOnPages() && !layer->isFrozen()) noteShownNow(layer->getName());  // its contents have their own
       auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);
       reference->setPropertiesFrom(underlay.get());
       reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());

@@ -21,7 +21,6 @@
 #include "prompts/point_references.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -207,9 +206,7 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
   OdDbObjectIdArray changed;
   for (Picked picked = Picked::kObject; picked == Picked::kObject;) {
     const OdDbObjectIdArray path = breakingPath(pick);
-    OdDbObjectIdArray taken{path.first()};
-    askToTrace(taken);
-    for (OdDbObjectId id : taken.isEmpty() ? OdDbObjectIdArray() : broken_.ids()) {
+    for (OdDbObjectId id : broken_.ids()) {
       if (addObjectBreak(id, path)) recompute(id);
       if (isBrokenBy(id, referenceTo(path)) && !changed.contains(id)) changed.append(id);
     }
@@ -233,17 +230,12 @@ OdDbObjectIdArray objectsAcross(OdDbObjectId id) {
 }
 
 int CKvDimBreakCmd::breakAtCrossings() {
-  std::map<OdDbObjectId, OdDbObjectIdArray> across;
-  OdDbObjectIdArray all;
-  for (OdDbObjectId id : broken_.ids()) all.append(across[id] = objectsAcross(id));
-  askToTrace(all);
-  const std::set<OdDbObjectId> taken(all.begin(), all.end());
   int changed = 0;
   for (OdDbObjectId id : broken_.ids()) {
     int added = 0;
     bool isRefused = false;
-    for (OdDbObjectId other : across[id]) {
-      if (other == id || !taken.contains(other)) continue;
+    for (OdDbObjectId other : objectsAcross(id)) {
+      if (other == id) continue;
       if (!canBreakDimension(other)) {
         isRefused = true;
       } else if (addObjectBreak(id, {other})) {

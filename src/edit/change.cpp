@@ -11,7 +11,6 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "editor/selection_prompt.h"
 #include "editor/views.h"
 #include "entities/line.h"
 #include "entities/mline.h"
@@ -95,12 +94,6 @@ HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point)
 
 // ---- Commands ----
 
-HostStatus changeAndTell(const OdDbObjectIdArray& ids) {
-  const HostStatus status = changeProperties(ids);
-  tellHidden(ids);  // the layer may be off
-  return status;
-}
-
 HostStatus CKvChangeCmd::change(const SelectionSet& objects) {
   OdGePoint3d point;
   HostStatus status = RTNORM;
@@ -108,7 +101,7 @@ HostStatus CKvChangeCmd::change(const SelectionSet& objects) {
     const Highlighted highlighted(objects);
     kvedInitGet(0, propertyOption);
     status = kvedGetPoint(nullptr, askChangePoint, point);
-    if (status == RTKWORD) return changeAndTell(objects.ids());
+    if (status == RTKWORD) return changeProperties(objects.ids());
   }
   if (status != RTNORM && status != RTNONE) return status;
   point = kvdbUcs2Wcs(point);
@@ -136,7 +129,7 @@ int CKvChpropCmd::execute() {
   if (status != RTNORM || objects.isEmpty()) return status;
   setLastPointFromPick(objects);
   const Highlighted highlighted(objects);
-  return changeAndTell(objects.ids());
+  return changeProperties(objects.ids());
 }
 
 ANNOUNCE_COMMAND(CKvChangeCmd);

@@ -37,10 +37,8 @@
 #include "entities/shape.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
-#include "layer/layers.h"
 #include "objects/object_property.h"
 #include "prompts/refusals.h"
-#include "services/shown_files.h"
 #include "tables/table.h"
 
 namespace {
@@ -66,11 +64,6 @@ bool hasWidths(const OdDbEntity& entity) {
   const OdGiPolyline shape = polyline->shape();
   return std::any_of(shape.vertices.begin(), shape.vertices.end(),
                      [](const auto& vertex) { return vertex.startWidth > 1e-10 || vertex.endWidth > 1e-10; });
-}
-
-// Polylines come in pieces out of a block that is stretched unevenly, and circles as ellipses.
-bool losesBody(const OdDbEntity& part, const OdGeMatrix3d& stretched) {
-  return hasWidths(part) || (part.thickness() && cloneOf(part)->transformBy(stretched) != eOk);
 }
 
 }  // namespace
@@ -168,7 +161,6 @@ HostStatus CKvExplodeCmd::explodeOneForProgram() {
 // ---- The parts ----
 
 void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
-  askToTakeTexts(ids);
   int kept = 0, outside = 0;
   OdDbObjectIdArray exploded;
   for (OdDbObjectId id : ids) {
@@ -186,10 +178,6 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   if (kept) kvutPrintf(notExploded, kept);
   if (outside) kvutPrintf(someOutsideWorkset, outside);
   if (exploded.isEmpty()) noteRefusal();
-  tellNames(Text{0, L"\nAttributes show their tags now. Their values are gone: %s"}, std::exchange(goneValues_, {}));
-  tellNames(Text{0, L"\nClipped blocks show whole now: %s"}, std::exchange(unclipped_, {}));
-  tellNames(Text{0, L"\nUnevenly scaled blocks whose lines have no width or thickness now: %s"},
-            std::exchange(thinned_, {}));
 }
 
 HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
@@ -200,14 +188,7 @@ HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
 
 // Once for all: the draw order of a large drawing takes its time.
 void CKvExplodeCmd::putPartsInPlace() {
-  const OdDbObjectId zero = curDatabase()->getLayerZeroId();  // what lies there shows as its insertion does
-  for (const auto& [source, parts] : newParts_) {
-    stayInGroups({source}, parts);
-    std::unordered_set<OdDbObjectId> layers;
-    for (OdDbObjectId part : parts)
-      if (layers.insert(layerOf(part)).second)
-        noteMoved(layerOf(source), *open<OdDbEntity>(part), layerOf(part) != zero);
-  }
+  for (const auto& [source, parts] : newParts_) stayInGroups({source}, parts);
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
     auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
@@ -332,14 +313,6 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;
   resultIds_.append(ids);
-  for (const OdDbAttribute* attribute : reference.attributes())
-    if (const OdString value = attribute->textString(); !value.empty() && value != attribute->tag())
-      goneValues_.insert(value);
-  if (!reference.scaleFactors().isProportional())
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(reference.blockTableRecord())->newIterator())
-      if (const auto part = open<OdDbEntity>(id); losesBody(*part, reference.blockTransform()))
-        thinned_.insert(nameOfObject(insertedBlock(reference)));
-  if (OdGiClipBoundary clip; reference.clipBoundary(clip)) unclipped_.insert(nameOfObject(insertedBlock(reference)));
   // What the present state of a dynamic block hides goes with it.
   if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {
     for (OdDbObjectId id : ids) {

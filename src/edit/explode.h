@@ -3,7 +3,6 @@
 //   CKvExplodeCmd exploding;
 //   exploding.explodeObjectIds(ids);        // the parts: exploding.resultIds()
 #pragma once
-#include <set>
 #include <unordered_map>
 
 #include "app/command.h"
@@ -46,8 +45,5 @@ class CKvExplodeCmd : public RxCommand {
 
   bool warnsOfWidths_ = true;
   OdDbObjectIdArray protectedIds_, resultIds_;
-  std::set<OdString> goneValues_;                                 // of attributes, whose tags show instead
-  std::set<OdString> unclipped_;                                  // blocks of which all shows now
-  std::set<OdString> thinned_;                                    // stretched blocks with lines that were wide
   std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // not in their place yet, by what they come from
 };

@@ -71,7 +71,6 @@ class UcsOf {
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector();
     curve.close();
     ucs_.emplace(OdGeMatrix3d::coordSystem(end, x, normal.crossProduct(x), normal));
-    kvutPrintf(Text{0, L"\nThe polyline doesn't lie in the plane of the UCS: typed points count from its end."});
   }
 
  private:

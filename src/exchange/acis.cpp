@@ -50,8 +50,9 @@ void tellOtherUnit(double there) {
   const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
   const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
   if (unit && there > 0 && std::abs(there / here - 1) > 1e-6)
-    kvutPrintf(Text{0, L"\nIts numbers are kept, but by the file a unit has %g mm, and by this drawing %g mm."}, there,
-               here);
+    kvutPrintf(
+        Text{0, L"\nThe file has units of %g mm, this drawing has units of %g mm. Coordinates are not converted."},
+        there, here);
 }
 
 HostStatus importBodies(const OdString& file) {
@@ -107,10 +108,9 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
   if (faults.inexact && status == RTNORM)
     kvutPrintf(Text{7136003, L"\nBodies whose triangles in the file differ from their shape: %d."}, faults.inexact);
   if (faults.rounded && status == RTNORM)
-    kvutPrintf(
-        Text{0,
-             L"\nBodies that come out distorted, since such files hold seven digits only: %d. Move them close to "
-             L"0,0,0 and export them again."},
-        faults.rounded);
+    kvutPrintf(Text{0,
+                    L"\nBodies too far from the origin to be exported precisely: %d. Move them close to 0,0,0 and "
+                    L"export them again."},
+               faults.rounded);
   return status;
 }

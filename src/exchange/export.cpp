@@ -19,7 +19,6 @@
 #include "plot/page_output.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 #include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
@@ -58,7 +57,7 @@ bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEn
   if (isSolid(entity)) {
     std::unique_ptr<OdDbEntity> copy;
     if (entity.getTransformedCopy(toWorld, copy) != eOk) return false;
-    solids.append(std::move(copy)), noteWritten(entity);
+    solids.append(std::move(copy));
     return true;
   }
   const auto* reference = castTo<OdDbBlockReference>(&entity);
@@ -78,7 +77,6 @@ HostStatus exportTriangles(const OdString& path) {
     selected.setFilterLockedLayer(true);
     if (selected.userSelect(askSolids) != kSelected) return RTCAN;
     int others = 0;
-    const WithoutRefusedFiles asked(*curDatabase());
     for (OdDbObjectId id : selected.ids()) {
       const auto entity = open<OdDbEntity>(id);
       others += !entity || !collectSolids(*entity, {}, solids);

@@ -25,12 +25,10 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "editor/selection_prompt.h"
 #include "exchange/import_3ds_dialogs.h"
 #include "exchange/scene_3ds.h"
 #include "layer/layers.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 #include "solids/polyface_mesh.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -88,8 +86,6 @@ class CKV3dSinCmd final : public RxCommand {
   OdString folder_;
   LayerOf3ds layers_ = LayerOf3ds::kObject;
   MaterialsOf3ds materials_ = MaterialsOf3ds::kAsk;
-  OdDbObjectIdArray made_;
-  std::set<OdString> empty_;
   int missingMaps_ = 0;  // of the material at work
   bool isMissingTold_ = false;
   WantedMemory wanted_{1};  // as much for what follows a command and the screen
@@ -125,12 +121,8 @@ int CKV3dSinCmd::execute() {
   if (selected.isEmpty()) return RTNORM;
   layers_ = dialog.layers(), materials_ = dialog.materials();
   lastLayerChoice.set(dialog.layerChoice()), lastMaterialChoice.set(dialog.materialChoice());
-  const FilesBroughtAlong brought(*curDatabase(), file);
   importSelected(selected);
-  brought.askToUse();
   if (scene_.isCutOff) tellCutOff(file, selected.length());
-  tellNames(Text{0, L"\nLights, cameras and others without faces came as empty meshes, which don't show: %s"}, empty_);
-  tellHidden(made_);
   return RTNORM;
 }
 
@@ -167,7 +159,6 @@ void CKV3dSinCmd::importSelected(const OdArray<OdString>& names) {
 }
 
 bool CKV3dSinCmd::importOne(const Scene3ds::Object& object) {
-  if (object.faces.empty()) empty_.insert(textOf(object.name));
   switch (materials_) {
     case MaterialsOf3ds::kAsk: {
       const auto groups = scene_.faceGroups.find(object.name);
@@ -289,7 +280,7 @@ void CKV3dSinCmd::add(std::unique_ptr<OdDbPolyFaceMesh> mesh, const OdString& la
   if (!material.empty()) {
     if (const OdDbObjectId id = materialNamed(material)) mesh->setMaterial(id);
   }
-  made_.append(lmutads::postToDb(std::move(mesh)));
+  lmutads::postToDb(std::move(mesh));
   wanted_.goOn();
 }
 

@@ -23,12 +23,11 @@
 namespace {
 
 constexpr Text nothingToConvert{20570, L"\nNo objects to convert."},
-    notRead{0, L"\nNo metafile, or one without the header that tells its size."},
-    sizeOfView{0, L"\nA metafile comes in as large as the view is. Check a length, and SCALE the block."},
+    notRead{0, L"\nThe file is not a metafile or has no size header."},
+    sizeOfView{0, L"\nThe metafile is scaled to the view. Check a known length and SCALE the block."},
     otherScale{
-        0, L"\nIt counts upwards in places, or changes its scale, which isn't followed: check directions and sizes."},
-    movedTexts{0, L"\nTexts that begin where their middle, end or top was meant to lie: %d"},
-    othersLeftOut{0, L"\nPictures, shaded areas and others left out, since only lines and texts are imported: %d"};
+        0, L"\nThe metafile changes its scale or axis directions, which is not supported: check directions and sizes."},
+    othersLeftOut{0, L"\nPictures, fills and other parts left out, since only lines and texts are imported: %d"};
 // Arcs by their angle, dots, flooded and shaded areas, pictures, lists of texts.
 constexpr int othersThatDraw[] = {15, 53, 56, 71, 72, 74, 78, 79, 80, EMR_STRETCHDIBITS, 92, 96, 97, 114, 116, 118};
 
@@ -47,7 +46,6 @@ class MetafileConverter {
   OdDbObjectId makeBlock();  // null: there is nothing in it
   int count() const { return made_.length(); }
   int leftOut() const { return leftOut_; }
-  int movedTexts() const { return movedTexts_; }
   bool hasOtherScale() const { return hasOtherScale_; }
   bool isSizedByView() const { return whole_.x; }
 
@@ -84,7 +82,7 @@ class MetafileConverter {
   bool isClockwise_ = false;
   OdDbEntityArray made_;
   bool hasSystemStyle_ = false;
-  int leftOut_ = 0, movedTexts_ = 0;
+  int leftOut_ = 0;
   bool hasOtherScale_ = false;
 };
 
@@ -357,7 +355,6 @@ void MetafileConverter::addText(const MetafileRecord& record) {
   const OdString content = record.text();
   if (content.empty()) return;
   if (!std::exchange(hasSystemStyle_, true)) addSystemStyle();
-  movedTexts_ += state_.mapping.textAlign != 24;
   auto text = std::make_unique<OdDbText>();
   text->setColor(colorOf(state_.textColor));
   if (const OdDbObjectId style = styleOf(state_.font)) text->setTextStyle(style);
@@ -442,7 +439,6 @@ OdDbObjectId makeMetafileBlock(const OdString& path) {
   if (!block) kvutPrintf(file ? nothingToConvert : notRead);
   if (block && converter.isSizedByView()) kvutPrintf(sizeOfView);
   if (block && converter.hasOtherScale()) kvutPrintf(otherScale);
-  if (converter.movedTexts()) kvutPrintf(movedTexts, converter.movedTexts());
   if (converter.leftOut()) kvutPrintf(othersLeftOut, converter.leftOut());
   if (file && file->isCutOff()) tellCutOff(path, count);
   return block;

@@ -15,7 +15,6 @@
 #include "entities/spatial_index.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/read_files.h"
 
 namespace {
 
@@ -69,7 +68,7 @@ OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFi
 
 HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
   if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
-  kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(path)), tellLinkedPlace(path);
+  kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(path));
   if (seen.isEmpty()) return RTNORM;
   std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());
   visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()),

@@ -1,6 +1,7 @@
 #include "exchange/picture_file.h"
 
 #include "app/remembered.h"
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -21,7 +22,6 @@
 #include "graphics/image_file.h"
 #include "plot/page_output.h"
 #include "prompts/prompts.h"
-#include "services/shown_files.h"
 #include "windows/file_dialog.h"
 
 namespace {
@@ -114,7 +114,7 @@ Pixels pictureOfScreen(const SelectionSet& objects) {
 }
 
 HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects) {
-  const WithoutRefusedFiles asked(*curDatabase());
+  takeDrawnWithout();  // the window has drawn meanwhile
   const Pixels picture = pictureOfScreen(objects);
   tellMissingParts(path);
   return tellSaved(saveImage(path, picture), path, objects.ids());

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/missing_files.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
@@ -7,7 +8,6 @@
 #include "exchange/picture_file.h"
 #include "plot/page_output.h"
 #include "services/metafile_output.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ ANNOUNCE_COMMAND(CKvWmfOutCmd);
 }  // namespace
 
 HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects) {
-  const WithoutRefusedFiles asked(*curDatabase());
+  takeDrawnWithout();  // the window has drawn meanwhile
   std::vector<Opened<OdDbEntity>> opened;
   std::vector<const OdDbEntity*> entities;
   for (OdDbObjectId id : inDrawOrder(objects)) {

@@ -69,7 +69,6 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     if (!creates()) {
       if (data_.fileIsNew) removeFile(data_.dxeFilePath);
       data_.fileIsNew = hasFile_ = false;
-      data_.written.reset();
       data_.dxeFilePath = absolutePath(GetDlgItemText(kExisting));
     } else if (!hasFile_ && !createFile()) {
       return -1;
@@ -98,7 +97,6 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
     data_.dxeFilePath = dialog.GetData(0);
     data_.fileIsNew = !wouldReplace(data_.dxeFilePath);
-    data_.written.emplace(data_.dxeFilePath, !isSamePath(data_.dxeFilePath, data_.templatePath));
     return hasFile_ = !data_.fileIsNew || writeFile(data_.dxeFilePath, {});
   }
 

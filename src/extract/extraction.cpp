@@ -53,7 +53,7 @@ bool forEachDrawing(const std::vector<OdString>& drawings, const std::function<v
 
 SourceDrawing::SourceDrawing(const OdString& path) {
   if (OdDbDatabase* current = curDatabase(); current && isSamePath(current->getFilename(), path)) {
-    drawing_ = current, without_.emplace(*current);
+    drawing_ = current;
     return;
   }
   own_ = std::make_unique<OdDbDatabase>(false, true);
@@ -77,7 +77,7 @@ void Extraction::begin(const ExtractionSettings& settings) {
   for (const OdString& kind : entityKindNames()) type(kind, false);
   drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), unread.clear(), files.clear(),
       countedOnce.clear(), clipped.clear();
-  elsewhere_.clear(), shownBySeveral_.clear(), damaged_.clear();
+  shownBySeveral_.clear(), damaged_.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false, withReferences = settings.references;
 }
@@ -259,7 +259,8 @@ class Extraction::Scan {
     for (OdDbObjectId id : drawing.getLayerTable()->newIterator()) {
       const auto layer = open<OdDbLayerTableRecord>(id);
       const OdString& name = layer->getName();
-      const OdDbObjectId reference = layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
+      const OdDbObjectId reference =
+          layer->isOff() || layer->isFrozen() ? referenceBehind(drawing, name) : OdDbObjectId();
       const OdString file = reference ? findReferenceFile(reference) : OdString();
       if (!file.empty()) data_.hiddenOfFiles_[realPath(file)].emplace(name.substr(name.find(L'|') + 1), name);
     }
@@ -270,9 +271,8 @@ class Extraction::Scan {
     const bool isNew = !shownIn_.contains(reference);
     ++shownIn_[reference][block_];
     const OdString file = isNew ? findReferenceFile(reference) : OdString();
-    if (isNew && (file.empty() || !mayUse({path_, file}))) data_.unread.insert(fileName(storedPath(reference)));
+    if (isNew && file.empty()) data_.unread.insert(fileName(storedPath(reference)));
     if (file.empty()) return;
-    if (const NamedFile named{path_, file}; !mayUse(named)) return data_.elsewhere_.push_back(named);
     const OdString key = realPath(file);
     const auto [at, isFirst] = data_.references_.emplace(key, nullptr);
     if (isFirst) {
@@ -345,13 +345,6 @@ void Extraction::finish() {
   }
 }
 
-// True: there is more to read now.
-bool Extraction::askAboutOthers() {
-  const std::vector<NamedFile> others = std::exchange(elsewhere_, {});
-  askToUse(others);
-  return std::ranges::any_of(others, mayUse);
-}
-
 bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSettings& settings) {
   begin(settings);
   const auto units = curDatabase()->insunits();
@@ -367,7 +360,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
     scan->spaces(*drawing.get());
   });
   finish();
-  return whole && askAboutOthers() ? scan(drawings, settings) : whole;
+  return whole;
 }
 
 void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings) {
@@ -375,12 +368,8 @@ void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings
   const auto scan = std::make_shared<Scan>(*this, settings, curDatabase()->getFilename());
   scans_.push_back(scan);
   scan->unloaded(*curDatabase());
-  {
-    const WithoutRefused without(*curDatabase());
-    for (OdDbObjectId id : objects) scan->entity(id);
-  }
+  for (OdDbObjectId id : objects) scan->entity(id);
   finish();
-  if (askAboutOthers()) Extraction::scan(objects, settings);
 }
 
 std::vector<PropertyName> Extraction::propertiesOfChecked() const {

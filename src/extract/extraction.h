@@ -16,7 +16,6 @@
 #include "core/translation.h"
 #include "database/external_references.h"
 #include "database/id.h"
-#include "windows/named_files.h"
 
 class OdDbDatabase;
 class OdDbTable;
@@ -105,7 +104,6 @@ class Extraction {
   class Scan;
   void begin(const ExtractionSettings& settings);
   void finish();
-  bool askAboutOthers();
   int drawingNumber(const OdString& path);
   void tellLeftOut(const OdString& path, const SourceDrawing& drawing);
   ObjectTypeRecord& type(const OdString& name, bool isBlock);
@@ -119,7 +117,6 @@ class Extraction {
   std::map<OdString, Scan*> references_;      // by file
   // Layers of files that are off or frozen where these are shown, by their names there, with those that they have here.
   std::map<OdString, std::map<OdString, OdString, LessNoCase>> hiddenOfFiles_;
-  std::vector<NamedFile> elsewhere_;  // references that the user wasn't asked about yet
   struct Chosen {
     OdString displayName;
     std::optional<bool> checked;
@@ -138,6 +135,5 @@ class SourceDrawing {
  private:
   OdString leftOut_;
   std::unique_ptr<OdDbDatabase> own_;
-  std::optional<WithoutRefused> without_;
   OdDbDatabase* drawing_ = nullptr;
 };

@@ -10,8 +10,7 @@ struct FolderOptions {
 
   bool matches(const OdString& file) const;  // the wildcard
   OdString remark() const;                   // " (wildcard - A*.DWG)"; empty without a wildcard
-  // The drawings in the folder, from there on. Links are asked about where the work may not use what they lead to.
-  std::vector<OdString> files(const OdString& work) const;
+  std::vector<OdString> files() const;       // the drawings in the folder, from there on
 };
 bool chooseFolder(FolderOptions& options, CWnd* parent);  // false: the user gave up
 void editExtractionSettings(ExtractionSettings& settings, CWnd* parent);

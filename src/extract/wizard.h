@@ -5,7 +5,6 @@
 #include "extract/extraction.h"
 #include "extract/saved_choices.h"
 #include "tables/table.h"
-#include "windows/named_files.h"
 #include "windows/property_sheet.h"
 
 // The headings, then the rows. There may be very many, mostly with the same texts: each line is made when it is wanted,
@@ -40,10 +39,8 @@ struct EattextSheetData {
   bool titleIsNew = false;                 // not the one that was kept
 
   OdString dxeFilePath, templatePath;
-  Work writer;  // the work that changes the first, for a data link
   bool useTemplate = false, beginPageDone = false;
-  bool fileIsNew = false;  // made by this run
-  std::optional<RewrittenWork> written;
+  bool fileIsNew = false;      // made by this run
   bool forDataLink = false;    // for a table that is there; it has no first page then
   std::set<OdString> listed;   // drawings that its tables show until now
   bool mayListOthers = false;  // nobody noted which

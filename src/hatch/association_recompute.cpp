@@ -76,8 +76,7 @@ OdDbObjectIdArray oldestFirst(OdDbObjectIdArray ids) {
 }
 
 // As they are now or were before the command.
-void take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids, const OdGeVector3d& normal,
-          bool before = false) {
+void take(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids, const OdGeVector3d& normal, bool before = false) {
   builder.prepare(normal);
   for (OdDbObjectId id : oldestFirst(ids)) {
     const auto now = open<OdDbEntity>(id);
@@ -211,9 +210,6 @@ bool HatchAssocRecompute::run(bool showOthers) {
   };
   if (std::ranges::none_of(changed_, isBoundary)) return true;
   if (const auto way = showOthers ? std::nullopt : wayOfInsertions()) return goAlong(*way);
-  if (!refusedReferences(*hatch_.objectId().database()).empty())
-    for (const OldLoop& old : loops_) isRefused_ |= !std::ranges::all_of(old.loop->boundaryIds, mayTakeIn);
-  if (isRefused_) return true;
   const auto isTooComplex = [&](const OldLoop& old) {
     return runsAlongAny(*old.loop, changed_) && areTooMany(old.loop->boundaryIds);
   };

@@ -15,9 +15,7 @@ class HatchAssocRecompute {
   bool run(bool showOthers = false);
   // Whether the objects enclosed it before the command: a file may name any.
   bool hasFitted();
-  // It stays as it is: the drawing may take nothing from what an insertion shows that bounds it.
-  bool isRefused() const { return isRefused_; }
-  // So it does, since what changed lies far away from it.
+  // It stays as it is, since what changed lies far away from it.
   bool isElsewhere() const { return isElsewhere_; }
 
  private:
@@ -51,5 +49,5 @@ class HatchAssocRecompute {
   std::vector<OldLoop> loops_;                 // outer ones first
   std::map<OdDbObjectId, int> textBoxCounts_;  // by object: how many text loops it gave
   bool isPickedOnInsertions_ = false;          // which of their rooms is meant, they don't tell
-  bool hasLostIsland_ = false, isRefused_ = false, isElsewhere_ = false;
+  bool hasLostIsland_ = false, isElsewhere_ = false;
 };

@@ -230,7 +230,6 @@ void HatchMaker::putInDrawOrder() {
 }  // namespace
 
 OdDbObjectIdArray CKvHatchLoopBuilder::createHatch(HatchSettings& settings, OdDbObjectId edited) {
-  if (!askToTakeLoops()) return {};
   Transaction transaction(curDatabase());
   HatchMaker maker(*this, settings);
   if ((edited && !maker.edit(edited)) || !maker.make()) return {};

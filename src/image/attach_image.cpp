@@ -15,7 +15,6 @@
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
-#include "services/shown_files.h"
 
 static constexpr Text wrongFile{41275, L"\nInvalid or unsupported image file.\n"},
     isCutOff{7134002, L"\n%s is damaged or cut off: part of the picture is missing."};
@@ -32,7 +31,7 @@ OdString imageNameFor(const OdString& path) {
   if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [known, id] : dictionary->entries()) {
       const auto definition = open<OdDbRasterImageDef>(id);
-      const bool isOwn = definition && !isStoredElsewhere(*definition) && namerOf(*definition) == Namer::kUser;
+      const bool isOwn = definition && !isStoredElsewhere(*definition);
       if (isOwn && !definition->foundFile().empty() && isSamePath(definition->foundFile(), path)) return known;
     }
     for (int i = 1; dictionary->has(name); ++i) name = formatText(L"%s_%d", plain, i);
@@ -60,7 +59,6 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   OdGeVector3d side = kvdbUcs2Wcs(request.worldSide), upper = kvdbUcs2Wcs(request.worldUpper);
   const bool isInWorld = !side.isZeroLength();
   if (!placement.run(request.placement)) return RTCAN;
-  letUseHere(request.path);
   if (!isInWorld) side = placement.side(false), upper = placement.side(true);
 
   if (!id) {

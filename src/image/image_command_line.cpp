@@ -20,7 +20,6 @@
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -206,7 +205,6 @@ HostStatus CKvSubImageCmd::changePaths() {
   }
   for (size_t i = 0; i < images_.size(); ++i) {
     if (paths[i].empty()) continue;
-    letUseFor(images_[i].id, findFileOf(*open<OdDbRasterImageDef>(images_[i].id), paths[i]));
     auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();

@@ -2,7 +2,6 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "blocks/seen_layers.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -152,25 +151,6 @@ void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there) {
     differs |= was != isFrozen(to);
   }
   if (differs) kvutPrintf(frozenElsewhere, nameOfObject(from), nameOfObject(to));
-}
-
-// ---- Hidden objects
-
-HiddenObjects::HiddenObjects() {
-  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator())
-    if (const auto layer = open<OdDbLayerTableRecord>(id); howItShows(*layer) < 2)
-      layers_[id] = {layer->getName(), howItShows(*layer)};
-  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
-    if (layers_.contains(entity.layerId())) objects_.emplace_back(entity.objectId(), entity.layerId());
-  });
-}
-
-void HiddenObjects::noteShown() const {
-  for (const auto& [object, before] : objects_) {
-    const auto entity = open<OdDbEntity>(object, OdDb::kForRead, kOpenErased);  // others may have taken its place
-    const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
-    if (layer && howItShows(*layer) > layers_.at(before).shows) noteShownNow(layers_.at(before).name);
-  }
 }
 
 // ---- Erasing

@@ -1,7 +1,6 @@
 // Layers by name, and what lies on them.
 #pragma once
 #include <functional>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "core/text.h"
@@ -36,28 +35,6 @@ OdDbObjectIdArray viewportsOfSheets();
 // said.
 enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };
 void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
-
-// What lay on this layer shows or plots now, and didn't before: told at the end of the command. Who only moves objects
-// to other layers needn't say so.
-void noteShownNow(const OdString& layer);
-// The same of objects that come to lie on another one, also where viewports hide the first alone. Parts of insertions
-// with layers of their own showed where that of the insertion wasn't frozen.
-void noteMoved(OdDbObjectId layer, const OdDbEntity& now, bool wasPart = false);
-// Layers that hide or don't plot what lies on them, before they change themselves or others take the place of their
-// objects: these may show.
-class HiddenObjects {
- public:
-  HiddenObjects();
-  void noteShown() const;
-
- private:
-  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> objects_;  // and their layers
-  struct Layer {
-    OdString name;
-    int shows;
-  };
-  std::unordered_map<OdDbObjectId, Layer> layers_;
-};
 
 // Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group
 // filter gets the replacement instead. Returns the names of those that went.

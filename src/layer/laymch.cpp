@@ -4,7 +4,6 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
-#include "editor/selection_prompt.h"
 #include "entities/entity.h"
 #include "layer/layer_name_dialog.h"
 #include "layer/layers.h"
@@ -54,7 +53,6 @@ int CKvLaymchCmd::execute() {
   } else {
     kvutPrintf(toCurrent ? manyToCurrent : manyChanged, count, name);
   }
-  tellHidden(selection.ids());
   return RTNORM;
 }
 

@@ -11,7 +11,6 @@
 #include "editor/output.h"
 #include "layer/layers.h"
 #include "layerstate/autolayer_rules.h"
-#include "layerstate/saved_states.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
 
@@ -141,7 +140,6 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
     if (different.empty()) return;
     const bool adapts =
         KvUiMessageBox(nullptr, askAdapt, MB_YESNO | MB_ICONEXCLAMATION, {L"Change", L"Don't change"}) == IDYES;
-    const ShownLayers before;
     for (const auto& [id, wanted] : different) {
       auto layer = open<OdDbLayerTableRecord>(id, adapts ? OdDb::kForWrite : OdDb::kForRead);
       if (!layer) continue;
@@ -153,7 +151,6 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
         wanted->lineWeight = layer->lineWeight();
       }
     }
-    before.tellChanges();
   }
 
   void documentToBeDestroyed(KvApDocument* document) override { drawings_.erase(document->database()); }

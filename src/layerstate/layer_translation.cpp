@@ -159,7 +159,6 @@ StandardLayer standardLayerFrom(const OdDbLayerTableRecord& layer) {
 
 // Where the target of one mapping is the source of another, that one goes first: A becomes B only when B is free.
 void translateLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) {
-  const HiddenObjects hidden;
   Translation translation(mappings, settings);
   std::vector<LayerMapping> left = mappings;
   while (!left.empty()) {
@@ -176,7 +175,6 @@ void translateLayers(const std::vector<LayerMapping>& mappings, const Translatio
     }
   }
   translation.eraseLeft();
-  hidden.noteShown();
 }
 
 void restyleLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) {

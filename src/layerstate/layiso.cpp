@@ -225,9 +225,7 @@ bool restoreKeptState() {
   if (!layout.isResident()) return false;
   if (layout != database->currentLayoutId() && database->setCurrentLayout(layout) != eOk) return false;
   const OdDbObjectId there = viewport.isResident() ? viewport : OdDbObjectId();
-  const ShownLayers before(there);
   if (states->restoreLayerState(stateName, there, 0, keptProperties) != eOk) return false;
-  before.tellChanges();
   states->deleteLayerState(stateName);
   dictionary->setXData({{1001, application}});
   return true;

@@ -4,7 +4,6 @@
 #include <set>
 
 #include "core/array.h"
-#include "core/color.h"
 #include "core/text.h"
 #include "database/id.h"
 
@@ -25,22 +24,6 @@ bool isFromReference(const OdString& state);
 // Replaces one of that name. The mask tells what a restore brings back.
 bool saveState(const OdString& name, const OdString& description, int mask);
 bool restoreState(const OdString& name, int flags = 0);
-
-// The user may have hidden a layer after the state was made, or one of his own may bear the name that a partner's state
-// tells: what shows or plots by a state and didn't before is told, what the screen shows while pages, or viewports that
-// are made from then on, no longer do, and what looks different: the screen shows white and black alike, pages don't.
-class ShownLayers {
- public:
-  explicit ShownLayers(OdDbObjectId viewport = viewportOfStates());
-  void tellChanges() const;
-
- private:
-  enum How { kSeen, kSeenInViewport, kPlotted, kSeenInNewViewports };
-  OdDbObjectId viewport_, current_;
-  std::set<std::pair<OdDbObjectId, How>> all_;
-  using Look = std::tuple<OdCmEntityColor, OdDbObjectId, OdDb::LineWeight, OdCmTransparency, OdDbObjectId>;
-  std::map<std::pair<OdDbObjectId, OdDbObjectId>, Look> looks_;  // by layer, of its own and in the viewport
-};
 
 // States that old drawings keep with their layers become real ones.
 void convertOldStates();

@@ -4,7 +4,6 @@
 #include "block/dxf_options.h"
 #include "controls/save_formats.h"
 #include "core/path.h"
-#include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -15,7 +14,6 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "entities/viewport.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
@@ -63,20 +61,6 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
 
 }  // namespace
 
-static std::set<OdString> referenceLayersLeftOut(const OdDbBlockTableRecord& sheet) {
-  std::set<OdString> names;
-  for (OdDbObjectId id : sheet.viewports())
-    for (OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList())
-      if (const auto record = open<OdDbLayerTableRecord>(layer); record->isDependent()) names.insert(record->getName());
-  return names;
-}
-
-void tellLayersLeftOut(const OdDbBlockTableRecord& sheet, const OdDbBlockTableRecord& copy) {
-  std::set<OdString> names = referenceLayersLeftOut(sheet);
-  for (const OdString& name : referenceLayersLeftOut(copy)) names.erase(name);
-  tellNames(Text{0, L"\nLayers of references that viewports of the copied sheet no longer leave out: %s"}, names);
-}
-
 HostStatus saveLayout() {
   OdString name, path;
   const OdString usual = lastSheet();
@@ -93,10 +77,7 @@ HostStatus saveLayout() {
     if (const HostStatus status = askDxfOptions(options); status != RTNORM) return status;
   }
   const auto made = drawingOfBlock(layout->getBlockTableRecordId());
-  if (made && writeDrawing(*made, path, options) == RTNORM)
-    return tellLayersLeftOut(*open<OdDbBlockTableRecord>(layout->getBlockTableRecordId()),
-                             *open<OdDbBlockTableRecord>(made->getPaperSpaceId())),
-           RTNORM;
+  if (made && writeDrawing(*made, path, options) == RTNORM) return RTNORM;
   noteRefusal();
   return RTERROR;
 }

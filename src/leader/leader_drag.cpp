@@ -2,7 +2,6 @@
 
 #include "annotation/leader.h"
 #include "core/translation.h"
-#include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/snap.h"
 #include "geometry/measure.h"
@@ -58,9 +57,7 @@ int CKvLeaderJig::dragVertex(bool offersSettings) {
   if (given_ == 0) {
     leader_.setPlane(OdGePlane(point_, ucsXDir(), ucsYDir()));
     leader_.appendVertex(point_);
-    OsnapPointRef snap;
-    if (!recordPickedPointRef(picks_, 0) && kvedOsnapPointRef(snap) && shortVariable(L"DIMASSOC") == 2)
-      kvutPrintf(Text{0, L"\nThe leader will not follow what it points to."});
+    recordPickedPointRef(picks_, 0);
   } else if (hasTemporary_) {
     const OdGePoint3d last = kvdbWcs2Ucs(leader_.lastVertex()), before = kvdbWcs2Ucs(anchor_);
     if (std::hypot(last.x - before.x, last.y - before.y) < 1e-10) dropTemporary();

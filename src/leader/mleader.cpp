@@ -289,10 +289,6 @@ HostStatus CKvMLeaderCmd::askPoints() {
       return giveUp();
     } else if (given == 0 || !point.isEqualTo(points_.back())) {
       points_.push_back(point);
-      OsnapPointRef snap;
-      const bool isOfLeader = order_ == kArrowheadFirst ? given == 0 : given > 0;
-      if (isOfLeader && kvedOsnapPointRef(snap) && shortVariable(L"DIMASSOC") == 2)
-        tellOnce(Text{0, L"\nMultileaders will not follow what they point to."});
       if (given == 0 && (order_ == kContentFirst || !hasLeader)) {
         if (const HostStatus status = placeContent(); status != RTNORM) return status;
         if (!hasLeader) return RTNORM;

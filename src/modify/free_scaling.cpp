@@ -210,7 +210,6 @@ bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
 
 int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
   int failures = 0, apart = 0;
-  std::vector<OdString> lost;
   OdDbObjectIdArray replaced;
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
@@ -228,10 +227,8 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
       if (entity->transformBy(matrix) != eOk) ++failures;
       continue;
     }
-    if (const auto* reference = castTo<OdDbBlockReference>(entity.get())) {
+    if (castTo<OdDbBlockReference>(entity.get())) {
       ++apart;
-      for (const OdDbAttribute* attribute : reference->attributes())
-        if (attribute->isInvisible() && !attribute->textString().empty()) lost.push_back(attribute->textString());
       query<OdDbAnnotativeObjectPE>(entity.get())->setAnnotative(entity.get(), false);  // as its pieces are
     }
     // One object for one takes the place of the old, with all that hangs on it.
@@ -243,8 +240,8 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
     if (entity->erase() == eOk) replaced.append(id);
   }
   if (apart)
-    kvutPrintf(Text{0, L"\nBlocks and tables that can't be scaled like this are single objects now: %d"}, apart);
-  tellNames(Text{0, L"\nValues of attributes that were invisible are gone with them: %s"}, lost);
+    kvutPrintf(Text{0, L"\nBlocks and tables converted to single objects, since they can't be scaled unevenly: %d"},
+               apart);
   lmdbSetCommandEraseEntity(replaced);
   return failures;
 }

@@ -14,7 +14,6 @@
 #include "modify/free_scaling.h"
 #include "modify/freescale_jigs.h"
 #include "prompts/prompts.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -115,7 +114,6 @@ static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, b
 
 void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
   OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
-  askToTakeTexts(ids);
   if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvedRefuse(notScaled, failures);
 }
 

@@ -15,10 +15,8 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "editor/selection_prompt.h"
 #include "entities/viewport.h"
 #include "properties/match_settings.h"
-#include "services/shown_files.h"
 
 namespace {
 
@@ -150,8 +148,6 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
   const uint32_t groups = matchGroups();
   bool annotativeTold = false, lightsTold = false;
   int locked = 0;
-  std::optional<FilesBroughtAlong> brought;  // layers come with their materials
-  if (source->database() != curDatabase()) brought.emplace(*curDatabase(), workOf(*source->database()));
   for (OdDbObjectId id : targets.ids()) {
     if (id == sourceId || (outline && id == outline->objectId())) continue;
     auto target = open<OdDbEntity>(id, OdDb::kForWrite);
@@ -176,10 +172,8 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
     if (outline) target->OdDbEntity::matchProperties(*outline, OdDbMatchProperties::kAll);
     if (keepsScale) kvutPrintf(viewportLocked);
   }
-  if (brought) brought->askToUse();
   if (locked == 1) kvedRefuse(onLockedLayer);
   if (locked > 1) kvutPrintf(countOnLockedLayer, locked);
-  tellHidden(targets.ids());  // the layer of that name may be off here
 }
 
 ANNOUNCE_COMMAND(CKvMatchPropCmd);

@@ -47,16 +47,6 @@ HostStatus replaceContents(OdDbObjectId id, OdDbEntityArray& entities, const OdG
 
 }  // namespace
 
-void tellDrawnWhole(const OdDbObjectIdArray& sources) {
-  std::set<OdString> clipped;
-  for (OdDbObjectId id : sources) {
-    const auto reference = open<OdDbBlockReference>(id);
-    if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip))
-      clipped.insert(nameOfObject(reference->blockTableRecord()));
-  }
-  tellNames(Text{0, L"\nClipped: what the clip cuts is drawn whole: %s"}, clipped);
-}
-
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base) {
   if (destination.kind == BlockDestination::kFile) {
     for (auto& entity : entities) entity->transformBy(OdGeMatrix3d::translation(-base.asVector()));

@@ -11,8 +11,6 @@ struct BlockDestination {
   OdString file;
 };
 
-void tellDrawnWhole(const OdDbObjectIdArray& sources);  // names those that are clipped
-
 // Takes the entities. `base` becomes the block's base point, and the origin of a file.
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base);
 

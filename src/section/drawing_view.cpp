@@ -2,7 +2,6 @@
 
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
-#include "core/short_list.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -15,7 +14,6 @@
 #include "entities/viewport.h"
 #include "geometry/screen_axes.h"
 
-constexpr Text hadObjects{0, L"\nLayers with objects of their own, which other viewports go on showing: %s"};
 constexpr wchar_t recordName[] = L"DrawingView";
 
 // Its name stands before the "-VIS" of the layer.
@@ -90,15 +88,10 @@ OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix) {
 
 OdDbObjectIdArray layersToHideElsewhere(const OdDbObjectIdArray& layers) {
   OdDbObjectIdArray empty;
-  std::vector<OdString> others;
   for (OdDbObjectId id : layers) {
     const auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
-    if (!layer->isInUse())
-      layer->setVPDFLT(true), empty.append(id);
-    else if (!layer->VPDFLT())
-      others.push_back(layer->getName());
+    if (!layer->isInUse()) layer->setVPDFLT(true), empty.append(id);
   }
-  tellNames(hadObjects, others);
   return empty;
 }
 

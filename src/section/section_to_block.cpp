@@ -22,7 +22,6 @@
 #include "section/sections.h"
 #include "section/settings_dialog.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 #include "solids/body_entity.h"
 #include "solids/sub_d_mesh.h"
 #include "windows/controls.h"
@@ -362,18 +361,10 @@ void CKvSectionPlaneToBlockDlg::generate() const {
   }
   if (auto settings = open<Settings>(section->getSettings(), OdDb::kForWrite)) storeSettings(*settings);
   const auto settings = open<Settings>(section->getSettings());
-  std::map<OdDbObjectId, OdDbEntityArray> found;
-  OdDbObjectIdArray taken;
-  for (OdDbObjectId id : chosen) {
-    if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, found[id]);
-    if (!found[id].isEmpty()) taken.append(id);
-  }
-  if (isEscTyped()) return;
-  askToTakeIn(taken);
-  tellDrawnWhole(taken);
   OdDbEntityArray sources, made;
-  for (OdDbObjectId id : taken)
-    for (auto& copy : found[id]) sources.append(std::move(copy));
+  for (OdDbObjectId id : chosen)
+    if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, sources);
+  if (isEscTyped()) return;
   const OdGeMatrix3d toFlat = OdGeMatrix3d::worldToPlane(-section->normal());
   std::vector<OdDbSection::Pieces> generated = section->generateSectionGeometry(sources);
   for (size_t i = 0; i < sources.size(); ++i) {
@@ -390,7 +381,6 @@ void CKvSectionPlaneToBlockDlg::generate() const {
       for (auto& entity : *entities) {
         if (!is3d_) entity->transformBy(toFlat);
         entity->setLayer(layer);
-        noteMoved(sources[i]->layerId(), *entity);
         if (auto* line = castTo<OdDbLine>(entity.get())) line->setNormal(ucsNormalVector());
         made.append(std::move(entity));
       }

@@ -108,12 +108,10 @@ void toSheet() {
 int CKvSolViewCmd::execute() {
   if (shortVariable(L"TILEMODE")) lmutads::setVar(L"TILEMODE", 0);
   const OdDbObjectId frames = ensureLayer(viewportLayer);
-  const ShownLayers before;
   if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
     layer->setIsOff(false), layer->setIsFrozen(false);
   if (auto sheet = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer))
     sheet->thawLayersInViewport({frames});
-  before.tellChanges();  // the frames of all sheets
   saveSysVar(L"CLAYER");
   lmutads::setVar(L"CLAYER", OdString(viewportLayer));
   const int start = shortVariable(L"CVPORT");

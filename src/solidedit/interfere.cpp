@@ -17,7 +17,6 @@
 #include "editor/selection.h"
 #include "layer/layers.h"
 #include "prompts/prompts.h"
-#include "services/shown_files.h"
 #include "solidedit/interfere_dialogs.h"
 #include "solidedit/interference.h"
 #include "solids/solid3d.h"
@@ -100,9 +99,6 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
     if (pickNested({askNested, missed, nestedOptions}, accepts, picked) != Picked::kObject) return selected;
     OdDbObjectId id = picked.id;
     if (copies_.ids().contains(id) || copyOf_.count(id)) continue;
-    OdDbObjectIdArray taken = picked.containers;
-    askToTakeIn(taken);
-    if (taken != picked.containers) continue;
     if (!picked.containers.isEmpty()) {
       const OdDbObjectId copy = copies_.add(*open<OdDbEntity>(id), picked.toWorld, true);
       if (!copy) continue;
@@ -147,7 +143,6 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
   removeSelectionFilter();
   if (status == RTCAN) return RTCAN;
   if (!checksFirst) ids = set.ids();
-  askToTakeIn(ids);
   if (!haveEqualScales(ids)) return kvedRefuse(unequalScales), RTERROR;
   return ids.isEmpty() ? RTNONE : RTNORM;
 }

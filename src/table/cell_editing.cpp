@@ -114,16 +114,6 @@ CellFormat takeCommonFormat(const OdDbMText& written, double size, OdString& tex
   return common;
 }
 
-// The table's style may have come with a partner's drawing.
-void tellFormat(const OdValue& value) {
-  const ValueFormat look(value.getFormat());
-  const auto isDigit = [](wchar_t c) { return std::iswdigit(wint_t(c)); };
-  const bool isLonger =
-      (!look.prefix.empty() && isDigit(look.prefix.back())) || (!look.suffix.empty() && isDigit(look.suffix.front()));
-  if (value.isNumber() && (look.factor != 1 || isLonger))
-    kvutPrintf(Text{0, L"\nBy the format of this cell %s shows as %s."}, value.editText(), value.format());
-}
-
 // Into the content, or a new one behind the others.
 void store(OdDbTable& table, int row, int column, int index, const OdString& text) {
   std::vector<TableContent> contents = table.contents(row, column);
@@ -135,7 +125,6 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   if (!isField && !isAsTyped && index == 0 && contents.size() <= 1) {
     setCellValueFromText(table, row, column, text);
     const OdValue value = table.value(row, column);
-    tellFormat(value);
     const bool isRecognised = look.dataType == OdValue::kGeneral && value.dataType() != OdValue::kString;
     if (isRecognised && !value.isEmpty()) placeAtRight(table, row, column);
     return;
@@ -158,7 +147,6 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   table.setContents(row, column, std::move(contents));
   if (isField) table.evaluateFields();
   OdValue result = table.value(row, column);
-  if (isField && result.getFormat() == look.format) tellFormat(result);  // the field may have one of its own
   // A formula that cannot be worked out yet will be a number, too.
   const bool isUnknown = result.dataType() == OdValue::kString && plainText(result.text()) == unknownField;
   if (result.dataType() == OdValue::kString) result.convertTo(OdValue::kDouble, OdValue::kUnitless);  // in bold letters

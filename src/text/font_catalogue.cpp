@@ -15,7 +15,6 @@
 #include "graphics/font.h"
 #include "graphics/truetype.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 #include "windows/controls.h"
 
 namespace {
@@ -107,7 +106,6 @@ OdString addFontFile(const OdString& name) {
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
   if (!isFontFile(path)) return {};
   if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
-  if (!isMereName) letUseHere(path);
   addFile(path);
   sort();
   beginSearchRound();  // texts find it, too

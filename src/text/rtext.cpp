@@ -18,7 +18,6 @@
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "services/shown_files.h"
 #include "text/remote_text_editing.h"
 
 namespace {
@@ -150,7 +149,7 @@ int KvRtext::execute() {
   const bool isFound = !isExpression_ && kvedFindFile(contents_, file) == RTNORM;
   if (isFound && !id.database()->getFilename().empty() && (isAbsolutePath(contents_) || !leadsTo(id, file)))
     storePath(id, pathFrom(*id.database(), file));
-  if (!isExpression_) letUseHere(open<RText>(id)->file().file);
+  if (!isExpression_) allow(open<RText>(id)->file());
   HostStatus status = place(id);
   if (status == RTNORM) status = editRemoteText(id);
   if (status != RTNORM) {

@@ -17,10 +17,6 @@ class YbTcBlockTool final : public YbTcTool {
   void setScale(double scale) { scale_ = scale > 0 ? scale : 1; }
   void setRotation(double angle) { rotation_ = angle; }
 
-  OdString ownersFile() const;  // that its drawing still is: not a copy among the palette's files
-  // Of its drawing; tells what goes along unseen. Returns the files that this shows.
-  std::vector<OdString> keepOnlyWhatItInserts();
-
   void execute() override;
   void setupProperties(ToolRows& rows) override;
 
@@ -35,7 +31,6 @@ class YbTcBlockTool final : public YbTcTool {
   OdDbObjectId blockInDrawing() const;  // brought from the file where the drawing lacks it; null when there is none
   OdDbObjectId importBlock() const;
   void applyTo(class OdDbEntity& reference) const;
-  void takeSettings(const class OdDbBlockTableRecord& block);
 
   OdString blockName_, sourceFile_, comments_, color_, plotStyle_, transparency_;
   double scale_ = 1, rotation_ = 0;

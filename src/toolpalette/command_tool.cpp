@@ -23,7 +23,6 @@
 #include "hatch/pattern_list.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
-#include "services/shown_files.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/scheme.h"
 #include "toolpalette/tool_rows.h"
@@ -227,17 +226,12 @@ static OdString hatchAnswers(const OdDbHatch& hatch) {
 }
 
 // Attaches the same file again, wherever and however large the user wants it.
-static constexpr std::wstring_view attaching = L"^C^C(command \"_.-IMAGE\" \"_A\" \"";
-OdString YbTcCommandTool::attachedFile() const {
-  constexpr size_t start = attaching.size();
-  return macro_.starts_with(attaching) ? OdString(macro_.substr(start, macro_.find(L'"', start) - start)) : OdString();
-}
 static OdString imageMacro(const OdDbRasterImage& image) {
   const auto definition = open<OdDbRasterImageDef>(image.imageDefId());
   OdString file = definition ? definition->foundFile() : OdString();
   file.replace(L"\\", L"/");
   if (file.empty() || !isOneAnswer(file, L";^\"")) return {};
-  return OdString(attaching) + file + L"\" pause pause pause)";
+  return formatText(L"^C^C(command \"_.-IMAGE\" \"_A\" \"%s\" pause pause pause)", file);
 }
 
 static OdString textStyleOf(const OdDbEntity& object) {
@@ -313,11 +307,7 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
                                                       : formatText(L"%d", transparency.percent());
   settings_.textStyle = textStyleOf(object);
   setName(name);
-  // The palette may go to others: it shows no other files but the picture that the tool itself brings.
-  const bool isPicture = castTo<OdDbRasterImage>(&object);
-  const IdSet others =
-      shownFromElsewhere(*object.database(), [=](const NamedFile& named) { return isPicture && mayUse(named); });
-  for (int size : {32, 64}) addImage(previewOf(object, size, size, 0xFFFFFF, &others));
+  for (int size : {32, 64}) addImage(previewOf(object, size, size, 0xFFFFFF));
   return true;
 }
 

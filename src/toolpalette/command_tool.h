@@ -29,7 +29,6 @@ class YbTcCommandTool final : public YbTcTool {
   HBITMAP picture(int width, int height) const override;
   // Draws another object like this one. False for a class without a command of its own.
   bool initFromObject(const class OdDbEntity& object);
-  OdString attachedFile() const;  // a picture that the tool was made from
   void execute() override;
   void setupProperties(ToolRows& rows) override;
 

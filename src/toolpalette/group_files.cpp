@@ -1,17 +1,6 @@
 #include "toolpalette/group_files.h"
 
-#include <filesystem>
-
-#include "core/file_version.h"
 #include "core/path.h"
-#include "core/short_list.h"
-#include "core/shown_path.h"
-#include "core/translation.h"
-#include "editor/output.h"
-#include "toolpalette/block_tool.h"
-#include "toolpalette/command_tool.h"
-#include "windows/choice_box.h"
-#include "windows/read_files.h"
 
 namespace {
 
@@ -47,20 +36,6 @@ void readGroup(const XmlElement& element, YbTcCatalog& into) {
     for (const XmlElement& child : contents->children) readGroup(child, *group);
 }
 
-// Drawings and pictures in an exported palette, also what others have put beside them. Links lead to the user's own.
-std::set<OdString> filesOfTools(const OdString& folder) {
-  namespace fs = std::filesystem;
-  std::set<OdString> files;
-  std::error_code none;
-  for (const wchar_t* name : {L"SourceCache", L"ImageCache"}) {
-    const fs::path cache = nativePath(joinPath(folder, name));
-    if (fs::is_symlink(cache, none)) continue;
-    for (fs::recursive_directory_iterator at(cache, none), end; at != end; at.increment(none))
-      if (fs::is_regular_file(at->symlink_status(none))) files.insert(visiblePath(at->path().string()));
-  }
-  return files;
-}
-
 }  // namespace
 
 OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
@@ -72,52 +47,19 @@ OdString exportedFolder(const YbTcPalette& palette, const OdString& folder) {
 
 OdString exportPalette(const YbTcPalette& palette, const OdString& folder) {
   const OdString target = exportedFolder(palette, folder);
-  if (!createFolderWithin(folder, target)) return target;
-  const OdString file = joinPath(target, catalogFileName);
-  const std::optional<XmlElement> replaced = readXml(file);
-  const OdString exported = replaced ? replaced->get(exportedKey) : OdString();
-  const std::set<OdString> before = filesOfTools(target);
+  if (!createFolder(target)) return target;
   YbTcScheme scheme(target);
-  auto* made = dynamic_cast<YbTcPalette*>(scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme)));
-  std::set<OdString> shown;
-  if (made)
-    for (auto* tool : made->itemsOf<YbTcBlockTool>())
-      for (const OdString& file : tool->keepOnlyWhatItInserts()) shown.insert(file);
-  const auto contents = [](const OdString& file) { return fromUtf8(SeenFile(file).contents) + L";"; };
-  for (const OdString& file : filesOfTools(target))
-    if (!before.contains(file)) scheme.exported += contents(file);
-  if (!scheme.writeScheme(file)) return file;
-  std::vector<OdString> others;
-  for (const OdString& there : before)
-    if (exported.find(contents(there)) == exported.npos)
-      others.push_back(shownSourceFrom(file, there));
-    else
-      removeFile(there), removeFolder(folderOf(there));
-  tellNames(Text{0, L"\nNot part of the palette, but in its folder: %s"}, others);
-  std::set<OdString> copied;
-  for (const auto* tool : palette.itemsOf<YbTcBlockTool>())
-    if (const OdString file = tool->ownersFile(); !file.empty()) copied.insert(file);
-  tellFiles(Text{0, L"\nAlso in the palette: %s"}, {}, copied);
-  for (const auto* tool : palette.itemsOf<YbTcCommandTool>())
-    if (const OdString file = tool->attachedFile(); !file.empty()) shown.insert(file);
-  tellFiles(Text{0, L"\nThe palette doesn't hold these files, but tells where they lie: %s"}, {}, shown);
-  return {};
+  scheme.paletteTab().insertItem(-1, YbTcObject::clone(palette, scheme));
+  const OdString file = joinPath(target, catalogFileName);
+  return scheme.writeScheme(file) ? OdString() : file;
 }
 
 bool importPalettes(const OdString& folder, YbTcScheme& into) {
   YbTcScheme scheme(folder, true);
-  const auto read = [&] {
-    return scheme.readScheme(joinPath(folder, catalogFileName)) ||
-           scheme.readScheme(joinPath(folder, L"YbTpCatalog.qcz"));
-  };
-  if (!read()) return false;
-  std::vector<NamedFile> files;
-  for (const OdString& refused : scheme.refused) files.push_back({scheme.file(), refused});
-  if (!files.empty()) askToUse(files), read();
+  if (!scheme.readScheme(joinPath(folder, catalogFileName)) && !scheme.readScheme(joinPath(folder, L"YbTpCatalog.qcz")))
+    return false;
   const auto palettes = scheme.paletteTab().itemsOf<YbTcPalette>();
-  if (palettes.empty() || !into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into))) return false;
-  tellFiles(Text{0, L"\nRead from other files: %s"}, scheme.file(), scheme.taken);
-  return true;
+  return !palettes.empty() && into.paletteTab().insertItem(-1, YbTcObject::clone(*palettes.front(), into));
 }
 
 bool exportGroups(const std::vector<YbTcCatalog*>& groups, const OdString& file) {

@@ -219,7 +219,6 @@ bool YbTcScheme::readScheme(const OdString& file) {
 
 bool YbTcScheme::writeScheme(const OdString& file) const {
   XmlElement root{L"ToolPalettes"};
-  if (!exported.empty()) root.set(exportedKey, exported);
   if (lacksEveryday_) root.set(lacksEverydayKey, L"1");
   addValue(root.add(L"Variables"), L"ActiveCatalog", active_ ? active_->id() : OdString());
   packages_->writeXml(root.add(L"Packages"));

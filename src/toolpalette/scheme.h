@@ -76,10 +76,7 @@ class YbTcScheme {
   bool saveCatalogFile();  // false after the user was told
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
-  std::vector<OdString> refused;  // files that an imported one names and may not use
-  std::set<OdString> taken;       // those that it doesn't bring along itself
-  OdString exported;              // what the files hold that an export has put beside the catalog
-  void follow();                  // the setting may name another folder by now, and other programs may have saved there
+  void follow();  // the setting may name another folder by now, and other programs may have saved there
 
   std::function<void()> onChange;
   void noteChange() {
@@ -104,7 +101,7 @@ class YbTcScheme {
 
 YbTcScheme& getScheme();  // that of the program; read from its file when it is first asked for
 void closeScheme();
-inline constexpr const wchar_t *catalogFileName = L"KvTpCatalog.hnx", *exportedKey = L"Exported";
+inline constexpr const wchar_t* catalogFileName = L"KvTpCatalog.hnx";
 
 // What was copied or cut from a palette last.
 namespace toolClipboard {

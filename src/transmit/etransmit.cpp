@@ -137,14 +137,14 @@ PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& pas
     request.onMain = [&](const std::function<void()>& step) { job.onMain(step); };
     result = makePackage(request);
   });
-  if (whole && result == PackageResult::kMade) tellFlaws(request);
+  if (whole && result == PackageResult::kMade) tellFlaws(files_);
   return whole ? result : PackageResult::kStopped;
 }
 
 void CKvEtransmitDlg::OnOK() {
   const TransmittalSetup& setup = currentTransmittalSetup();
   PackagePath path;
-  files_.askAboutOthers(setup);
+  files_.askForTexts(setup);
   showFiles();
   if (!choosePackagePath(setup, currentDrawingPath(), path)) return;
   OdString password;

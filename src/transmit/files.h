@@ -5,12 +5,9 @@
 #include <set>
 #include <vector>
 
-#include "core/text.h"
-#include "database/followed_files.h"
+#include "core/allowed_files.h"
 #include "transmit/setup.h"
-#include "windows/named_files.h"
 
-class IdSet;
 class OdDbDatabase;
 
 struct PackageFile {
@@ -35,10 +32,9 @@ struct PackageFile {
   int kind = kOther;
   OdString path;                     // in full; of a missing file, as it was named
   OdString key;                      // the same for all spellings of this file, and for no other
-  OdString real;                     // where links led then: another file that comes in its place doesn't go along
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
-  // What doesn't come along for its sake: references that only its own references show, or that lead back to a drawing
-  // around it, and files of which it shows nothing any more. As it names them, and where they are.
+  // References that don't come along for its sake: only its own references show them, or they lead back to a drawing
+  // around it. As it names them, and where they are.
   struct PassedOver {
     OdString name, path;
   };
@@ -52,8 +48,7 @@ struct PackageFile {
   bool isChecked = true, isFound = true, isUnloaded = false;
   bool isOfOtherKind = false;  // it is there, but isn't what the drawing takes it for: it counts as not found
   bool isAdded = false;        // by the user, or needed by what he added
-  bool isStandIn = false;      // database/stand_ins.h
-  Work namedBy;                // the drawing above it, or the list that was opened; else the user, by its path
+  OdString chosenIn;           // of a drawing in a list: that list
   PackageFile* parent = nullptr;
   std::vector<std::unique_ptr<PackageFile>> children;
 
@@ -61,20 +56,16 @@ struct PackageFile {
   bool goesByName() const { return isFont() || kind == kPlotStyle; }
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
   bool isPicture() const { return kind & (kImage | kTexture | kDwf | kDgn | kPdf); }
-  bool isText() const { return kind == kOther || kind == kDataLink; }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
-  bool isInstalled() const;  // on this machine, or with the program: anybody has it
-  const PackageFile& root() const { return parent ? parent->root() : *this; }
   OdString name() const;
+  // By what the user has chosen: the drawing that shows this one, or the list.
+  NamedFile asChosen() const;
 };
 
 class PackageFiles {
  public:
   std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then what the user added
   std::set<OdString> missing;                       // what could not be found
-  // Of fonts and plot style tables: a file so called would change the texts and sheets that do without.
-  std::set<OdString, LessNoCase> namesWithoutFile;
-  std::set<OdString> ownPlotStyles;  // that go along, though others of that name came with the drawing
   bool hasLayoutWithoutPlotter = false;
   bool onlyReferences = false;  // and what else shows: neither fonts nor plot styles
   bool followsOverlays = true;  // also those that only references show
@@ -101,21 +92,20 @@ class PackageFiles {
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
   // What can come along as a file of its own, checked or not: no references that become part of their drawings.
   std::vector<PackageFile*> listed(const TransmittalSetup& setup) const;
-  // Those that a drawing, a list or a link names although they don't belong to its project: who made it may never have
-  // seen them. What the user refuses stays here.
-  void askAboutOthers(const TransmittalSetup& setup) const;
+  // Texts and tables that drawings name elsewhere: those that the user refuses don't come along.
+  void askForTexts(const TransmittalSetup& setup) const;
 
  private:
   // isUnloaded: this use of the file is. It comes along when any other isn't.
   PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
-                      bool isUnloaded = false, const PathIn& namedIn = OdDbObjectId());
+                      bool isUnloaded = false);
   void recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind = false);
   void collect(PackageFile& file, OdDbDatabase& drawing, int depth);
   void collectFonts(PackageFile& file, OdDbDatabase& drawing);
-  void collectPictures(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
-  void collectModelFiles(PackageFile& file, OdDbDatabase& drawing, const IdSet& unshown);
+  void collectPictures(PackageFile& file, OdDbDatabase& drawing);
+  void collectModelFiles(PackageFile& file, OdDbDatabase& drawing);
   void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
-  void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth, const IdSet& unshown);
+  void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth);
 
   // Its own, or one beside the drawing around it: there it is found where that shows it.
   OdString findShown(const OdString& saved, const OdString& found) const;
@@ -124,8 +114,6 @@ class PackageFiles {
   // Of references that were read, by their keys and whether they are unloaded there. Empty when one can't be read.
   std::map<std::pair<OdString, bool>, OdString> versions_;
 };
-
-void tellFiles(std::wstring_view what, const std::vector<PackageFile*>& files);  // as windows/read_files.h says
 
 bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key

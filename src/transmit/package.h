@@ -5,7 +5,6 @@
 
 #include "core/long_work.h"
 #include "core/translation.h"
-#include "services/shown_files.h"
 #include "transmit/files.h"
 #include "windows/file_dialog.h"
 
@@ -31,7 +30,7 @@ struct PackageRequest {
   const PackageFiles& files;
   const TransmittalSetup& setup;
   OdString path, drawing, password{};
-  bool removesPaths = false;  // bare names where files are found all the same, or don't come along
+  bool removesPaths = false;  // bare names where files are found all the same
   bool asksAboutAll = false;  // also about fonts, and about the report when all else is to be replaced
   OdString reportName{};
   std::function<std::string()> report{};                               // asked for when all files are in place
@@ -42,16 +41,9 @@ struct PackageRequest {
       [work = LongWork()](size_t, size_t, const OdString&) mutable { return !work.isEnded(); };
   std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
 };
-PackageResult makePackage(const PackageRequest& request);  // names what the user hasn't picked himself
-// At the command line: which drawings came along in another form than they had, or couldn't be changed; what else lies
-// in the folder of the package.
-void tellFlaws(const PackageRequest& request);
-
-// Of references whose files stay here, or that are detached, while the drawing goes to somebody as this file.
-void tellLayersOf(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& references, const OdString& file);
-// Other paths that stand in it, as they do: whoever gets it reads the names of the user's folders.
-void tellPathsOf(const OdDbDatabase& drawing, const OdString& file,
-                 const std::function<bool(const OdString& path)>& isKnown);
+PackageResult makePackage(const PackageRequest& request);
+// At the command line: which files are missing, and which drawings came along in another form than they had.
+void tellFlaws(const PackageFiles& files);
 
 // The drawings that are shown within a drawing become parts of it.
-void bindReferences(OdDbDatabase& drawing, bool insert, const FileTest& mayTakeIn, std::set<OdString>* taken = nullptr);
+void bindReferences(OdDbDatabase& drawing, bool insert);

@@ -13,7 +13,6 @@ struct ReportSubject {
   OdString package;         // the file to be written; empty for a folder
   bool isReplaced = false;  // one of that name exists
   bool isRenamed = false;   // it got a number
-  bool isSent = false;      // with the package; else the user reads it
   bool hasSetup = true;     // else less is said of fonts
 };
 std::vector<ReportLine> transmittalReport(const PackageFiles& files, const TransmittalSetup& setup,

@@ -15,11 +15,9 @@
 #include "exchange/output_file.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "services/references.h"
 #include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/read_files.h"
 
 OdString currentDrawingPath() {
   OdString folder, name;
@@ -32,7 +30,6 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
   const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
   const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0 && !hasPassingPlace(); };
-  tellWhatIsOld(*curDatabase());
   while (!hasFile()) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !letUserNameDrawing()) return false;
   }
@@ -61,7 +58,7 @@ void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed, 
   request.reportName = reportFileName(request.drawing);
   request.report = [&request, notes, isRenamed, hasSetup] {
     ReportSubject subject = subjectOf(request.setup, notes, {request.path, isRenamed});
-    subject.isSent = true, subject.hasSetup = hasSetup;
+    subject.hasSetup = hasSetup;
     return reportText(transmittalReport(request.files, request.setup, subject));
   };
 }
@@ -213,7 +210,7 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
 
 HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const PackagePath& path, bool isFree) const {
   const PackageFiles needed = files();
-  needed.askAboutOthers(setup);
+  needed.askForTexts(setup);
   PackageRequest request{needed, setup, path.path, currentDrawingPath()};
   request.removesPaths = removesPaths_, request.asksAboutAll = true;
   giveReport(request, notes_, path.isRenamed, !isFree);
@@ -230,12 +227,12 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   const PackageResult result = makePackage(request);
   if (result == PackageResult::kFailed) kvedRefuse(L"\n%s", OdString(cantWrite));
   if (result == PackageResult::kOntoSources) kvedRefuse(L"\n%s", OdString(ontoSources));
-  if (result == PackageResult::kMade) tellFlaws(request);
+  if (result == PackageResult::kMade) tellFlaws(needed);
   return result == PackageResult::kMade ? RTNORM : RTERROR;
 }
 
 HostStatus tellOf(const PackagePath& path, HostStatus packed) {
-  if (packed == RTNORM) kvutPrintf(made, shownPath(path.path)), tellLinkedPlace(path.path);
+  if (packed == RTNORM) kvutPrintf(made, shownPath(path.path));
   return packed;
 }
 

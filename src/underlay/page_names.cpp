@@ -9,7 +9,6 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "images/underlay_definition.h"
-#include "services/shown_files.h"
 
 static constexpr const wchar_t* separator = L" - ";
 
@@ -68,15 +67,13 @@ static OdDbObjectId loaded(OdDbObjectId id) {
 
 OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const OdString& path, const OdString& savedPath,
                         const OdString& page) {
-  letUseHere(path);
   const auto definitions =
       open<OdDbDictionary>(curDatabase()->getDictionaryId(kind.definitions, true), OdDb::kForWrite);
   OdString key = name + separator + page;
   // The name may belong to a file that is missing now: its pages stay as they are.
   for (int i = 1; definitions->has(key); ++i) {
     const auto isIt = [&](const OdDbUnderlayDefinition* known) {
-      return known && known->itemName() == page && isSamePath(known->foundFile(), path) &&
-             namerOf(*known) == Namer::kUser;
+      return known && known->itemName() == page && isSamePath(known->foundFile(), path);
     };
     if (isIt(definitions->getAt<OdDbUnderlayDefinition>(key, OdDb::kForRead).get()))
       return loaded(definitions->getAt(key));

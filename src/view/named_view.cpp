@@ -82,23 +82,11 @@ void takeScaleAndLayers(const OdDbViewTableRecord& record) {
     }
   }
   if (record.getLayerState().empty()) return;
-  const ShownLayers before;
   const OdDbObjectId current = curDatabase()->clayer();
   curDatabase()->getLayerStateManager()->restoreLayerState(record.getLayerState(), {}, 0, shownLayers);
   // One works on where one was, unless the view hides that layer.
   const auto layer = open<OdDbLayerTableRecord>(current);
   if (!layer->isFrozen() && !layer->isOff()) curDatabase()->setClayer(current);
-  before.tellChanges();
-}
-void goOnWithScaleAndLayers(const OdDbViewTableRecord& record) {
-  const auto scaleName = [] {
-    const auto scale = curDatabase()->cannoscale();
-    return scale ? scale->getName() : OdString();
-  };
-  const OdString scale = scaleName();
-  takeScaleAndLayers(record);
-  if (const OdString now = scaleName(); now != scale)
-    kvutPrintf(Text{0, L"\nThe annotation scale is %s now, it was %s."}, now, scale);
 }
 
 int viewportsOn() {
@@ -261,7 +249,7 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   if (record.isPaperspaceView()) {
     if (layoutManager()->setCurrentLayout(record.getLayout()) != eOk) {
       kvedRefuse(L"\n%s", OdString(cantRestoreSheet));
-      goOnWithScaleAndLayers(record);
+      takeScaleAndLayers(record);
       return RTNORM;
     }
     kvedPspace();
@@ -269,10 +257,8 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
     return status;
   }
   showView(record);
-  const OdGeMatrix3d before = kvedGetCurrentUCS();
   takeUcsOfView(record);
-  tellOwnUcs(record.objectId(), before);
-  goOnWithScaleAndLayers(record);
+  takeScaleAndLayers(record);
   return RTNORM;
 }
 

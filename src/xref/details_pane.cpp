@@ -19,7 +19,6 @@
 #include "windows/main_window.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
-#include "windows/moved_choice.h"
 #include "windows/window.h"
 #include "xref/attach_dialog.h"
 #include "xref/reference_changes.h"
@@ -290,13 +289,7 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {
-    const OdString& drawing = nameOfWork(*curDatabase());
-    for (const XrefTreeNode* node : missing()) {
-      const OdString path = fileFor(node);
-      // What he hasn't chosen before is no choice of his now: he is asked before it is sent.
-      letUseMoved(workOf(*curDatabase()), joinPath(folderOf(drawing), node->savedPath), path);
-      setReferencePath(*node, path);
-    }
+    for (const XrefTreeNode* node : missing()) setReferencePath(*node, fileFor(node));
   });
 }
 

@@ -20,7 +20,6 @@
 #include "images/underlay_definition.h"
 #include "services/folders.h"
 #include "services/references.h"
-#include "services/shown_files.h"
 #include "xref/attach_dialog.h"
 #include "xref/pending_attach.h"
 
@@ -178,13 +177,11 @@ OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {
 OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path) {
   if (reference.kind == kHostDrawing) return eInvalidInput;
   if (reference.kind != kDrawing) {
-    if (const OdResult result = tryFile(reference, path)) return result;
-    letUseFor(reference.objectId, path);
-    return setReferencePath(reference, path);
+    const OdResult result = tryFile(reference, path);
+    return result ? result : setReferencePath(reference, path);
   }
   OdString found;
   if (kvedFindFile(path, found) != RTNORM || !isDrawingFile(found)) return eInvalidInput;
-  letUseFor(reference.objectId, found);
   return setReferencePath(reference, found);
 }
 

@@ -22,7 +22,6 @@
 #include "prompts/text_table.h"
 #include "services/folders.h"
 #include "services/references.h"
-#include "services/shown_files.h"
 #include "xref/attach_reference.h"
 #include "xref/reference_changes.h"
 #include "xref/search_paths.h"
@@ -175,10 +174,6 @@ void CKvSubXRefCmd::list() {
 
 void CKvSubXRefCmd::bind() {
   const bool insertStyle = shortVariable(L"BINDTYPE") != 0;
-  OdDbObjectIdArray taken;
-  for (const Reference& reference : selected_) taken.append(reference.id);
-  askToTrace(taken);
-  std::erase_if(selected_, [&](const Reference& reference) { return !taken.contains(reference.id); });
   // What another reference shows can be bound only along with that one.
   const auto staysShown = [this](const Reference& reference) {
     return std::ranges::any_of(referencesAround(reference.id), [this](OdDbObjectId id) {
@@ -275,7 +270,6 @@ void CKvSubXRefCmd::editPaths() {
   OdDbObjectIdArray toReload;
   for (const auto& [reference, path] : changes) {
     if (givePath(reference->id, path)) continue;
-    letUseFor(reference->id, findReferenceFile(reference->id));
     if (open<OdDbBlockTableRecord>(reference->id)->isUnloaded()) {
       kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {

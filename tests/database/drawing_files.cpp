@@ -561,7 +561,6 @@ TEST_F(DrawingFiles, StylesThatDifferInCapitalsStayTwo) {
                         "0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
-  EXPECT_EQ(drawing.state().renamed, (std::set<OdString>{L"DASH_2", L"DETAIL_2", L"NOTES_2"}));
   const auto factorOf = [](OdDbObjectId id) { return open<OdDbDimStyleTableRecord>(id)->dimlfac(); };
   EXPECT_EQ(open<OdDbLinetypeTableRecord>(drawing.celtype())->comments(), L"long");
   EXPECT_EQ(open<OdDbTextStyleTableRecord>(drawing.textstyle())->xScale(), 3);

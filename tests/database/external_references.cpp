@@ -9,9 +9,7 @@
 #include "annotation/multileader.h"
 #include "annotation/multileader_style.h"
 #include "blocks/block_reference.h"
-#include "core/missing_files.h"
 #include "core/path.h"
-#include "core/real_path.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -24,7 +22,6 @@
 #include "database/styles/linetype_record.h"
 #include "database/styles/material.h"
 #include "entities/line.h"
-#include "windows/named_files.h"
 
 namespace {
 OdDbObjectId addLayer(OdDbDatabase& drawing, const wchar_t* name, int color) {
@@ -219,12 +216,9 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   auto block = open<OdDbBlockTableRecord>(again.getBlockTable()->getAt(L"Inner"));
   ASSERT_TRUE(block);
   EXPECT_EQ(block->entityCount(), 0);
-  takeRead();
-  loadReferences(again, L"saved");
+  loadReferences(again);
   EXPECT_GT(block->entityCount(), 0);
   EXPECT_EQ(block->xrefStatus(), OdDb::kXrfResolved);
-  const ReadFiles read = takeRead();  // by the drawing that gets them all, not by the one that shows them or is current
-  EXPECT_EQ(read, (ReadFiles{{L"saved", realPath(outer.path)}, {L"saved", realPath(inner.path)}}));
 
   // The next one shows what it is shown in: that meets here only.
   OdDbDatabase next;
@@ -390,52 +384,6 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
   EXPECT_EQ(storedPath(style), L"signs.shx");  // where that means it again
 }
 
-// Files that the user may send on: a short text can be guessed from its sum.
-TEST(ExternalReferences, LeaveNoSumsOfWhatIsNoFont) {
-  const PassingFolder folder(L"plans");
-  for (const wchar_t* name : {L"pin.txt", L"signs.shx"}) ASSERT_TRUE(writeFile(joinPath(folder.path(), name), "4711"));
-  OdDbDatabase drawing;
-  drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
-  const OdDbObjectId style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
-  const auto noted = [&](const wchar_t* font) {
-    storePath(style, font), noteShownFiles(drawing);
-    OdResBuf sums;
-    return drawing.headerVar(L"BROUGHTWHENSAVED", sums) && sums.text().find(font) != OdString::npos;
-  };
-  EXPECT_FALSE(noted(L"pin.txt"));
-  EXPECT_TRUE(noted(L"signs.shx"));
-}
-
-// Until a delivery brings one, pages have the colours of the objects.
-TEST(ExternalReferences, TellPlotStylesInPlaceOfMissingOnes) {
-  const PassingFolder folder(L"plans");
-  OdDbDatabase drawing;
-  drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
-  for (const auto& [name, layout] : drawing.getLayoutDictionary()->entries()) storePath(layout, L"office.ctb");
-  noteShownFiles(drawing);
-  EXPECT_TRUE(changedShownFiles(drawing).empty());
-  ASSERT_TRUE(writeFile(joinPath(folder.path(), L"office.ctb"), "white"));
-  beginSearchRound();
-  EXPECT_EQ(changedShownFiles(drawing).size(), 1u);
-}
-
-// A detail that came with its font: its numbers read otherwise by another one.
-TEST(ExternalReferences, TellFontsThatTheDrawingNamesByAPath) {
-  const PassingFolder folder(L"plans");
-  std::filesystem::create_directory(nativePath(joinPath(folder.path(), L"details")));
-  const OdString font = joinPath(folder.path(), L"details\\signs.shx"), other = joinPath(folder.path(), L"new.shx");
-  ASSERT_TRUE(writeFile(font, "3") && writeFile(other, "8"));
-  OdDbDatabase drawing;
-  drawing.setFilename(joinPath(folder.path(), L"plan.dwg"));
-  const OdDbObjectId style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
-  storePath(style, L"details\\signs.shx"), noteShownFiles(drawing);
-  EXPECT_TRUE(changedShownFiles(drawing).empty());
-  ASSERT_TRUE(writeFile(font, "8"));
-  EXPECT_EQ(changedShownFiles(drawing).size(), 1u);
-  storePath(style, L".\\new.shx");
-  EXPECT_TRUE(changedShownFiles(drawing).empty());  // the user knows that
-}
-
 TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
   const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own");
   ASSERT_TRUE(removeFile(inner.path));
@@ -480,128 +428,16 @@ TEST(ExternalReferences, AwayWhileTheirDrawingIsOpenedStay) {
   const OdString here = folder.path().substr(temporaryFolder().size());
   const File core((here + L"\\old\\plan").c_str()), floor((here + L"\\floor").c_str(), 1, core.path);
   const OdString path = joinPath(folder.path(), L"plan.dwg");
-  letUse({{path, floor.path}, {path, core.path}});  // else it holds nothing of them
   const File plan((here + L"\\plan").c_str(), 1, floor.path);
   ASSERT_TRUE(removeFile(core.path));
   OdDbDatabase opened(false, true);
   ASSERT_EQ(readDrawingFile(opened, plan.path), eOk);
   opened.setFilename(plan.path);
-  loadReferences(opened, {});
+  loadReferences(opened);
   EXPECT_EQ(OdDbXRefMan::load(opened.getBlockTable()->getAt(L"Inner")), eOk);
   const auto shown = open<OdDbBlockTableRecord>(opened.getBlockTable()->getAt(L"Inner1"));
   ASSERT_TRUE(shown);  // dimensions hang on it
   EXPECT_EQ(shown->getBlockReferenceIds().size(), 1);
-}
-
-// A stranger's drawing may show any file of the user. What he does to the layers is his work.
-TEST(ExternalReferences, OutsideTheProjectLeaveNothingInItsFiles) {
-  const PassingFolder folder(L"plans");
-  const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own");
-  OdDbDatabase host;
-  host.setFilename(joinPath(folder.path(), L"plan.dwg"));
-  letUse({{host.getFilename(), own.path}});
-  OdDbObjectId id, ownId;
-  ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
-  ASSERT_EQ(attachReference(host, own.path, L"Own", false, ownId), eOk);
-  for (OdDbObjectId block : {id, ownId}) add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
-  {
-    const auto layer = open<OdDbLayerTableRecord>(host.getLayerTable()->getAt(L"Part|Walls"), OdDb::kForWrite);
-    layer->setColor(OdCmEntityColor::fromIndex(5));
-    layer->setDescription(L"Brick");
-    registerApplication(&host, L"OTHERS");
-    layer->setXData({{1001, L"OTHERS"}, {1000, L"came with it"}});
-    layer->createExtensionDictionary();
-    open<OdDbDictionary>(layer->extensionDictionary(), OdDb::kForWrite)
-        ->setAt(L"ALSO", std::make_unique<OdDbXrecord>());
-  }
-  const auto inFile = [&](const wchar_t* name, OdDb::DwgVersion version) {
-    const OdString path = joinPath(folder.path(), name);
-    int leftOut;
-    OdDbDatabase saved(false, true);
-    EXPECT_EQ(saveDrawingFile(host, path, version, leftOut), eOk);
-    EXPECT_EQ(readDrawingFile(saved, path), eOk);
-    OdString all;
-    for (OdDbObjectId id : referencesOf(saved)) {
-      const auto block = open<OdDbBlockTableRecord>(id);
-      const bool isNoted = block->extensionDictionary() || !block->xData(L"TARN_REFERENCE_MADE").empty();
-      all += block->getName() + (isNoted ? L"+ " : L" ");
-    }
-    for (OdDbObjectId layer : saved.getLayerTable()->newIterator())
-      if (const auto record = open<OdDbLayerTableRecord>(layer); record->getName().find(L'|') != OdString::npos) {
-        const auto hung = open<OdDbDictionary>(record->extensionDictionary());
-        all += formatText(L"%s %d%s%s%s ", record->getName(), record->color().colorIndex(), record->description(),
-                          record->xData(L"OTHERS").empty() ? L"" : L"+", hung && hung->has(L"ALSO") ? L"+" : L"");
-      }
-    for (OdDbObjectId material : objectsOfClass(saved, OdDbMaterial::desc()))
-      if (const OdString text = open<OdDbMaterial>(material)->settings().description; !text.empty())
-        all += formatText(L"(%s)", text);
-    return all;
-  };
-  const std::pair<const wchar_t*, OdDb::DwgVersion> forms[] = {
-      {L"own.dwg", OdDb::k2018}, {L"for all.dwg", OdDb::kShared}, {L"text.dxf", OdDb::k2018}};
-  for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part Own+ Part|Walls 5Brick Own|Walls 1 (own)") << utf8(name);
-  std::string text;
-  ASSERT_TRUE(readFile(joinPath(folder.path(), L"text.dxf"), text));
-  EXPECT_EQ(text.find("nner"), text.npos);    // nor does anything else tell of it
-  letUse({{host.getFilename(), part.path}});  // but not what that shows
-  for (const auto& [name, version] : forms)
-    EXPECT_EQ(inFile(name, version), L"Part+ Inner Own+ Part|Walls 5Brick++ Own|Walls 1 (part)(own)") << utf8(name);
-  EXPECT_EQ(layerOfFirst(id), L"Part|Walls");  // the drawing itself has all of it
-  OdDbDatabase again(false, true);
-  ASSERT_EQ(readDrawingFile(again, joinPath(folder.path(), L"text.dxf")), eOk);
-  again.setFilename(host.getFilename());
-  loadReferences(again, {});
-  const auto layer = open<OdDbLayerTableRecord>(again.getLayerTable()->getAt(L"Inner|Walls"));
-  EXPECT_EQ(open<OdDbMaterial>(layer->materialId())->settings().description, L"inner");
-
-  // Nor do they later on.
-  ASSERT_EQ(attachReference(host, inner.path, L"Again", false, id), eOk);
-  add(host, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
-  const OdDbObjectId outer = host.getBlockTable()->getAt(L"Part");
-  const std::function<OdResult()> changes[] = {
-      [&] { return OdDbXRefMan::load(outer); }, [&] { return OdDbXRefMan::unload(outer); },
-      [&] { return OdDbXRefMan::detach(outer); }, [&] { return OdDbXRefMan::detach(id); }};
-  for (const auto& change : changes) {
-    EXPECT_EQ(change(), eOk);
-    EXPECT_EQ(inFile(L"text.dxf", OdDb::k2018).find(L"(inner)"), OdString::npos) << &change - changes;
-  }
-}
-
-// Whoever gets the drawing back had noted his own file at that path: of the user's he learns nothing.
-TEST(ExternalReferences, OutsideTheProjectStayNotedAsTheyWere) {
-  const PassingFolder theirs(L"theirs"), own(L"own");
-  const File part(L"part");
-  const auto save = [](OdDbDatabase& drawing, const OdString& path) {
-    int leftOut;
-    EXPECT_EQ(saveDrawingFile(drawing, path, OdDb::k2018, leftOut), eOk);
-    OdDbDatabase saved(false, true);
-    EXPECT_EQ(readDrawingFile(saved, path), eOk);
-    const auto block = open<OdDbBlockTableRecord>(saved.getBlockTable()->getAt(L"Part"));
-    OdResBufList notes = block->xData(L"TARN_REFERENCE_MADE");
-    notes.push_back(OdResBuf(1070, int(block->blockInsertUnits())));
-    return notes;
-  };
-  const OdString path = joinPath(theirs.path(), L"plan.dwg");
-  OdDbDatabase plan;
-  plan.setFilename(path);
-  letUse({{path, part.path}});
-  OdDbObjectId id;
-  ASSERT_EQ(attachReference(plan, part.path, L"Part", false, id), eOk);
-  add(plan, std::make_unique<OdDbBlockReference>(OdGePoint3d(), id));
-  const OdResBufList before = save(plan, path);
-  ASSERT_GT(before.size(), 2u);
-
-  OdDbDatabase drawing;
-  drawing.setInsunits(OdDb::kUnitsMiles);
-  add(drawing, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(7, 0, 0)));
-  ASSERT_EQ(drawing.saveAs(part.path, false, OdDb::k2018), eOk);
-  OdDbDatabase here(false, true);
-  ASSERT_EQ(readDrawingFile(here, path), eOk);
-  here.setFilename(joinPath(own.path(), L"plan.dwg"));
-  loadReferences(here, {});
-  ASSERT_EQ(OdDbXRefMan::load(here.getBlockTable()->getAt(L"Part")), eOk);  // once more
-  EXPECT_EQ(save(here, here.getFilename()), before);
 }
 
 // With a style goes what the next leader or table would begin with: of a reference nobody begins any.

@@ -12,7 +12,6 @@
 #include "datalink/update_links.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
-#include "services/shown_files.h"
 #include "windows/driver.h"
 
 TEST(Extraction, FindsItsListAndSourcesWhereTheProjectLiesNow) {
@@ -70,11 +69,10 @@ TEST(Extraction, OfAnEarlierBuildKeepsItsRowsWhileADrawingCantBeRead) {
       {L"button", L"1014", L"0"}, {L"drawing", joinPath(folder.path(), L"below.dxf")}, {L"drawing", above}};
   choices.pages[kOutputPage] = {{L"button", L"1043", L"1"}};
   ASSERT_TRUE(choices.write(list));
-  letUse({{list, folder.path(), true}});
   for (const OdResBufList& note : {OdResBufList(), OdResBufList{{1, L"above.dxf"}, {1, L"sum"}}}) {
     OdDbDatabase& drawing = *kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"plan")->database();
     drawing.setFilename(joinPath(folder.path(), L"plan.dxf"));
-    letUseHere(list);
+    allow({drawing.getFilename(), list});
     const OdDbObjectId link = createDataExtractionLink(list);
     auto table = std::make_unique<OdDbTable>();
     table->setGrid({9, 9}, {60}), table->makeBlock(drawing), table->setDataLink({0, 0, 1, 0}, link);

@@ -1,6 +1,5 @@
 // What drawables draw, without a drawing: hidden faces, recordings, extents.
 #include <gtest/gtest.h>
-#include <malloc.h>
 
 #include "core/path.h"
 #include "geometry/nurbs3d.h"
@@ -647,16 +646,4 @@ TEST(Drawing, CurvesFarLargerThanTheViewStayQuick) {
                               {{0, 0, 0}, {0, far, 0}, {far, far, 0}, {far, 0, 0}}));
   EXPECT_GT(drawn.count, 100u);
   EXPECT_LT(drawn.count, 5000u);
-}
-
-// Plans of a tower, each of which shows all storeys below it, lead to the lowest one in millions of ways.
-TEST(Drawing, FilesTakeNoMoreMemoryForTheWaysToThem) {
-  Pixels pixels(9, 9);
-  Canvas canvas(pixels);
-  const auto before = mallinfo2().uordblks;
-  for (int way = 0; way < 1 << 14; ++way) {
-    for (int depth = 0; depth < 14; ++depth) canvas.pushFile(way >> depth & 1 ? L"one" : L"other");
-    for (int depth = 0; depth < 14; ++depth) canvas.popFile();
-  }
-  EXPECT_LT(mallinfo2().uordblks, before + 500000);
 }

@@ -3,10 +3,7 @@
 #include <filesystem>
 
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/temporary_folder.h"
-#include "database/database.h"
-#include "database/layout.h"
 #include "transmit/package.h"
 
 // Each of two drawings shows both of the next level: half a million ways lead to the last ones.
@@ -36,46 +33,4 @@ TEST(PackageFiles, ReadsEachDrawingOnceWhateverWaysLeadToIt) {
   EXPECT_TRUE(isChecked(L"b2.dxf") && isChecked(L"b20.dxf"));  // the other one needs them, too
   files.checkWithNeeded(*files.find(joinPath(folder.path(), L"b2.dxf")), false);
   EXPECT_FALSE(isChecked(L"a3.dxf") || isChecked(L"b20.dxf"));
-}
-
-// His "notes.txt" is a link to her letter, and his list names it: each package tells what he hasn't picked himself.
-TEST(PackageFiles, AreNamedUnlessTheUserHasPickedThem) {
-  static OdString printed;
-  const PassingFolder folder(L"links");
-  const OdString letter = joinPath(folder.path(), L"letter.txt"), notes = joinPath(folder.path(), L"notes.txt");
-  ASSERT_TRUE(writeFile(letter, "7000"));
-  std::filesystem::create_symlink("letter.txt", nativePath(notes));
-  const auto before = std::exchange(printText, [](const wchar_t* text) { printed += text; });
-  for (const OdString& added : {letter, notes}) {
-    PackageFiles files;
-    EXPECT_TRUE(files.add(added));
-    printed.clear(), tellFiles(L"%s", files.included({}));
-    EXPECT_EQ(printed, added == notes ? shownPath(letter) : OdString());
-    files.roots[0]->namedBy = joinPath(folder.path(), L"list.bcl");
-    printed.clear(), tellFiles(L"%s", files.included({}));
-    EXPECT_NE(printed.find(L"letter.txt"), printed.npos);
-  }
-  printText = before;
-}
-
-// Who gets his own drawing back would print it otherwise.
-TEST(PackageFiles, KnowThatOtherPlotStylesCameWithTheDrawing) {
-  const PassingFolder folder(L"styles");
-  const OdString plan = joinPath(folder.path(), L"plan.dxf");
-  OdDbDatabase drawing;
-  {
-    const auto layout = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);
-    auto settings = layout->settings();
-    settings.styleSheet = L"monochrome.ctb";
-    layout->setSettings(settings);
-  }
-  ASSERT_EQ(drawing.dxfOut(plan, 16, OdDb::k2018), eOk);
-  for (const bool isOther : {false, true}) {
-    if (isOther)
-      writeFile(joinPath(folder.path(), L"monochrome.ctb"),
-                "PIAFILEVERSION_2.0,CTBVER1\nplot_style{\n 0{\n  name=\"Color_1\n  color=-1\n }\n}\n");
-    PackageFiles files;
-    ASSERT_TRUE(files.add(plan));
-    EXPECT_EQ(files.ownPlotStyles.size(), size_t(isOther));
-  }
 }

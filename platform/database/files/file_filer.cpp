@@ -332,7 +332,6 @@ void FileReader::define(NameOf what, const std::vector<OdString>& names) {
   for (auto& [name, here] : all.names) {
     if (!here.empty() || (name.empty() && !needsName)) continue;
     here = freeName(what, storedName(name));
-    if (!name.empty()) database_.state().renamed.insert(here);
   }
 }
 

@@ -12,7 +12,6 @@
 
 OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
 OdString (*searchSettingsFolders)(const OdString&) = nullptr;
-bool (*mayLeadTo)(const PathIn&, const OdString&) = [](const PathIn&, const OdString&) { return true; };
 
 // Beside work that was left unsaved lies other such work, which that doesn't mean.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
@@ -41,24 +40,16 @@ OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
   return fileExists(found) ? absolutePath(found) : OdString();
 }
 
-// Others who get the drawing learn no names by it that the paths in it don't tell: they stand there as "*". Paths to
-// what the drawing may not use stay as they came, and the former folder goes on leading there: new ones would tell who
-// has written the old ones which files the user has, and where.
+// Others who get the drawing learn no names by it that the paths in it don't tell: they stand there as "*".
 void noteFolder(OdDbDatabase& drawing) {
   const Unrecorded noting(&drawing);
   std::vector<OdString> files;
-  bool keepsFormer = false;
   for (const PathIn& place : filesNamedBy(drawing)) {
     const OdString stored = storedPath(place),
                    moved = fileExists(stored) ? OdString() : findMovedAlong(stored, drawing);
-    if (!moved.empty() && !mayLeadTo(place, moved)) {
-      keepsFormer = true;
-      continue;
-    }
-    files.push_back(moved.empty() ? stored : isByUser(drawing) ? moved : pathFrom(drawing, moved));
+    files.push_back(moved.empty() ? stored : moved);
     if (!moved.empty()) storePath(place, files.back());
   }
-  if (keepsFormer) return;
   OdString folder = folderOf(drawing.getFilename()), others;
   const auto holds = [&](const OdString& file) { return isBelow(file, folder); };
   while (!folder.empty() && std::ranges::none_of(files, holds)) {

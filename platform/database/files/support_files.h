@@ -6,7 +6,6 @@
 #include "core/text.h"
 
 class OdDbDatabase;
-struct PathIn;
 
 // Empty when there is none. Beside the drawing and in the support folders, once the services bring their search;
 // else a path that exists as it stands.
@@ -21,8 +20,7 @@ OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
 // Folders around a file that have moved, as references tell, and where they are now: the outermost first.
 std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, const OdDbDatabase& drawing);
-void noteFolder(OdDbDatabase& drawing);                               // when it is saved
-extern bool (*mayLeadTo)(const PathIn& place, const OdString& file);  // whether the drawing may use it
+void noteFolder(OdDbDatabase& drawing);  // when it is saved
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
 // Of the user and the program alone: others may have put files beside the drawing that are called like the usual ones.
 extern OdString (*searchSettingsFolders)(const OdString& name);

@@ -18,12 +18,10 @@ namespace references {
 inline constexpr wchar_t pathGivenHere[] = L"TARN_PATH_GIVEN";
 inline constexpr wchar_t noteOfNested[] = L"TARN_REFERENCE_SHOWS";
 inline constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE";
-inline constexpr wchar_t noteOfLeftOut[] = L"TARN_REFERENCE_LEFT_OUT";  // its layers aren't here: all seem to be new
 inline constexpr wchar_t noteOfMoves[] = L"TARN_REFERENCE_MOVED";
 inline constexpr wchar_t listOfLayers[] = L"TARN_LAYERS", listOfDefinitions[] = L"TARN_DEFINITIONS";  // hang on it
 void setNote(OdDbObjectId id, const OdResBufList& note);
-DrawingState::FileNotes notesOfFile(const OdDbBlockTableRecord& reference);
-void setNotesOfFile(OdDbBlockTableRecord& reference, const DrawingState::FileNotes& notes);
+void forgetNotesOfFile(OdDbBlockTableRecord& reference);
 void notePathGiven(OdDbObjectId id, bool isGiven);
 // The reference notes what stands here for those that its file shows, by their names there: users rename these, and
 // attach others.

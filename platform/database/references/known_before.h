@@ -23,6 +23,6 @@ class KnownBefore {
   KnownBefore* const before_;
   std::vector<OdDbObjectId> came_;
   std::unordered_map<OdDbObjectId, OdString> references_;  // and what their files drew
-  IdSet leftOut_, all_;
+  IdSet all_;
 };
 }  // namespace references

@@ -2,7 +2,6 @@
 
 #include "core/failures.h"
 #include "core/held.h"
-#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
@@ -15,7 +14,6 @@
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/own_change.h"
-#include "database/stand_ins.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/transactions.h"
@@ -23,12 +21,6 @@
 using namespace references;
 
 void (*referencesLoaded)(OdDbDatabase&) = nullptr;
-bool (*mayTakeIn)(OdDbObjectId) = [](OdDbObjectId) { return true; };
-bool (*isByUser)(const OdDbDatabase&) = [](const OdDbDatabase&) { return true; };
-bool (*isUntold)(const OdDbDatabase&, const OdString&, const wchar_t*) = [](const OdDbDatabase&, const OdString&,
-                                                                            const wchar_t*) { return true; };
-std::vector<OdDbObjectId> noReferences(OdDbDatabase&) { return {}; }
-std::vector<OdDbObjectId> (*refusedReferences)(OdDbDatabase&) = noReferences;
 
 namespace references {
 using Way = std::vector<OdString>;  // files that are being shown around one another, where they really lie
@@ -112,7 +104,6 @@ void forgetMoves(OdDbObjectId id) { setNote(id, {{1001, noteOfMoves}}); }
 namespace references {
 // Plans that show one another do so on purpose.
 static void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
-  if (!isUntold(drawing, name, L"leads back")) return;
   kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,
              fileName(drawing.getFilename()));
 }
@@ -135,7 +126,7 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
 // What one request to load references brings: each file is read once, however many ways lead to it. What it shows on
 // the first way and leads back there is left out on all: one drawing can't show both within each other.
 struct Loading {
-  Loading(const OdDbDatabase& host, const Work& by) : host(host), by(by) {}
+  explicit Loading(const OdDbDatabase& host) : host(host) {}
   // What its file has shown here until now is only away for a moment, whatever is called alike.
   bool isAway(OdDbObjectId id) const {
     const OdString file = id.database()->getFilename();
@@ -148,7 +139,6 @@ struct Loading {
   }
 
   const OdDbDatabase& host;
-  const Work by;                                               // gets all of it, also what others show
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by their names on the disk
   IdSet blocks;                                                // that have their new contents
   MovedFolders moved;              // as the references beside the one that is being loaded tell
@@ -350,6 +340,15 @@ OdGePoint3d baseNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase&
   const OdResBufList before = reference.xData(noteOfFile);
   return before.size() > 3 && before[2].type == 1010 ? before[2].point() : file.insbase();
 }
+// Found by its name alone: the file isn't where the drawing says.
+static bool hasStandIn(OdDbObjectId id) {
+  if (isNamedByOthers(id))
+    return std::ranges::any_of(referencesAround(id), [id](OdDbObjectId outer) {
+      const OdDbObjectId there = nestedBehind(id, outer);
+      return there && hasStandIn(there);
+    });
+  return !fileBehind(id).empty() && findNamedFile(storedPath(id), drawingBehind(*open<OdDbObject>(id))).empty();
+}
 FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList before = reference.xData(noteOfFile);
   if (before.size() < 3 || before[1].type != 1040 || before.back().type != 1040) return FileChange::kUnknown;
@@ -490,22 +489,16 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const std::shared_ptr<OdDbDatabase> file =
       readReference(path, movedWith(*block, path, loading.moved), way, loading, readResult);
   if (!file) return readResult;
-  noteRead(real, loading.by);
 
   const Noted shownBefore = notedNested(*block);
   const bool wasUnloaded = block->isUnloaded();
   const auto names = namesHere(*block, *file);
   const std::vector<OdDbObjectId> shown = aroundFirst(insertedReferences(*file));
 
-  const auto earlier = host.state().references.find(id);
-  const DrawingState::FileNotes brought =
-      earlier == host.state().references.end() ? notesOfFile(*block) : earlier->second.brought;
   const FileChange change = changeSinceNoted(*block, *file);
-  const bool isNoteOlder = !block->xData(noteOfLeftOut).empty();
   LoadedFile last{std::max(change, aheadOf(*block)),
-                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block),
-                  isNoteOlder ? file->insunits() : block->blockInsertUnits(),
-                  isNoteOlder ? file->insbase() : baseNoted(*block, *file)};
+                  change > FileChange::kNone && file->state().drawn != drawnNoted(*block), block->blockInsertUnits(),
+                  baseNoted(*block, *file)};
 
   Transaction transaction(&host);
   for (OdDbObjectId inner : shown)
@@ -560,10 +553,8 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   }
   noteLayersAsTheyCame(mapping);
   last.newlyShown = before.last.newlyShown;  // what nobody has told yet: one request may load it twice
-  last.untold = before.last.untold;
-  loaded.last = last, loaded.brought = brought, loaded.isNoteOlder = isNoteOlder;
+  loaded.last = last;
   noteFile(id, *file, last.change);
-  setNote(id, {{1001, noteOfLeftOut}});
   loading.blocks.add(id);
   loadInner(nested, before, mapping, last.change, way, loading);
   if (id.isErased()) return eOk;
@@ -573,8 +564,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
     const auto now = host.state().references.find(here);
     if (before == shownBefore.end() || before->second == here || now == host.state().references.end()) continue;
     LoadedFile& last = now->second.last;  // what the block noted was of another file: nothing to compare with
-    last = {last.change,     true,       now->second.drawing->insunits(), now->second.drawing->insbase(),
-            last.newlyShown, last.untold};
+    last = {last.change, true, now->second.drawing->insunits(), now->second.drawing->insbase(), last.newlyShown};
   }
   followFonts(*file, nested);
   const bool isKnown = wasUnloaded || change > FileChange::kUnknown;
@@ -617,12 +607,10 @@ void references::leaveName(OdDbObjectId reference) {
   kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."}, name, free);
 }
 
-// What only other references show, or others have named, makes way for a file that the user gives its name.
+// What only other references show makes way for a file that the user gives its name.
 static bool makesWay(OdDbObjectId id, const OdString& path) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  if (!block || !block->isFromExternalReference()) return false;
-  if (namerOf(*block) == Namer::kOther) return true;
-  if (isShownByDrawing(id)) return false;
+  if (!block || !block->isFromExternalReference() || isShownByDrawing(id)) return false;
   const OdString file = fileOf(*block, *id.database());
   return !file.empty() && !isSamePath(file, path);
 }
@@ -660,9 +648,9 @@ static bool isMissing(OdDbObjectId id) {
 }
 
 // Nested ones are found through those that show them, which come first: those that are inserted already.
-void loadReferences(OdDbDatabase& drawing, const Work& by) {
+void loadReferences(OdDbDatabase& drawing) {
   recallUnloaded(referencesOf(drawing));
-  Loading loading(drawing, by);
+  Loading loading(drawing);
   KnownBefore known(drawing);
   std::vector<OdDbObjectId> next = insertedReferences(drawing);
   loading.moved = movesToldBy(next);
@@ -684,7 +672,7 @@ static Way wayTo(OdDbObjectId reference) {
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!id) return eNullObjectId;
-  Loading loading(*id.database(), workOf(*id.database()));
+  Loading loading(*id.database());
   DrawingState& drawing = id.database()->state();
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return block.status();
@@ -746,11 +734,11 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     bringMoves(pair.value, pair.key, told->second);
   }
   recallUnloaded(references);
-  files.leadThere(), tellFound(files.missing());
+  files.leadThere();
   std::ranges::stable_sort(references, {}, [](OdDbObjectId id) {  // those around others tell where these are
     return std::pair(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(), withThoseAround(id).size());
   });
-  Loading loading(drawing, workOf(drawing));
+  Loading loading(drawing);
   KnownBefore known(drawing);
   for (OdDbObjectId id : references)
     if (isMissing(id)) load(id, wayTo(drawing), loading);

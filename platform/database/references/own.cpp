@@ -14,7 +14,6 @@
 #include "database/nesting.h"
 #include "database/objects_of_class.h"
 #include "database/own_layers.h"
-#include "database/stand_ins.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
@@ -364,12 +363,12 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
     copyGroups(copies, &host);
     makePartsOwn(host, block->getName()), makeOwn(definedBy(id));
   }
-  setNotesOfFile(*block, {.unit = block->blockInsertUnits()}), noteNested(id, {});  // it is a block like others now
+  forgetNotesOfFile(*block), noteNested(id, {});  // it is a block like others now
   const OdString name = block->getName();
   block.close();
   if (!mergedLayers.empty())
     kvutPrintf(Text{7113057, L"\nLayers of \"%s\" merged with those of this drawing: %s"}, name, mergedLayers);
-  files.leadThere(), tellFound(files.missing());
+  files.leadThere();
   transaction.end();
   return eOk;
 }

@@ -19,26 +19,11 @@ void setNote(OdDbObjectId id, const OdResBufList& note) {
   registerApplication(id.database(), note[0].text());
   block->setXData(note);
 }
-DrawingState::FileNotes notesOfFile(const OdDbBlockTableRecord& reference) {
-  const auto hung = open<OdDbDictionary>(reference.extensionDictionary());
-  const auto layers = hung ? hung->getAt<OdDbXrecord>(listOfLayers, OdDb::kForRead) : Opened<OdDbXrecord>();
-  return {reference.xData(noteOfFile), reference.xData(noteOfMoves), layers ? layers->rbChain() : OdResBufList(),
-          reference.blockInsertUnits()};
-}
-void setNotesOfFile(OdDbBlockTableRecord& reference, const DrawingState::FileNotes& notes) {
+void forgetNotesOfFile(OdDbBlockTableRecord& reference) {
   reference.setXData({{1001, noteOfFile}}), reference.setXData({{1001, noteOfMoves}});
-  for (const OdResBufList& note : {notes.file, notes.moves})
-    if (!note.empty()) reference.setXData(note);
-  reference.setBlockInsertUnits(notes.unit);
   const auto hung = open<OdDbDictionary>(reference.extensionDictionary(), OdDb::kForWrite);
   if (!hung) return;
-  hung->eraseAt(listOfLayers);
-  if (notes.file.empty()) hung->eraseAt(listOfDefinitions);
-  if (!notes.layers.empty()) {
-    auto list = std::make_unique<OdDbXrecord>();
-    list->setFromRbChain(notes.layers);
-    hung->setAt(listOfLayers, std::move(list));
-  }
+  hung->eraseAt(listOfLayers), hung->eraseAt(listOfDefinitions);
   if (hung->entries().empty()) hung->erase();
 }
 void notePathGiven(OdDbObjectId id, bool isGiven) { setNote(id, {{1001, pathGivenHere}, {1070, isGiven}}); }

@@ -6,7 +6,6 @@
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/text_file.h"
-#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
@@ -300,15 +299,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   const Missing missing = resolve(state, *database_);
   const bool asOverrides = flags & kAsViewportOverrides && viewport;
   std::unordered_map<OdDbObjectId, const Kept*> kept;
-  std::vector<OdString> lost;
-  for (const Kept& layer : state.layers) {
-    kept[layer.layer] = &layer;
-    const bool isHidden =
-        !(layer.flags & Kept::kPlottable) || layer.flags & (Kept::kOff | Kept::kFrozen | Kept::kThisViewport);
-    if (!layer.layer && isHidden && layer.layerName.find(L'|') != OdString::npos) lost.push_back(layer.layerName);
-  }
-  tellNames(Text{0, L"\nReferences no longer have layers that \"%s\" hides, and may show what was on them: %s"}, lost,
-            name);
+  for (const Kept& layer : state.layers) kept[layer.layer] = &layer;
 
   auto layers = database_->getLayerTable();
   if (OdDbObjectId current = layers->getAt(state.currentLayer)) {
@@ -316,13 +307,11 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     database_->setClayer(current);
   }
   OdDbObjectIdArray frozen = frozenIn(viewport);
-  std::vector<OdString> unknown;
   for (OdDbObjectId id : layers->newIterator()) {
     auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
     auto found = kept.find(id);
     if (found == kept.end()) {
       if (flags & kUndefTurnOff && !layer->isOff()) layer->setIsOff(true);
-      if (layer->isDependent() && howItShows(*layer) && !frozen.contains(id)) unknown.push_back(layer->getName());
       continue;
     }
     const int what = differences(layerAsItIs(*layer, frozen), *found->second, mask);
@@ -338,8 +327,6 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     if (!isHidden) frozen.remove(id);
   }
   if (viewport && viewportLayers.setFrozen && mask & kCurrentViewport) viewportLayers.setFrozen(viewport, frozen);
-  if (!(state.mask & kStateIsHidden))
-    tellNames(Text{0, L"\nLayers of references that \"%s\" doesn't know, and that show: %s"}, unknown, name);
   stored.close();
   markAsRestored(name);
   return missing.linetypes && mask & kLineType ? eLinetypesMissing : missing.plotStyles ? ePlotStylesMissing : eOk;

@@ -1,0 +1,68 @@
+#include "windows/ask_for_files.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/failures.h"
+#include "core/path.h"
+#include "core/shown_path.h"
+#include "core/translation.h"
+#include "database/database.h"
+#include "database/followed_files.h"
+#include "windows/choice_box.h"
+#include "windows/driver.h"
+#include "windows/message_box.h"
+
+static constexpr size_t mostShown = 20;  // in one question: nobody agrees to what he hasn't seen
+
+static OdString listOf(const std::vector<NamedFile>& files) {
+  std::set<OdString> places;  // where they really lie
+  for (const NamedFile& one : files) places.insert(L"\n" + inOneLine(shownSource(one.file)));
+  OdString list;
+  for (const OdString& place : places) list += place;
+  return list;
+}
+
+static bool isAgreed(const wchar_t* question, const std::vector<NamedFile>& files, const MessageVerbs& verbs) {
+  return KvUiMessageBox(nullptr, (question + listOf(files)).c_str(), MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
+}
+
+bool askToRead(const std::vector<NamedFile>& wanted) {
+  const auto unread = [](std::vector<NamedFile> files) {
+    std::erase_if(files, [](const NamedFile& one) { return !fileExists(one.file) || mayRead(one); });
+    return files;
+  };
+  std::vector<NamedFile> files = unread(wanted);
+  if (files.empty()) return true;
+  if (!isPersonAsked()) {
+    constexpr Text refused{0,
+                           L"Not read, since they lie outside the folder of the drawing (--project FOLDER allows it):"};
+    return reportFailure(OdString(refused) + listOf(files)), false;
+  }
+  std::vector<NamedFile> all = wanted;
+  if (workingDatabase()) std::ranges::copy(textFilesNamedIn(*workingDatabase()), std::back_inserter(all));
+  constexpr Text question{0,
+                          L"Read these files outside the folder of the drawing?\nOther drawings in that folder may "
+                          L"read them, too, and the files beside them.\n"};
+  for (files = unread(all); !files.empty(); files = unread(all)) {
+    files.resize(std::min(files.size(), mostShown));
+    if (!isAgreed(question, files, {L"Read", L"Don't read"})) return false;
+    std::ranges::for_each(files, allowReading);
+  }
+  return true;
+}
+
+bool askToWrite(const std::vector<NamedFile>& wanted) {
+  std::vector<NamedFile> files = wanted;
+  std::erase_if(files, mayWrite);
+  if (files.empty()) return true;
+  if (!isPersonAsked()) {
+    constexpr Text refused{
+        0, L"Not written, since they lie outside the folder of the drawing (--project FOLDER allows it):"};
+    return reportFailure(OdString(refused) + listOf(files)), false;
+  }
+  constexpr Text question{0, L"Write files outside the folder of the drawing?\n"};
+  if (!isAgreed(question, files, {L"Write", L"Don't write"})) return false;
+  std::ranges::for_each(files, allow);
+  return true;
+}
