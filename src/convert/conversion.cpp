@@ -130,7 +130,7 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
         job.onMain([&] { convertInPlace(files, *listed[i], setup, result); });
       }
       if (!listed.empty()) {
-        const OdString path = joinPath(folderOf(listed[0]->path), conversionReportName());
+        const OdString path = freePath(joinPath(folderOf(listed[0]->path), conversionReportName()));
         job.onMain([&] { writeFile(path, report()); });
       }
       ended = PackageResult::kMade;
