@@ -42,8 +42,8 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   std::vector<NamedFile> all = wanted;
   if (workingDatabase()) std::ranges::copy(textFilesNamedIn(*workingDatabase()), std::back_inserter(all));
   constexpr Text question{0,
-                          L"Read these files outside the folder of the drawing?\nOther drawings in that folder may "
-                          L"read them, too, and the files beside them.\n"};
+                          L"Read these files outside the folder of the drawing?\nThis holds for all drawings in that "
+                          L"folder, and for all files that lie beside these or in folders there.\n"};
   for (files = unread(all); !files.empty(); files = unread(all)) {
     files.resize(std::min(files.size(), mostShown));
     if (!isAgreed(question, files, {L"Read", L"Don't read"})) return false;
