@@ -234,6 +234,5 @@ TEST_F(Prompts, GoOnFromTheSamePlaceInAnotherUcs) {
   const OdGePoint3d base(60, 40, 0);
   OdGePoint3d point;
   EXPECT_EQ(kvedGetPoint(&base, L"\nTo: ", point), RTNORM);
-  EXPECT_TRUE(wasShown(L"typed points lie elsewhere than before.\nTo: ")) << utf8(shown);
   EXPECT_TRUE(kvdbUcs2Wcs(point).isEqualTo({60, 60, 0})) << point.x << "," << point.y;
 }

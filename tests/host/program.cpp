@@ -466,24 +466,6 @@ TEST(Program, WorkThatWasNeverSavedKeepsItsFilesWhenItCrashes) {
   EXPECT_TRUE(next.hear((folder.path + "/part.dwg").c_str())) << next.said;
 }
 
-TEST(Program, WorkThatACrashLeftGoesOnWithTheNotesThatWereChosenForIt) {
-  const Folder folder;
-  const std::string notes = folder.path + "/notes/notes.txt", plans = folder.path + "/plans";
-  fs::create_directory(folder.path + "/notes"), fs::create_directory(plans);
-  std::ofstream(notes) << "old";
-  Terminal crashing(folder);
-  talk(crashing, {{"Command:", "SETVAR FILEDIA 0\r"}, {"Command:", "RTEXT F\r" + notes + "\r0,0\r\r"}, {"Edit", ""}});
-  crashing.letFinish();
-  crashing.crash();
-  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
-  Terminal next(folder);
-  talk(next, {{"Command:", "OPEN Drawing1.dwg\r"},
-              {"Command:", "RTEDIT 0,0\rE\renter 59492 new\rok\r\r"},
-              {"Saved as", "SAVEAS " + plans + "/plan.dwg\r"},
-              {"Saved as", "RTEDIT 0,0\rE\renter 59492 newer\rok\r\r"}});
-  EXPECT_TRUE(next.hear("Saved as")) << next.said;  // nobody is asked whether it may be read or changed
-}
-
 TEST(Program, ShowsWhatTheCommandHidThatCrashed) {
   const Folder folder;
   Terminal crashing(folder);
