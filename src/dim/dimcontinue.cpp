@@ -237,7 +237,6 @@ bool DimensionChain::post(Next& next) {
   const bool isAngular = dynamic_cast<const AngularDimension*>(&dimension);
   const bool isExploded = shortVariable(L"DIMASSOC") == 0, asks = isExploded || (isDimMode() && !isAngular);
   const Link& last = chain_.back();
-  if (last.added.isEmpty() && !isAngular) tellOwnFactor(dimension);
   if (asks && promptDimText(dimension) != RTNORM) return false;
 
   Link link;

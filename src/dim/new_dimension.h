@@ -11,8 +11,6 @@ class OdDbLeader;
 void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor = {});
 // With DIMCONTINUEMODE 1 the style, overrides and layer of the dimension that it continues.
 void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId base, ViewportFactor factor = {});
-// Where lengths read otherwise than in a new dimension of its style.
-void tellOwnFactor(const OdDbDimension& dimension);
 void applyCurrentDimStyleToLeader(OdDbLeader& leader);
 void applyCurrentDimStyleToFcf(OdDbFcf& tolerance);
 // A scale of 0 leaves it to the layout: what is made in a viewport of a sheet has its size on the sheet.
@@ -31,10 +29,6 @@ HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* id
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText, OdDbObjectIdArray* made = nullptr);
 
-// It stays when the object at the other end takes that along.
-bool hasFreeEnd(OdDbObjectId dimension);
-
-void tellOnce(const OdString& line);  // in each drawing
 void tellDimensionText(const OdDbDimension& dimension);
 
 double dimLineSpacing();  // of a baseline and of the texts of ordinates, as DIMDLI and the scale say

@@ -370,8 +370,6 @@ bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
   if (row.items.empty()) return kvedRefuse(noRowThere), false;
   const OdDbObjectIdArray made = mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
-  if (const auto free = std::ranges::count_if(made, hasFreeEnd))
-    kvutPrintf(Text{0, L"\nDimensions with an end that will not follow: %d."}, int(free));
   if (!points_.replaced.isEmpty()) stayInGroups(points_.replaced, made);
   for (OdDbObjectId id : points_.replaced) {
     if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
