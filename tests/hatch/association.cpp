@@ -78,20 +78,6 @@ TEST_F(Association, FollowsAllKindsOfBoundaries) {
   }
 }
 
-TEST_F(Association, WhatDidNotEncloseItMovesAlone) {  // a file may name anything beside it
-  auto record = std::make_unique<OdDbBlockTableRecord>();
-  record->setName(L"Seat");
-  const OdDbObjectId block = curDatabase()->getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
-  open<OdDbBlockTableRecord>(block, OdDb::kForWrite)
-      ->appendOdDbEntity(std::make_unique<OdDbCircle>(OdGePoint3d(), up, 1));
-  for (OdDbObjectId other : {circle(6, 2, 1), draw<OdDbBlockReference>(OdGePoint3d(6, 2, 0), block)}) {
-    const OdDbObjectId disc = hatchOf({circle(2, 2, 2)});
-    open<OdDbHatch>(disc, OdDb::kForWrite)->setAssocObjIdsAt(0, {other});
-    move(other, 1, 0);
-    EXPECT_EQ(told(disc), "12.57 at (0,0)");
-  }
-}
-
 TEST_F(Association, OutlivesCommandsWithinOthers) {
   const OdDbObjectId boundary = circle(20, 20, 5), disc = hatchOf({boundary});
   change([&] {
