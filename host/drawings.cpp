@@ -67,9 +67,6 @@ std::map<const OdDbDatabase*, KnownFile>& files() {
   return all;
 }
 
-// Dimensions that went along with references when the last drawing was opened or begun, until it is told.
-std::vector<ChangedFile> followed;
-
 enum DrawingChanges { kObjectsChanged = 1, kVariablesChanged = 4, kViewChanged = 16 };
 
 // Made because there has to be one. It is only compared: it may be closed by now.
@@ -316,7 +313,7 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   if (!problem.empty()) warning = leftOutOfDrawing(shownPath(name), problem);
   leaveRoomForMore(*drawing);
   loadReferences(*drawing);
-  followed = followReferences(*drawing);
+  followReferences(*drawing);
   MovedDrawing(*drawing, {}).keep();
   drawing->setTimes(OdDbDate::now(), OdDbDate::now(), {}, {});  // references tell drawings by them
   openNew(std::move(drawing));
@@ -366,7 +363,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     if (isLeftUnsaved(path) && problem.empty()) files()[drawing.get()].copy = OpenedFile(path);
     open(std::move(drawing), fileName(path));
     curDatabase()->beginStep(L"");  // within one it is known what was there before
-    unlessGivenUp([] { followed = followReferences(*curDatabase()); });
+    unlessGivenUp([] { followReferences(*curDatabase()); });
     curDatabase()->endStep();
     updateTextFields(*curDatabase(), kWhenOpened);
     beginRecord();
@@ -381,8 +378,6 @@ void tellOfReferences(bool isPersonThere) {
   tellMissingParts(*curDatabase());
   tellUnseenObjects(*curDatabase());
   askForTexts(*curDatabase());
-  tellNewVersions(std::exchange(followed, {}));
-  unlessGivenUp([] { tellMisread(*curDatabase()); });
   tellMissingReferences(*curDatabase());
   tellOldTables();
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");

@@ -7,7 +7,6 @@
 #include "annotation/dimension_breaks.h"
 #include "annotation/dimension_drawing.h"
 #include "annotation/dimension_text.h"
-#include "annotation/named_dimensions.h"
 #include "blocks/block_contents.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -214,10 +213,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
   lookChanges();
   settle();
   textPosition_ = picture().textPosition;
-  if (isAsRead_ && !styleChanged_) tellOtherHeight();
   if (database()) storeParts(picture().parts);
-  if (!misread_.empty()) tellReadBefore(objectId(), std::exchange(misread_, {}));
-  if (!text_.empty() && database()) tellWhenMisread();
   isStale_ = styleChanged_ = textMoved_ = isAsRead_ = false;
   return eOk;
 }
@@ -226,7 +222,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
 void OdDbDimension::copiedFrom(const OdDbObject& source) {
   const auto& other = static_cast<const OdDbDimension&>(source);
   if (other.isAsRead_ && !other.isStale_)
-    isAsRead_ = true, misread_ = other.misread_;
+    isAsRead_ = true;
   else if (other.database() == database() || hasBreaks(*this))
     lookChanges();
 }
@@ -463,40 +459,6 @@ void OdDbDimension::restoreState(const OdDbObject& kept) {
   styleChanged_ = false;  // what was drawn by the old style is back with it
 }
 
-// Other programs may have drawn a number that isn't the measured one.
-OdString OdDbDimension::misread() const {
-  OdString shown, drawn, measured;
-  const auto addText = [](OdString& all, const OdDbEntity& part) {
-    if (const auto* lines = castTo<OdDbMText>(&part)) all += lines->text();
-    if (const auto* line = castTo<OdDbText>(&part)) all += line->textString();
-  };
-  forEachPart([&](const OdDbEntity& part) { addText(shown, part); });
-  formatMeasurement(measured, measurement(), text_);
-  if (comparedText(shown) == comparedText(plainText(measured))) return {};
-  for (const auto& part : picture().parts) addText(drawn, *part);
-  picture_.reset();  // what crosses it may have yet to come
-  return comparedText(shown) == comparedText(drawn) ? OdString() : OdString(withoutControlCodes(shown));
-}
-
-// They may also have drawn it larger than the settings say, which the command has left alone.
-void OdDbDimension::tellOtherHeight() const {
-  const auto* old = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
-  if (!old || old->dimtxt() * old->dimscale() != dimtxt() * dimscale()) return;
-  double then = 0, now = 0;
-  const auto find = [](double& height, const OdDbEntity& part) {  // tolerances may be smaller
-    if (const auto* lines = castTo<OdDbMText>(&part)) height = std::max(height, lines->textHeight());
-    if (const auto* line = castTo<OdDbText>(&part)) height = std::max(height, line->height());
-  };
-  forEachInBlock(block_.id, [&](const OdDbEntity& part) { find(then, part); });
-  for (const auto& part : picture().parts) find(now, *part);
-  const OdString before = formatText(L"%.4g", then), after = formatText(L"%.4g", now);
-  if (then && now && before != after)
-    tellWhenFollowed(Text{0,
-                          L"\nTexts of dimensions are as high as their style says now: %s. DIMSTYLE changes that: "
-                          L"Modify, Fit, overall scale."},
-                     before + L" → " + after);
-}
-
 // Files may lack the blocks, or what is in them, or name one that isn't the dimension's alone.
 void OdDbDimension::completeBlocks(OdDbDatabase* database) {
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> read;  // with their blocks
@@ -519,7 +481,7 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
       style = database->dimstyle();
       linkToDimensionStyle(style, id, true);
     }
-    isThere ? void(dimension->misread_ = dimension->misread()) : void(dimension->recomputeDimBlock(true));
+    if (!isThere) dimension->recomputeDimBlock(true);
   }
 }
 

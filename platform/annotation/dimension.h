@@ -25,7 +25,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   double lengthFactor() const;             // DIMLFAC as it counts here
   // The contents of the text that stands for the value; `own` is what a user wrote in its place.
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
-  OdString misreadText() const override { return misread_; }
   const OdString& dimensionText() const { return text_; }  // empty: the measured text; "<>" stands for it
   OdResult setDimensionText(const OdString& text) { return change(text_, text); }
 
@@ -178,8 +177,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   Hold holdBeforeCommand() const;
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
-  OdString misread() const;
-  void tellOtherHeight() const;
   static void completeBlocks(OdDbDatabase* database);
   static const bool registered_;
 
@@ -209,7 +206,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OwnBlock block_;
   bool isStale_ = true;       // the parts are to be made anew
   bool isAsRead_ = false;     // they are those of the file
-  OdString misread_;          // what these say, where the dimension measures something else
   bool isBeingRead_ = false;  // from a file: blocks and styles may still be to come
   bool styleChanged_ = false;
   double measurementRead_ = 0;

@@ -2,7 +2,6 @@
 #pragma once
 #include <map>
 
-#include "annotation/named_dimensions.h"
 #include "database/database.h"
 #include "database/styles/dimension_style.h"
 #include "entities/entity.h"
@@ -36,7 +35,6 @@ class DimensionStyled : public Base, public DimensionSettings {
     linkToDimensionStyle(overrides_.style, this->objectId(), false);
     overrides_.style = id;
     linkToDimensionStyle(id, this->objectId(), true);
-    if (this->objectId()) tellChangedReadings();
     return eOk;
   }
   // All that counts, as one record, and back: what differs from the style becomes an override.

@@ -95,8 +95,6 @@ class DrawingState {
   bool lacksScales = false;          // there was no list of them
   bool lacksCodePage = false;        // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
-  // Of a reference: in those that it shows, since it was saved. In all, or in this one.
-  std::function<void(const OdDbDatabase*)> tellChanges = [](const OdDbDatabase*) {};
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 
  private:

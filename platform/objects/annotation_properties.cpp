@@ -186,7 +186,7 @@ int liveReferences(const OdDbDimAssoc& association) {
   int count = 0;
   for (int i = 0; i < 4; ++i) {
     const auto* reference = association.pointRef(i);
-    count += reference && reference->isThere();
+    count += reference && !reference->isGone();
   }
   return count;
 }

@@ -6,7 +6,6 @@
 
 class OdDbDatabase;
 class OdDbXrefGraph;
-struct ChangedFile;
 
 OdResult kvdbAttachXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block);
 OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdString& name, OdDbObjectId& block);
@@ -19,7 +18,6 @@ void tellNotDetached(const OdString& name, OdResult why);  // nothing when it is
 OdResult kvedXrefUnload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefReload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks, bool quiet = false);
-void tellNewVersions(const std::vector<ChangedFile>& files);  // that were just loaded: annotation/followers.h
 void tellMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known = {});
 // Single layers, styles, blocks … of references become the drawing's own.
 OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols, bool insertStyle = false,

@@ -13,6 +13,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/symbol_names.h"
 #include "dim/dimension_drag.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"

@@ -1,7 +1,6 @@
 #include "fillet/corner_command.h"
 
 #include "annotation/leader.h"
-#include "annotation/named_dimensions.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/group.h"
@@ -92,9 +91,7 @@ int CKvTrimAngleCmd::execute() {
   isForProgram_ = lmutads::isCalledLispOrArx();
   kvedPrompt(settings());
   beginUndoGroup();
-  const HostStatus status = askCorner(false);
-  tellChangedReadings();
-  return status;
+  return askCorner(false);
 }
 
 // One object under the cursor. Missed picks are asked for again; RTNONE on Enter, RTCAN.

@@ -5,96 +5,11 @@
 #include "blocks/seen_layers.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
-#include "entities/polyline.h"
-#include "entities/polyline2d.h"
-#include "entities/polyline3d.h"
+#include "entities/curve.h"
 #include "entities/viewport.h"
-#include "geometry/arc3d.h"
-#include "geometry/composite3d.h"
 #include "geometry/same_place.h"
 
-namespace {
-
 using Ref = OdDbOsnapPointRef;
-
-template <class Polyline>
-void addVertex(const OdDbCurve& curve, int segment, DimAssocPointRef& reference) {
-  const auto* polyline = castTo<Polyline>(&curve);
-  if (!polyline) return;
-  const auto vertices = polyline->vertices();
-  if (segment < vertices.length()) reference.path.objectIds.append(vertices[segment]->objectId());
-}
-
-// An end of a known segment needs no search along the polyline.
-bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, DimAssocPointRef& reference) {
-  const int segment = reference.path.subentId.index - 1, count = polyline.numVerts();
-  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
-  if (!isEnd || segment < 0 || segment >= count) return false;
-  OdGePoint3d start, end;
-  double bulge = 0;
-  polyline.getPointAt(segment, start), polyline.getPointAt((segment + 1) % count, end);
-  polyline.getBulgeAt(segment, bulge);
-  const bool isAtStart = point.isEqualTo(start);
-  if (bulge != 0 || (!isAtStart && !point.isEqualTo(end))) return false;
-  reference.nearPointParam = isAtStart ? 0 : 1;
-  reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
-  return true;
-}
-
-// The arc with this centre, which may lie nearer to any other segment; rather the one that was picked. -1: none has it.
-int arcAround(const OdGeCompositeCurve3d& chain, const PointInBlock& center, int picked) {
-  const auto hasCenter = [&](int i) {
-    const auto* arc = i >= 0 && i < chain.numPieces() ? dynamic_cast<const OdGeCircArc3d*>(&chain.piece(i)) : nullptr;
-    return arc && center.isAt(arc->center());
-  };
-  if (hasCenter(picked)) return picked;
-  for (int i = 0; i < chain.numPieces(); ++i)
-    if (hasCenter(i)) return i;
-  return -1;
-}
-
-// A polyline is referred to by its segment: a number, or the vertex where it begins. Straight ones count from 0 to 1,
-// arcs by the angle from their start.
-void referToSegment(const OdDbCurve& curve, const PointInBlock& point, DimAssocPointRef& reference) {
-  const auto* light = castTo<OdDbPolyline>(&curve);
-  if (light && referToSegmentEnd(*light, point, reference)) return;
-  const double tolerance = 1e-6;
-  double param = 0, last = 0;
-  OdGePoint3d closest;
-  if (curve.getClosestPointTo(point, closest) || curve.getParamAtPoint(closest, param)) return;
-  curve.getEndParam(last);
-  const int count = std::max(1, int(std::lround(last)));
-  int segment = reference.path.subentId.index - 1;
-  if (segment == count - 1 && param < tolerance && curve.isClosed()) param = last;
-  if (segment < 0 || segment >= count || param < segment - tolerance || param > segment + 1 + tolerance) {
-    segment = std::clamp(int(param + tolerance), 0, count - 1);
-  }
-  const auto shape = curve.getGeCurve();
-  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
-  if (chain && reference.osnapType == Ref::kCen) {
-    if (const int arc = arcAround(*chain, point, reference.path.subentId.index - 1); arc >= 0) segment = arc;
-  }
-  const double along = std::clamp(param - segment, 0.0, 1.0);
-  reference.nearPointParam = along;
-  bool isClockwise = false;
-  if (chain && segment < chain->numPieces()) {
-    const OdGeCurve3dPtr piece = chain->piece(segment).copy();
-    if (const auto* arc = dynamic_cast<const OdGeCircArc3d*>(piece.get())) {
-      const OdGeVector3d normal = curve.normal();
-      const OdGePoint3d start = piece->evalPoint(piece->getInterval().lowerBound());
-      isClockwise = arc->normal().dotProduct(normal) < 0;
-      reference.nearPointParam = (start - arc->center()).angleTo(closest - arc->center(), normal);
-    }
-  }
-  if (reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart) {
-    reference.osnapType = (along < 0.5) != isClockwise ? Ref::kStart : Ref::kEnd;
-  }
-  reference.path.subentId = {OdDb::kEdgeSubentType, segment + 1};
-  addVertex<OdDb2dPolyline>(curve, segment, reference);
-  addVertex<OdDb3dPolyline>(curve, segment, reference);
-}
-
-}  // namespace
 
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   Ref reference;
@@ -106,8 +21,6 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
     reference.setIntIdPath(record.otherPath);
     reference.setXrefIntHandles(record.otherXrefHandles);
   }
-  Ref::Place place;
-  if (reference.isCrossing() && reference.find(record.point, place)) reference.nameCrossing(place.crossing);
   return reference;
 }
 
@@ -119,27 +32,11 @@ bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGeP
   return isSamePlace(place.point, there);
 }
 
-// Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
-// which end it is.
-static void referTo(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& reference) {
-  const auto* curve = castTo<OdDbCurve>(&object);
-  if (!curve) return;
-  if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
-    return referToSegment(*curve, point, reference);
-  }
-  OdGePoint3d closest, start, end;
-  if (curve->getClosestPointTo(point, closest) || curve->getParamAtPoint(closest, reference.nearPointParam)) return;
-  const auto shape = curve->getGeCurve();
-  if (double last = 0; shape && shape->type() == OdGeType::lineSeg && !curve->getEndParam(last) && last != 0) {
-    reference.nearPointParam /= last;
-  }
-  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
-  if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
-    const bool isAtStart = point.distanceTo(start) <= point.distanceTo(end);
-    reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
-    // The end of something else, such as an arrowhead on the line of a dimension.
-    if (!point.isAt(isAtStart ? start : end)) reference.osnapType = Ref::kNear;
-  }
+static void nameAt(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& record) {
+  Ref reference = pointRefOf(record);
+  reference.nameAt(object, point);
+  record.osnapType = reference.osnapType(), record.nearPointParam = reference.nearPointParam();
+  record.path = reference.getIdPath();
 }
 
 // An object within a block, and how it lies in the drawing.
@@ -251,12 +148,12 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   reference.index = index;
   reference.point = snap.point;
   reference.path = {snap.paths[0], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[0], 0))}};
-  referTo(*open<OdDbEntity>(snap.paths[0].last()), {snap.point, snap.transforms[0].inverse()}, reference);
+  nameAt(*open<OdDbEntity>(snap.paths[0].last()), {snap.point, snap.transforms[0].inverse()}, reference);
   splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
   if (isCrossing && snap.paths.length() == 2) {
     DimAssocPointRef other;
     other.path = {snap.paths[1], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[1], 0))}};
-    referTo(*open<OdDbEntity>(snap.paths[1].last()), {snap.point, snap.transforms[1].inverse()}, other);
+    nameAt(*open<OdDbEntity>(snap.paths[1].last()), {snap.point, snap.transforms[1].inverse()}, other);
     reference.otherPath = other.path;
     splitXrefIdPath(reference.otherPath.objectIds, reference.otherXrefHandles);
   }
@@ -276,7 +173,7 @@ bool makeEntityPointRefs(DimAssocPointRefs& references, const lmutads::PickedGeo
   reference.index = index;
   reference.point = point;
   reference.path = {picked.path, {OdDb::kEdgeSubentType, int(std::max<int64_t>(picked.marker, 0))}};
-  referTo(*object, {point, picked.toWorld.inverse()}, reference);
+  nameAt(*object, {point, picked.toWorld.inverse()}, reference);
   splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
   references.append(std::move(reference));
   return true;

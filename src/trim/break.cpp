@@ -2,7 +2,6 @@
 #include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
-#include "annotation/named_dimensions.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
@@ -90,9 +89,7 @@ bool isBreakable(const OdDbEntity& entity) {
 
 int CKvBreakCmd::execute() {
   beginUndoGroup();
-  const HostStatus status = breakObject();
-  tellChangedReadings();
-  return status;
+  return breakObject();
 }
 
 HostStatus CKvBreakCmd::selectObject() {

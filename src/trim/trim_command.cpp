@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "annotation/named_dimensions.h"
 #include "core/user_break.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -146,7 +145,6 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
     if (isEscTyped()) break;
   }
   endUndoGroup();
-  tellChangedReadings();
   kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
 }
 
