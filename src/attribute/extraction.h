@@ -1,5 +1,5 @@
-// What ATTEXT and its form for the command line write: one record for each reference with the attributes that a
-// template names, or the references themselves in the form of drawing exchange files.
+// The files of ATTEXT: one record for each block reference with the fields of a template, or the references in DXF
+// format.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -17,9 +17,9 @@ using ExtractTemplate = OdArray<ExtractField>;
 ExtractTemplate parseExtractTemplate(const OdString& path);
 bool validateExtractTemplate(const ExtractTemplate& fields, OdString& message);
 
-// What BL:LAYER tells of a reference inside a block.
+// The value of BL:LAYER for nested references.
 enum class ExtractedLayer { kOwn, kOfOutermost };
-// Says how much the file holds. False: it can't be written.
+// Reports the number of records. False: the file can't be written.
 bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTemplate& fields, bool commaDelimited,
                          ExtractedLayer layer, const OdString& path);
 bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& path);
