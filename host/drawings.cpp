@@ -379,7 +379,6 @@ void tellOfReferences(bool isPersonThere) {
   tellUnseenObjects(*curDatabase());
   askForTexts(*curDatabase());
   tellMissingReferences(*curDatabase());
-  tellOldTables();
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);
 }

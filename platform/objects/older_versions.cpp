@@ -17,7 +17,6 @@
 #include "database/copy_filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
-#include "database/unrecorded.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 #include "services/default_scales.h"

@@ -32,7 +32,7 @@ constexpr uint32_t indexedColors[64] = {
 
 uint32_t swapped(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
 
-// Toward white, or toward black when negative.
+// Positive tints lighten, negative ones darken.
 uint32_t tinted(uint32_t rgb, double tint) {
   uint32_t out = 0;
   for (int shift : {16, 8, 0}) {
@@ -59,12 +59,12 @@ int placeOf(std::string_view word, int usual) {
   return usual;
 }
 
-// A sign may stand by its number, "_x000D_", and so does the underscore in front of what would read so; else -1.
+// The character code of an escape sequence such as "_x000D_"; -1: none. A literal "_x" is escaped as "_x005F_x".
 int signAt(std::wstring_view text) {
   return text.size() > 6 && text.starts_with(L"_x") && text[6] == L'_' ? hexNumber(text.substr(2), 4) : -1;
 }
 
-constexpr int longestText = 32767;  // that a cell holds
+constexpr int longestText = 32767;  // limit of spreadsheet programs
 
 OdString fromCell(const char* stored) {
   const OdString written = fromUtf8(stored);
@@ -83,7 +83,7 @@ std::string forCell(OdString text) {
   return utf8(text);
 }
 
-// All texts below a node: a shared text may consist of runs with their own looks. Readings of characters are no text.
+// Joins the runs of a rich text. Phonetic readings are left out.
 OdString textBelow(xml_node node) {
   OdString text;
   for (xml_node child : node.children()) {
@@ -94,7 +94,7 @@ OdString textBelow(xml_node node) {
   return text.left(longestText);
 }
 
-// Some libraries write <x:row> for <row>.
+// Some libraries write a namespace prefix: <x:row>.
 void dropPrefix(pugi::xml_document& document) {
   xml_node root = document.document_element();
   const std::string name = root.name();
@@ -102,7 +102,8 @@ void dropPrefix(pugi::xml_document& document) {
   if (colon == name.npos) return;
   const std::string prefix = name.substr(0, colon + 1);
   const pugi::xml_attribute space = root.attribute(("xmlns:" + name.substr(0, colon)).c_str());
-  if (std::string_view(space.value()).find("drawingml") != std::string_view::npos) return;  // themes always have one
+  if (std::string_view(space.value()).find("drawingml") != std::string_view::npos)
+    return;  // themes always have a prefix
   if (!root.attribute("xmlns")) root.append_attribute("xmlns") = space.value();
   struct Renamer final : pugi::xml_tree_walker {
     explicit Renamer(const std::string& prefix) : prefix(prefix) {}
@@ -134,7 +135,7 @@ std::string written(const pugi::xml_document& document) {
   return std::move(writer.out);
 }
 
-// The cells that a formula names, moved along with it; those with "$" stay.
+// Moves the relative cell references of a formula.
 std::string movedFormula(std::string_view formula, int rows, int columns) {
   std::string out;
   const auto isWord = [](char c) { return isalnum(uint8_t(c)) || c == '_' || c == '.'; };
@@ -202,7 +203,7 @@ OdString columnName(int column) {
   return name;
 }
 
-static constexpr int lastRow = 1048576, lastColumn = 16384;  // that spreadsheet programs have
+static constexpr int lastRow = 1048576, lastColumn = 16384;  // limits of spreadsheet programs
 
 static bool takeCell(std::wstring_view& text, int& row, int& column) {
   const auto skipMark = [&] {
@@ -267,7 +268,7 @@ struct Workbook::Styles {
             value.attribute("lastClr") ? value.attribute("lastClr").value() : value.attribute("val").value();
         theme.push_back(uint32_t(std::strtoul(rgb, nullptr, 16)));
       }
-      // The first four stand in another order than they count.
+      // The indices of the first four colours are swapped in pairs.
       if (theme.size() >= 4) std::swap(theme[0], theme[1]), std::swap(theme[2], theme[3]);
     }
     const auto colorOf = [&](xml_node color, uint32_t usual) {
@@ -303,7 +304,7 @@ struct Workbook::Styles {
     }
     std::map<int, OdString> numbers;
     for (xml_node format : root.child("numFmts").children("numFmt")) {
-      constexpr int longest = 255;  // that spreadsheet programs take
+      constexpr int longest = 255;  // limit of spreadsheet programs
       numbers[format.attribute("numFmtId").as_int()] = fromUtf8(format.attribute("formatCode").value()).left(longest);
     }
     formats.clear();
@@ -339,13 +340,13 @@ struct Sheet::Parts {
   std::map<int, xml_node> rows;
   std::map<std::pair<int, int>, xml_node> cells;
   std::vector<std::pair<int, int>> formulas;
-  std::map<std::string, std::pair<int, int>> masters;  // of shared formulas, by their numbers
-  std::vector<CellArea> merged;                        // by their first rows
-  std::vector<CellArea> headings;                      // of tables
-  std::vector<CellArea> filled;                        // by one formula each, which stands in their first cell
-  std::map<int, Column> columns;                       // by the first of those that are alike
+  std::map<std::string, std::pair<int, int>> masters;  // index of a shared formula -> first cell
+  std::vector<CellArea> merged;                        // sorted by first row
+  std::vector<CellArea> headings;                      // header rows of tables
+  std::vector<CellArea> filled;                        // areas of array formulas and data tables
+  std::map<int, Column> columns;                       // by first column
   double usualWidth = 0, usualHeight = 15;
-  std::set<std::pair<int, int>> changed;  // since it was read
+  std::set<std::pair<int, int>> changed;  // cells changed since loading
 
   xml_node cell(int row, int column) const {
     const auto at = cells.find({row, column});
@@ -366,7 +367,7 @@ struct Sheet::Parts {
     return before && before->last >= column ? before : nullptr;
   }
 
-  // No two of them overlap. Sheets are read row by row: those that reach into the last row are at hand.
+  // Merged areas don't overlap. Sheets are read row by row, so the areas of the last row are cached.
   CellArea mergedArea(int row, int column) const {
     if (row < row_) next_ = 0, inRow_.clear();
     for (row_ = row; next_ < merged.size() && merged[next_].top <= row; ++next_)
@@ -420,7 +421,7 @@ struct Sheet::Parts {
     usualHeight = format.attribute("defaultRowHeight").as_double(15);
   }
 
-  // The cell, made in its place when it isn't there.
+  // Creates the cell if necessary.
   xml_node need(int row, int column, unsigned style) {
     xml_node& line = rows[row];
     if (!line) {
@@ -440,7 +441,7 @@ struct Sheet::Parts {
     return found;
   }
 
-  // Cells that share a formula have it written in the first of them only.
+  // A shared formula is stored in its first cell only.
   std::string formulaOf(int row, int column) const {
     const xml_node formula = cell(row, column).child("f");
     const std::string_view type = formula.attribute("t").value(), index = formula.attribute("si").value();
@@ -451,7 +452,7 @@ struct Sheet::Parts {
     return movedFormula(cell(masterRow, masterColumn).child("f").text().get(), row - masterRow, column - masterColumn);
   }
 
-  // Cells that share a formula have it written in the first of them only: before that goes, the others get their own.
+  // A shared formula is stored in its first cell only. Gives the other cells their own copies before that is replaced.
   void handFormulaOn(int row, int column, xml_node master) {
     const xml_node formula = master.child("f");
     if (std::string_view(formula.attribute("t").value()) != "shared" || !formula.attribute("ref")) return;
@@ -470,7 +471,7 @@ struct Sheet::Parts {
 
  private:
   mutable int row_ = 0;
-  mutable size_t next_ = 0;  // of the merged areas
+  mutable size_t next_ = 0;  // index into merged
   mutable std::map<int, CellArea> inRow_;
 };
 
@@ -518,7 +519,7 @@ CellArea Sheet::mergedArea(int row, int column) const { return parts_->mergedAre
 double Sheet::columnWidth(int column) const {
   const Parts::Column* const own = parts_->columnAt(column);
   const double width = own && own->width >= 0 ? own->width : parts_->usualWidth;
-  // Widths count digits of the usual font, seven pixels each.
+  // Widths are in characters of the default font, seven pixels each.
   return std::floor((256 * width + std::floor(128.0 / 7)) / 256 * 7) * 0.75;
 }
 
@@ -535,7 +536,7 @@ static bool readNumber(OdString text, double& number) {
   return !text.empty() && !*end && std::isfinite(number) && text.find_first_not_of(L"0123456789+-.eE") == text.npos;
 }
 
-// The number that shows so in this format. What it may be is found by leaving out all but digits, or by the calendar.
+// Finds the number that the format shows as the text: tries the digits alone, then times and dates.
 static bool numberShownAs(const OdString& text, const OdString& format, bool from1904, double& number) {
   const auto fits = [&](double value) {
     return shownNumber(value, format, from1904) == text && (number = value, true);
@@ -574,7 +575,7 @@ static bool numberShownAs(const OdString& text, const OdString& format, bool fro
 std::optional<double> Sheet::numberFor(int row, int column, const OdString& text) const {
   const OdString& format = book_.styles_->at(parts_->style(row, column)).number;
   double number;
-  const bool isOfDigits = text.find_first_not_of(L"0123456789") == text.npos;  // it keeps them all: 0112 is no 112
+  const bool isOfDigits = text.find_first_not_of(L"0123456789") == text.npos;  // keep leading zeros: 0112
   const bool isNumber = readNumber(text, number) && (!isOfDigits || formatText(L"%.15g", number) == text);
   if (format == L"@" || (!isNumber && !numberShownAs(text, format, book_.from1904_, number))) return {};
   return number;
@@ -592,7 +593,7 @@ void Sheet::setText(int row, int column, const OdString& text) {
   parts_->cell(row, column).append_child("v").text() = utf8(formatText(L"%.15g", *number)).c_str();
 }
 
-// Signs that XML doesn't know, and nobody sees, would make the whole sheet unreadable for other programs.
+// Removes control characters, which are invalid in XML.
 static OdString textOfCell(OdString text) {
   std::erase_if(text, [](wchar_t c) {
     return (c < L' ' && c != L'\t' && c != L'\n' && c != L'\r') || (c >= 0xD800 && c < 0xE000) || (c | 1) == 0xFFFF;
@@ -633,14 +634,14 @@ bool Workbook::failed(std::wstring_view why) {
 static constexpr Text tooLarge{0, L"The workbook has too many cells."};
 
 bool Workbook::openText(std::wstring_view path, std::wstring_view title) {
-  // An empty one is still being written, or its making has failed.
+  // An empty file may still be being written.
   if (!text_.read(path) || text_.rows.empty()) return failed(Text{0, L"The file cannot be read."});
   size_t cells = 0;
   for (const auto& row : text_.rows) cells += row.size();
   if (cells > mostMarks) return failed(tooLarge);
   for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
   load();
-  for (auto& format : styles_->formats) format.number = L"@";  // 1.10 stays another part than 1.1
+  for (auto& format : styles_->formats) format.number = L"@";  // text, so that 1.10 isn't shown as 1.1
   renameSheet(0, withoutExtension(fileName(title)));
   for (size_t row = 0; row < text_.rows.size(); ++row) {
     for (size_t column = 0; column < text_.rows[row].size(); ++column) {
@@ -661,7 +662,7 @@ bool Workbook::saveText(std::wstring_view path) {
       if (values.size() < size_t(column) && !text.empty()) values.resize(size_t(column));
       if (values.size() < size_t(column)) continue;
       OdString& value = values[size_t(column) - 1];
-      if (textOfCell(unmarkedValue(value)) != text) value = markedValue(text);  // else it stays whole
+      if (textOfCell(unmarkedValue(value)) != text) value = markedValue(text);  // unchanged values keep their spelling
     }
   }
   return text_.write(path) || failed(Text{0, L"The file cannot be written."});
@@ -672,7 +673,7 @@ static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(
 bool Workbook::open(std::wstring_view path, std::wstring_view name) try {
   files_.clear();
   isOld_ = !isOfText(name) && isCompoundFile(path);
-  constexpr uint64_t largest = 100 << 20;  // unless it is packed
+  constexpr uint64_t largest = 100 << 20;  // for files without compression
   FileStatus file;
   if ((isOld_ || isOfText(name)) && fileStatus(path, file) && file.size > largest) return failed(tooLarge);
   if (isOfText(name)) return openText(path, name);
@@ -682,7 +683,7 @@ bool Workbook::open(std::wstring_view path, std::wstring_view name) try {
   }
   Archive archive;
   if (!archive.open(path)) return failed(archive.error());
-  // Little of an archive can be a large text, and that many times as large as a tree.
+  // A small archive may expand to a large text, and that to a much larger tree.
   uint64_t room = uint64_t(1) << 30;
   size_t marks = 0;
   for (const OdString& name : archive.names()) {
@@ -697,19 +698,19 @@ bool Workbook::open(std::wstring_view path, std::wstring_view name) try {
   return failed(tooLarge);
 }
 
-// Where a relation leads, from the folder "xl/".
+// The part that a relationship in the folder "xl/" refers to.
 static std::string partName(std::string_view target) {
   if (target.starts_with('/')) return std::string(target.substr(1));
   return target.starts_with("../") ? std::string(target.substr(3)) : "xl/" + std::string(target);
 }
 
-// Gives formulas their results; a workbook that was changed, or made by a library, has old ones or none.
+// Computes formulas whose stored results are missing or outdated.
 class Workbook::Results {
  public:
   explicit Results(Workbook& book) : book_(book) {}
 
   enum Which { kWithoutResult, kAll, kOfChangedCells };
-  bool compute(Which which) {  // true: some are new, or not known
+  bool compute(Which which) {  // true: spreadsheet programs must recalculate the workbook
     which_ = which;
     for (const auto& sheet : book_.sheets_) {
       for (const auto& [row, column] : sheet->parts_->formulas) {
@@ -720,8 +721,7 @@ class Workbook::Results {
     for (const auto& sheet : book_.sheets_) {
       for (const auto& [row, column] : sheet->parts_->formulas) find(*sheet, row, column);
     }
-    book_.unknownResults_ += int(waiting_.size());  // nobody waited for them
-    return hasNew_ || book_.unknownResults_;
+    return isStale_ || !waiting_.empty();
   }
 
  private:
@@ -729,7 +729,7 @@ class Workbook::Results {
     constexpr int64_t mostCells = 20'000'000, deepest = 500;
     if (++asked_ > mostCells || isEscTyped()) return std::nullopt;
     xml_node cell = sheet.parts_->cell(row, column);
-    if (waiting_.erase(cell.internal_object())) {  // asked for again meanwhile: it leads back to itself
+    if (waiting_.erase(cell.internal_object())) {  // a second visit means a circular reference
       inWork_.insert(cell.internal_object());
       bool stays = which_ == kOfChangedCells && *cell.child("v").text().get();
       const auto ask = [&](std::string_view name, int r, int c) {
@@ -740,14 +740,14 @@ class Workbook::Results {
       };
       const auto value = ++depth_ > deepest ? std::nullopt : computeFormula(sheet.parts_->formulaOf(row, column), ask);
       --depth_;
-      if (!value) return ++book_.unknownResults_, std::nullopt;
+      if (!value) return isStale_ = true, std::nullopt;
       inWork_.erase(cell.internal_object());
       if (!stays) {
         cell.remove_attribute("t");
         xml_node result = cell.child("v");
         if (!result) result = cell.append_child("v");
         result.text() = utf8(formatText(L"%.15g", *value)).c_str();
-        sheet.parts_->changed.emplace(row, column), hasNew_ = true;
+        sheet.parts_->changed.emplace(row, column), isStale_ = true;
       }
     }
     if (inWork_.contains(cell.internal_object())) return std::nullopt;
@@ -761,12 +761,12 @@ class Workbook::Results {
 
   Workbook& book_;
   Which which_ = kAll;
-  bool hasNew_ = false;
+  bool isStale_ = false;
   std::unordered_set<const void*> waiting_, inWork_;
   int64_t asked_ = 0, depth_ = 0;
 };
 
-// The cells that tables in the sheet call their columns by.
+// The header rows of the tables in a sheet.
 static std::vector<CellArea> headingsOfTables(const std::map<std::string, std::string>& files, const std::string& sheet,
                                               std::set<std::string>& read) {
   std::vector<CellArea> headings;
@@ -807,16 +807,16 @@ bool Workbook::load() {
   if (parse(shared, files_[texts])) {
     for (xml_node text : shared.document_element().children("si")) sharedTexts_.push_back(textBelow(text));
   }
-  files_.erase("");  // where a workbook lacks one of these
+  files_.erase("");  // added by lookups of missing parts
   from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();
-  std::set<std::string> read;  // many sheets in one place would grow without end
+  std::set<std::string> read;  // each part once, since several sheets may name the same one
   for (xml_node entry : book.document_element().child("sheets").children("sheet")) {
     const pugi::xml_attribute id = entry.find_attribute(
         [](const pugi::xml_attribute& attribute) { return std::string_view(attribute.name()).ends_with(":id"); });
     const std::string& path = targets[id.value()];
     auto sheet = std::unique_ptr<Sheet>(new Sheet(*this));
     if (!files_.count(path) || !read.insert(path).second || !parse(sheet->parts_->document, files_[path])) continue;
-    if (std::string_view(sheet->parts_->document.document_element().name()) != "worksheet") continue;  // a chart
+    if (std::string_view(sheet->parts_->document.document_element().name()) != "worksheet") continue;  // chart sheet
     sheet->name_ = fromUtf8(entry.attribute("name").value());
     sheet->hidden_ = std::string_view(entry.attribute("state").value()).ends_with("idden");  // or "veryHidden"
     sheet->parts_->path = path;
@@ -833,7 +833,6 @@ bool Workbook::load() {
     for (const CellArea& area : sheet->parts_->merged) sheet->used_ = joined(sheet->used_, area);
     sheets_.push_back(std::move(sheet));
   }
-  unknownResults_ = 0;
   const xml_node computing = book.document_element().child("calcPr");
   Results(*this).compute(computing.attribute("fullCalcOnLoad").as_bool() ? Results::kAll : Results::kWithoutResult);
   for (const auto& sheet : sheets_) sheet->parts_->changed.clear();
@@ -861,7 +860,6 @@ bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
   if (isOld_) return failed(Text{0, L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first."});
   const bool changed = std::ranges::any_of(sheets_, [](const auto& sheet) { return !sheet->parts_->changed.empty(); });
-  unknownResults_ = 0;
   const bool hasNewResults = changed && Results(*this).compute(Results::kOfChangedCells);
   for (const auto& sheet : sheets_) {
     const bool hasResults = changed && !sheet->parts_->formulas.empty();
@@ -872,7 +870,7 @@ bool Workbook::save(std::wstring_view path) {
   }
   pugi::xml_document book, types, relations;
   if (changed && parse(book, files_["xl/workbook.xml"])) {
-    // New results are computed anew when the workbook is opened; the old order of computing names cells that have none.
+    // Removes the calculation chain, which may list cells that no longer have a formula.
     xml_node root = book.document_element(), computing = root.child("calcPr");
     for (const char* before : {"definedNames", "externalReferences", "functionGroups", "sheets"}) {
       if (!computing && root.child(before)) computing = root.insert_child_after("calcPr", root.child(before));

@@ -1,11 +1,10 @@
-// Workbooks of spreadsheet programs (.xlsx): read with their looks, made, and changed without harm to what else they
-// hold. Those of before 2007 (.xls) can only be read. A file of values between commas (.csv) is one with a single
-// sheet, called as the file. Rows and columns count from 1.
+// Reads and writes workbooks (.xlsx); parts that it doesn't know are preserved. The older format (.xls) is read-only. A
+// file of comma-separated values (.csv) is a workbook with one sheet. Rows and columns count from 1.
 //
 //   Workbook book;
 //   if (!book.open(L"C:\\parts.xlsx")) …book.error()
 //   Sheet& sheet = book.sheet(0);
-//   OdString shown = sheet.text(2, 1);      // as it reads on the screen: "12.50 €"
+//   OdString shown = sheet.text(2, 1);      // as displayed: "12.50 €"
 //   sheet.setText(2, 1, L"13");
 //   book.save(L"C:\\parts.xlsx");
 #pragma once
@@ -18,7 +17,7 @@
 #include "core/text.h"
 #include "packages/comma_text.h"
 
-// The numbers by which spreadsheet programs call the places of texts in their cells.
+// Alignment constants of spreadsheet programs.
 enum CellPlace {
   kPlaceGeneral = 1,
   kPlaceLeft = -4131,
@@ -41,7 +40,7 @@ struct CellLook {
 };
 
 struct CellArea {
-  int top = 0, left = 0, bottom = 0, right = 0;  // included; all 0: none
+  int top = 0, left = 0, bottom = 0, right = 0;  // inclusive; all 0: none
   bool holds(int row, int column) const { return row >= top && row <= bottom && column >= left && column <= right; }
   int rows() const { return top ? bottom - top + 1 : 0; }
   int columns() const { return left ? right - left + 1 : 0; }
@@ -64,25 +63,24 @@ class Sheet {
   OdString text(int row, int column) const;  // as shown
   bool hasFormula(int row, int column) const;
   bool isNumber(int row, int column) const;
-  bool namesColumn(int row, int column) const;  // of a table, which calls it so elsewhere as well
+  bool namesColumn(int row, int column) const;  // a header cell of a table, to which formulas refer by name
   CellLook look(int row, int column) const;
-  bool saysLooks() const;                          // files of values don't
+  bool saysLooks() const;                          // false for .csv files
   CellArea mergedArea(int row, int column) const;  // the cell alone when it isn't merged
   double columnWidth(int column) const;            // points
   double rowHeight(int row) const;
 
-  // A text that reads as a number becomes one unless it would lose digits, as 0112 would, and so does one that the
-  // cell's format makes of a number: "12.50 €". In files of values it stays as it is. Formulas give way; the cell's
-  // look stays.
+  // Stores a number if the text is one, also in the format of the cell: "12.50 €". Text that would lose digits stays
+  // text: 0112. Replaces formulas and keeps the format.
   void setText(int row, int column, const OdString& text);
-  void setPlainText(int row, int column, const OdString& text);                      // stays a text whatever it says
-  OdString textShownFor(int row, int column, const OdString& text) const;            // once it is set
-  std::optional<double> numberFor(int row, int column, const OdString& text) const;  // that setText makes of it
+  void setPlainText(int row, int column, const OdString& text);            // never a number
+  OdString textShownFor(int row, int column, const OdString& text) const;  // what setText would show
 
  private:
   friend class Workbook;
   struct Parts;
   explicit Sheet(Workbook& book);
+  std::optional<double> numberFor(int row, int column, const OdString& text) const;  // that setText stores
 
   Workbook& book_;
   OdString name_;
@@ -98,15 +96,13 @@ class Workbook {
   Workbook(const Workbook&) = delete;
 
   bool open(std::wstring_view path) { return open(path, path); }
-  bool open(std::wstring_view path, std::wstring_view name);  // which tells whether it is plain text
+  bool open(std::wstring_view path, std::wstring_view name);  // the name tells the format
   int sheetCount() const { return int(sheets_.size()); }
   Sheet& sheet(int i) { return *sheets_[size_t(i)]; }
-  Sheet* findSheet(std::wstring_view name);  // case ignored; null when there is none
+  Sheet* findSheet(std::wstring_view name);  // ignores case; null: none
   void renameSheet(int i, const OdString& name);
   bool save(std::wstring_view path);
   const OdString& error() const { return error_; }
-  // Formulas that only the spreadsheet program can compute: their cells show an old result, or none.
-  int unknownResults() const { return unknownResults_; }
 
  private:
   friend class Sheet;
@@ -117,12 +113,11 @@ class Workbook {
   bool saveText(std::wstring_view path);
   bool failed(std::wstring_view why);
 
-  std::map<std::string, std::string> files_;  // the parts of the package
+  std::map<std::string, std::string> files_;  // parts of the package
   std::vector<std::unique_ptr<Sheet>> sheets_;
   std::vector<OdString> sharedTexts_;
   std::unique_ptr<Styles> styles_;
-  CommaText text_;  // what a file of values was
+  CommaText text_;  // of a .csv file
   bool from1904_ = false, isOld_ = false;
-  int unknownResults_ = 0;
   OdString error_;
 };

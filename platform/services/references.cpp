@@ -241,4 +241,3 @@ void tellOutdated(const OdString& names) {
   kvutPrintf(Text{7113010, L"\nReferences that have changed: %s. -XREF Reload shows them as they are now."}, names);
 }
 
-void (*tellOldTables)() = [] {};

@@ -30,5 +30,3 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 OdString outdatedReferences(OdDbDatabase& drawing);
 void tellOutdated(const OdString& names);
 
-// Linked tables of the current drawing whose sources say something else by now. Set by who reads these.
-extern void (*tellOldTables)();

@@ -245,19 +245,6 @@ bool parseQuantityText(const OdString& typed, AmountText& amount) {
                               [&](wchar_t c) { return std::iswspace(wint_t(c)) || (!isApart && isDigit(c)); });
 }
 
-bool showsNumber(const OdString& text, double value) {
-  for (const wchar_t* thousands : {L",", L".", L" ", L"'"}) {
-    OdString plain = withoutThousands(text, thousands);
-    plain.replace(L",", L".");
-    AmountText read;
-    if (!parseQuantityText(plain, read)) continue;
-    double rounding = 0.5;
-    for (size_t at = plain.find(L'.'); at != plain.npos && ++at < plain.size() && isDigit(plain[at]);) rounding /= 10;
-    if (std::abs(read.value - value) <= rounding) return true;
-  }
-  return false;
-}
-
 bool isUnitText(const OdString& text) {
   AmountText amount;
   double same;

@@ -28,7 +28,6 @@ struct AmountText {
 bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
 bool parseQuantityText(const OdString& text, AmountText& amount);  // a number, also with a currency or one word: 3.5 m²
-bool showsNumber(const OdString& text, double value);  // rounded perhaps, and as any country writes it: 1.234,50 €
 bool isUnitText(const OdString& text);                 // a currency, or a measure of length, area or volume: m, m2, m²
 bool isForeignAmountText(const OdString& text);        // digits, signs and a unit at most, but no date: 1.234,50 €
 

@@ -248,7 +248,6 @@ class Expression {
   bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, Amount& amount) {
     const CellAmount* cell = read(table, row, column);
     if (!cell) return false;
-    if (!cell->remark.empty()) remark_ = cell->remark;
     if (cell->kind == CellAmount::kUnclear || (isNeeded && cell->kind == CellAmount::kNone))
       fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
     if (cell->kind < CellAmount::kNumber) return false;
@@ -270,9 +269,7 @@ class Expression {
     OdValue value;
     OdString problem;
     if (!cells_->cell(table, row, column, value, problem)) return fail(L"%s", problem), nullptr;
-    CellAmount& cell = cells_->amounts[place] = amountOf(value);
-    cell.remark = problem;
-    return &cell;
+    return &(cells_->amounts[place] = amountOf(value));
   }
 
   static CellAmount amountOf(const OdValue& value) {

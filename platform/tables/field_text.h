@@ -75,7 +75,7 @@ struct CellAmount {
   double number = 0, factor = 1;                               // that it shows through
   OdString unit{}, shownUnit{};                                // of a text, of a format
   bool isSure = true;                                          // false: any word stands behind the number
-  OdString format{}, remark{};
+  OdString format{};
 };
 
 // What formulas ask for. Rows and columns count from 0.
@@ -83,8 +83,7 @@ class FieldCells {
  public:
   virtual ~FieldCells() = default;
   std::map<std::tuple<OdDbObjectId, int, int>, CellAmount> amounts{};  // of cells that were read
-  // Null table: the one that holds the formula. False when there is no such cell, or it waits for this formula. What is
-  // told beside a value is a remark.
+  // Null table: the one that holds the formula. False: there is no such cell, or it depends on this formula.
   virtual bool cell(OdDbObjectId table, int row, int column, OdValue& value, OdString& problem) = 0;
 };
 

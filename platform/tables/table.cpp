@@ -5,7 +5,6 @@
 
 #include "core/held.h"
 #include "core/path.h"
-#include "core/real_path.h"
 #include "core/translation.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -20,9 +19,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "tables/cell_text.h"
-#include "tables/data_link.h"
 #include "tables/other_forms.h"
-#include "windows/sealed_text.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 
@@ -206,7 +203,6 @@ void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move)
 OdDbTable::Cell OdDbTable::emptyLike(int row, int column) const {
   Cell added = cell(row, column);
   added.contents.clear(), added.needs = -1;
-  added.linked.reset();
   added.state &= ~kContentLocked;
   if (added.own && isLinked(row, column)) {
     CellFormat own = *added.own;
@@ -346,12 +342,6 @@ OdString plainText(const std::vector<TableContent>& contents) {
   }
   text.replace(L"\r\n", L"\n");
   return withoutControlCodes(text);
-}
-
-OdString exactText(const std::vector<TableContent>& contents) {
-  const bool isNumber =
-      contents.size() == 1 && contents[0].type == TableContent::kValue && contents[0].value.isNumber();
-  return isNumber ? contents[0].value.editText() : plainText(contents);
 }
 
 const std::vector<TableContent>& OdDbTable::contents(int row, int column) const {
@@ -681,11 +671,18 @@ OdDbObjectId OdDbTable::getDataLink(int row, int column) const {
   return {};
 }
 
-OdResult OdDbTable::setDataLink(const CellRange& range, OdDbObjectId link) {
+OdString OdDbTable::linkChecksum(int row, int column) const {
+  for (const Link& link : links_) {
+    if (link.range.has(row, column)) return link.checksum;
+  }
+  return {};
+}
+
+OdResult OdDbTable::setDataLink(const CellRange& range, OdDbObjectId link, const OdString& checksum) {
   if (!range.isGiven() || !has(range.bottom, range.right) || !link) return eInvalidInput;
   assertWriteEnabled();
   std::erase_if(links_, [&](const Link& other) { return other.range.meets(range); });
-  links_.push_back({range, link});
+  links_.push_back({range, link, checksum});
   dropOtherForms();
   return eOk;
 }
@@ -697,52 +694,6 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
   dropOtherForms();
   return eOk;
 }
-
-static bool isOneSource(const OdString& one, const OdString& other) {
-  const size_t a = one.find(L'/'), b = other.find(L'/');
-  return one == other || (a != one.npos && b != other.npos &&
-                          (one.substr(0, a) == other.substr(0, b) || one.substr(a) == other.substr(b)));
-}
-
-// Which file it really is, by its whole path and as seen from the drawing: either may be another one the next day.
-// Others may put one of its name, or a link, into any folder, and don't learn where it lies.
-OdString OdDbTable::sourceOfCell(int row, int column) const {
-  const CellRange range = getDataLinkRange(row, column);
-  const auto link = open<OdDbDataLink>(getDataLink(row, column));
-  if (!link) return {};
-  const OdString folder = folderOf(database()->getFilename()),
-                 file = realPath(joinPath(folder, link->sourceFileName()));
-  const auto sealedCell = [&](const OdString& path) {
-    return sealed(formatText(L"%s%s!%s%d", path, link->part(), columnLetters(column - range.left), row - range.top + 1),
-                  {});
-  };
-  return sealedCell(file) + L"/" + sealedCell(relativePath(realPath(folder), file));
-}
-
-// A seal tells only of the cell that it was made for, also where somebody has put it into another table.
-const LinkedText* OdDbTable::linkedText(int row, int column) const {
-  const LinkedText* const linked = has(row, column) ? cell(row, column).linked.get() : nullptr;
-  return linked && linked->isSealed && !isOneSource(placeOfSeal(linked->source), sourceOfCell(row, column)) ? nullptr
-                                                                                                            : linked;
-}
-
-OdResult OdDbTable::setLinkedText(int row, int column, const OdString& source) {
-  if (!has(row, column)) return eInvalidInput;
-  assertWriteEnabled();
-  cell(row, column).linked = std::make_shared<LinkedText>(LinkedText{exactText(contents(row, column)), source});
-  dropOtherForms();
-  return eOk;
-}
-
-OdResult OdDbTable::setWrittenText(int row, int column, const OdString& source) {
-  if (!linkedText(row, column)) return eInvalidInput;
-  assertWriteEnabled();
-  *cell(row, column).linked = {exactText(contents(row, column)), source};
-  dropOtherForms();
-  return eOk;
-}
-
-bool LinkedText::isOfSource(const OdString& text) const { return isSealed ? isSealOf(source, text) : source == text; }
 
 // ---- Fields ----
 
@@ -898,12 +849,6 @@ class OdDbTable::Formulas final : public FieldCells {
         problem = content.problem;
         return false;
       }
-      // Files keep a text beside each number. Which of the two is meant can't be known.
-      const OdString shown =
-          value.isNumber() && content.shown != value.format() ? plainText(content.shown) : OdString();
-      if (!shown.empty() && !showsNumber(shown, value.real()))
-        problem = formatText(Text{0, L"The cell %s%d shows %s, but counts as %s."}, columnLetters(column), row + 1,
-                             shown, value.editText());
       break;
     }
     return true;
@@ -1030,8 +975,6 @@ void OdDbTable::update(OdDbObjectId sheet) {
 void OdDbTable::subAppended() {
   OdDbBlockReference::subAppended();
   if (!blockTableRecord() && !cells_.empty()) makeBlock(*database());
-  for (Cell& one : cells_)  // what the other table writes from now on isn't written by this one
-    if (one.linked) one.linked = std::make_shared<LinkedText>(*one.linked);
   // The table that it was copied from may have gone meanwhile.
   if (auto block = open<OdDbObject>(blockTableRecord(), OdDb::kForWrite, kOpenErased)) block->erase(false);
 }

@@ -50,15 +50,6 @@ struct TableContent {
   bool operator==(const TableContent&) const = default;
 };
 OdString plainText(const std::vector<TableContent>& contents);  // without format codes, long words in one piece
-OdString exactText(const std::vector<TableContent>& contents);  // the same, but a number with all its digits
-
-// What a linked cell and its source said when one last took over the other's text.
-struct LinkedText {
-  OdString cell, source;
-  bool isSealed = false;  // the cell had changed before it was saved: the source's text can only be recognised
-  bool isOfCell(const OdString& text) const { return !isSealed && text == cell; }
-  bool isOfSource(const OdString& text) const;
-};
 
 class OdDbTable : public OdDbBlockReference, public Follower {
   ODRX_CLASS(OdDbTable, OdDbBlockReference)
@@ -135,13 +126,11 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   bool isLinked(int row, int column) const { return getDataLinkRange(row, column).isGiven(); }
   OdDbObjectId getDataLink(int row, int column) const;
   CellRange getDataLinkRange(int row, int column) const;
-  OdResult setDataLink(const CellRange& range, OdDbObjectId link);  // others in the way go
+  // Other links in the way go. The checksum tells whether the source still is as it was read last.
+  OdResult setDataLink(const CellRange& range, OdDbObjectId link, const OdString& checksum = {});
+  OdString linkChecksum(int row, int column) const;
   OdResult removeDataLink(int row, int column);
-  const LinkedText* linkedText(int row, int column) const;               // null: nobody knows
-  OdString sourceOfCell(int row, int column) const;                      // workbook, sheet and cell
-  OdResult setLinkedText(int row, int column, const OdString& source);   // what the cell was filled with
-  OdResult setWrittenText(int row, int column, const OdString& source);  // what the cell has put there; U leaves it
-  void moveInAllFormulas(const FieldText::Mover& move);                  // that refer to cells of this table
+  void moveInAllFormulas(const FieldText::Mover& move);  // that refer to cells of this table
 
   // The cell that covers a point of the world for who looks along the direction; of merged ones the first.
   bool cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int& row, int& column) const;
@@ -189,7 +178,6 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   struct Cell {
     std::vector<TableContent> contents;
     std::shared_ptr<const CellFormat> own;  // null: it says nothing; shared with copies, never changed in place
-    std::shared_ptr<LinkedText> linked;     // shared with all earlier states of the cell, but not with copies
     OdString style;
     int state = 0;
     int rows = 1, columns = 1, up = 0, left = 0;  // of merged cells: how many, and where their first one is
@@ -198,6 +186,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   struct Link {
     CellRange range;
     OdDbObjectId link;
+    OdString checksum{};
   };
   struct Area {
     double left, top, right, bottom;

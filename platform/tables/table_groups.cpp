@@ -12,14 +12,13 @@
 #include "tables/field_objects.h"
 #include "tables/other_forms.h"
 #include "tables/table.h"
-#include "windows/sealed_text.h"
 
 namespace {
 
 constexpr wchar_t moreMarker[] = L"TableCells", breaksMarker[] = L"TableBreaks",
                   checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM", fieldKey[] = L"FIELD", wholeKey[] = L"WHOLE",
-                  momentsKey[] = L"TIMES", codeKey[] = L"CODES", lastKey[] = L"SHOWN", sourceKey[] = L"SOURCE",
-                  sealedKey[] = L"SEALED";
+                  momentsKey[] = L"TIMES", codeKey[] = L"CODES", lastKey[] = L"SHOWN",
+                  linkChecksumKey[] = L"LINKCHECKSUM";
 constexpr double tiny = 1e-6;
 constexpr int kNoFill = 257;
 
@@ -37,10 +36,6 @@ constexpr std::pair<int, const wchar_t*> styleIds[] = {
 OdValue storedValue(const TableContent& content) {
   return content.type == TableContent::kField && content.value.dataType() == OdValue::kString ? OdValue(content.shown)
                                                                                               : content.value;
-}
-
-bool hasField(const std::vector<TableContent>& contents) {
-  return std::ranges::any_of(contents, [](const TableContent& one) { return one.type == TableContent::kField; });
 }
 
 // Other programs may have changed a text and kept what it was before.
@@ -502,14 +497,10 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
     }
     for (OdDbObjectId id : field.objects) map.push_back({L"OBJECT" + std::to_wstring(k), OdValue(id)});
   }
-  if (one.linked && table_.isLinked(row, column)) {
-    // Who gets the file shan't read what was there before, nor write into the source himself: what he changes has no
-    // seal of this user.
-    const OdString text = exactText(one.contents), &source = one.linked->source;
-    const bool isOpen = one.linked->isOfCell(text) && !hasField(one.contents);
-    const auto seal = [&] { return one.linked->isSealed ? source : sealed(source, table_.sourceOfCell(row, column)); };
-    map.push_back({isOpen ? sourceKey : sealedKey, OdValue(isOpen ? source : sealed(text, seal()))});
-  }
+  const CellRange linked = table_.getDataLinkRange(row, column);
+  const OdString linkChecksum = table_.linkChecksum(row, column);
+  if (linked.top == row && linked.left == column && !linkChecksum.empty())
+    map.push_back({linkChecksumKey, OdValue(linkChecksum)});
   addMap(map);
   addLink(row, column);
   add({{95, int64_t(one.contents.size())}});
@@ -746,17 +737,13 @@ void OdDbTable::ContentsReader::endCell() {
     if (isLast && !last.empty()) last.back().text = value.text(), last.back().value = value;
     if (isObject) contents[k].field.objects.push_back(value.id());
   }
-  for (const auto& [key, value] : now_.map) {
-    if (key != sourceKey && key != sealedKey) continue;
-    const OdString text = exactText(contents), kept = value.text();
-    if (key == sourceKey && !hasField(contents))
-      now_.cell.linked = std::make_shared<LinkedText>(LinkedText{text, kept});
-    if (key == sealedKey && isSealOf(kept, text))
-      now_.cell.linked = std::make_shared<LinkedText>(LinkedText{text, placeOfSeal(kept), true});
-  }
   const int row = int(heights_.size()), column = int(rowCells_.size());
-  if (now_.link && now_.startsLink)
-    links_.push_back({{row, column, row + now_.linkRows - 1, column + now_.linkColumns - 1}, now_.link});
+  if (now_.link && now_.startsLink) {
+    const auto checksum = std::ranges::find(now_.map, linkChecksumKey, [](const auto& entry) { return entry.first; });
+    links_.push_back({{row, column, row + now_.linkRows - 1, column + now_.linkColumns - 1},
+                      now_.link,
+                      checksum == now_.map.end() ? OdString() : checksum->second.text()});
+  }
   rowCells_.push_back(std::move(now_.cell));
   now_ = {};
 }
@@ -880,11 +867,9 @@ void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
         const bool isSame = theirs.size() > 1 ||
                             (!mine.empty() && !theirs.empty() &&
                              (mine.front().type != TableContent::kValue || mine.front().shown == theirs.front().shown));
-        if (!isSame && exactText(mine) != exactText(theirs)) other.cells_[i].linked.reset();
         if (!isSame) theirs = mine;
         for (size_t k = 0; k < theirs.size() && k < mine.size(); ++k) {
-          if (mine[k].type == TableContent::kField && theirs[k].field.isEmpty())
-            theirs[k] = mine[k], other.cells_[i].linked.reset();
+          if (mine[k].type == TableContent::kField && theirs[k].field.isEmpty()) theirs[k] = mine[k];
         }
       }
       cells_ = std::move(other.cells_), links_ = std::move(other.links_);

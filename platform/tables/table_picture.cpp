@@ -17,7 +17,6 @@
 #include "entities/solid.h"
 #include "graphics/draw.h"
 #include "graphics/text_layout.h"
-#include "graphics/text_shape.h"
 #include "tables/table.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// A data link asked for at the command line.
+// Asks for a data link at the command line.
 #pragma once
 #include "core/resbuf.h"
 #include "core/translation.h"
@@ -7,5 +7,5 @@
 constexpr Text noDataLinks{
     56900, L"\nNo data links exist in the current drawing.\nTo create a data link, use the DATALINK command."};
 
-// By its name; "?" lists them all. Asked until there is one.
+// Repeats until a name is known; "?" lists all.
 HostStatus askDataLink(std::vector<DataLinkRecord>& records, DataLinkRecord*& chosen);

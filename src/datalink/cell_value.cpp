@@ -38,7 +38,7 @@ struct Typed {
   OdValue value;
   OdValue::UnitType unit = OdValue::kUnitless;
   OdString format{};
-  bool leavesCellOpen = false;  // for values of other kinds: 5 may become 5.5
+  bool leavesCellOpen = false;  // the cell keeps no data type, so that 5 may become 5.5
 };
 
 Typed amountOf(const AmountText& amount, OdValue::UnitType unit) {
@@ -52,7 +52,7 @@ Typed amountOf(const AmountText& amount, OdValue::UnitType unit) {
   return {OdValue(amount.value), unit, formatText(L"%%lu2%%pr%d%%ps[%s,%s]", decimals, before, after)};
 }
 
-// The symbol that was typed in place of the one that the format has.
+// The format with the typed currency symbol instead of its own.
 OdString withSymbol(OdString format, const AmountText& amount) {
   const size_t start = format.find(L"%ps["), end = format.find(L']', start);
   const OdString own = formatText(amount.symbolFollows ? L"%%ps[,%s]" : L"%%ps[%s,]", amount.symbol);
@@ -60,7 +60,7 @@ OdString withSymbol(OdString format, const AmountText& amount) {
   return format.replace(start, end + 1 - start, own), format;
 }
 
-// Of prices, 12.50, which keep their zeros; 0 of other texts.
+// Trailing zeros of prices are kept: 2 for 12.50, 0 for 12.5 and for other texts.
 int decimalsToKeep(const OdString& text) {
   constexpr size_t most = 8;
   const OdString digits = OdString(text).trim();
@@ -68,7 +68,7 @@ int decimalsToKeep(const OdString& text) {
   return isDecimalText(text) && digits.ends_with(L"0") && decimals <= most ? int(decimals) : 0;
 }
 
-// A cell that shows as many digits as there are shows those, too.
+// A cell without a fixed precision also shows trailing zeros as typed.
 OdString formatFor(const OdString& text, const CellFormat& look) {
   ValueFormat format(look.format);
   constexpr int noZerosBehind = 8;
@@ -82,8 +82,7 @@ OdString formatFor(const OdString& text, const CellFormat& look) {
 
 constexpr wchar_t allDecimals[] = L"%lu2%pr8%zs8";
 
-// A number shows in the units in which it was typed, or in those of the drawing when they are the same; a decimal one
-// with all its digits.
+// A number is shown in the linear unit in which it was typed, decimal numbers with all their digits.
 OdString formatOf(NumberKind kind) {
   if (kind == NumberKind::kDecimal) return allDecimals;
   const int units = kind == NumberKind::kFractional      ? kFractional
@@ -100,11 +99,10 @@ OdString shown(const Typed& typed) {
   return value.format();
 }
 
-// "1:50" and "1/50" are scales, and "10g" is a weight: only what shows as it was typed is a time, a fraction, an angle
-// or a point.
+// "1:50" is a scale and "10g" a weight, not a time or an angle: a text is only converted if the value shows the same.
 bool showsAsTyped(const Typed& typed, const OdString& text) { return shown(typed) == OdString(text).trim(); }
 
-// What a text looks like.
+// The value and format that a text suggests.
 Typed typedValue(const OdString& text) {
   OdGePoint3d point;
   OdDbDate date;
@@ -116,7 +114,7 @@ Typed typedValue(const OdString& text) {
   if (isIntegerText(text) && textToReal(text) == textToWhole(text))
     return {OdValue(int64_t(textToWhole(text))), OdValue::kUnitless, {}, true};
   if (isIntegerText(text)) {
-    // Numbers of parts and phones: more digits than a number holds exactly stay as they were typed.
+    // Part and phone numbers with more digits than a double holds remain text.
     if (std::abs(textToReal(text)) > 1e15) return {OdValue(text)};
     return {OdValue(textToReal(text)), OdValue::kUnitless, L"%lu2%pr0"};
   }
@@ -160,7 +158,7 @@ Typed typedValue(const OdString& text) {
   return {OdValue(text)};
 }
 
-// As a type wants it; an invalid value when the text can't be one.
+// Invalid if the text can't be converted to the type.
 OdValue valueOfType(const OdString& text, OdValue::DataType type, OdValue::UnitType unit) {
   NumberKind kind;
   OdGePoint3d point;
@@ -174,7 +172,7 @@ OdValue valueOfType(const OdString& text, OdValue::DataType type, OdValue::UnitT
   return isRealNumberText(text, kind) ? OdValue(textToReal(text)) : OdValue();
 }
 
-// A number as the format shows it: "1.234,5 kg" is 1234.5 there.
+// Undoes the format of the cell: "1.234,5 kg" becomes 1234.5.
 OdString plainNumber(const OdString& text, const OdString& format) {
   const ValueFormat how(format);
   OdString number = OdString(text).trim();
@@ -217,10 +215,10 @@ CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look
   if (unit == OdValue::kPercentage && parsePercentText(text, amount)) result = formatText(L"%.15g", amount.value);
   if (!valueOfType(result, type, unit).isValid()) return askInvalidCellValue();
   if (type == OdValue::kLong) {
-    if (textToReal(result) != textToWhole(result)) return askInvalidCellValue();  // it would lose something
+    if (textToReal(result) != textToWhole(result)) return askInvalidCellValue();  // has decimals
     result = formatText(L"%d", textToWhole(result));
   }
-  // Between feet, inches and their fractions a blank means something.
+  // Blanks separate feet, inches and fractions, so they are only removed from decimal numbers and points.
   if (isDecimalText(result) || isPointText(result)) result = withoutBlanks(result);
   return CellAnswer::kFits;
 }

@@ -1,20 +1,20 @@
-// Typed texts as values of table cells: as the type of the cell wants it, or as what the text looks like.
+// Converts typed text to the value of a table cell, by the data type of the cell or by what the text looks like.
 #pragma once
 #include "tables/table.h"
 
-// Whether a text fits the type of a cell. The result is what setCellValueFromText takes. Otherwise the user is asked
-// what to do.
+// Checks a text against the data type of a cell and asks the user if it doesn't fit. The result is the text to pass to
+// setCellValueFromText.
 enum class CellAnswer {
   kFits,
-  kChangeText,  // he wants to write something else
-  kChangeType,  // the cell becomes a general one
+  kChangeText,  // type another value
+  kChangeType,  // reset the cell to the general type
   kCancel
 };
 CellAnswer checkCellValueForType(const OdString& text, const CellFormat& look, OdString& result);
 
-// Puts the text into the cell. One without a type of its own takes the type and format that the text has.
+// A cell without a data type takes the type and format of the text.
 bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString& text);
-// Before something else takes its place: the format that a decimal number gave to the cell.
+// Removes the format that setCellValueFromText gave to the cell for a decimal number.
 void forgetTypedNumber(OdDbTable& table, int row, int column);
 bool canConvertCellRange(const OdDbTable& table, const CellRange& range, OdValue::DataType type,
                          OdValue::UnitType unit);

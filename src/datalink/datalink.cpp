@@ -1,4 +1,4 @@
-// DATALINK: the links from tables of the drawing to workbooks.
+// DATALINK: manages the links from tables to workbooks.
 #include "app/command.h"
 #include "core/translation.h"
 #include "datalink/link_manager.h"

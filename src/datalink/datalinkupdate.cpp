@@ -1,4 +1,4 @@
-// DATALINKUPDATE: tables follow their workbooks, or write into them.
+// DATALINKUPDATE: updates tables from their workbooks, or writes changed cells back.
 #include "app/command.h"
 #include "core/translation.h"
 #include "datalink/ask_link.h"

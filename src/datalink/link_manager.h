@@ -1,5 +1,5 @@
-// The dialog with all data links of the drawing. Made, changed and deleted there, they are saved when it is closed with
-// OK, and tables follow those that lead elsewhere then; the list that it was given may have changed in any case.
+// The dialog with all data links of the drawing. OK saves the links and updates the tables of those with a new source.
+// The list passed in is modified even if the dialog is cancelled.
 //
 //   std::vector<DataLinkRecord> links = loadDataLinkRecords();
 //   CKvTableDataLinkManagerDlg dialog(links, this);
@@ -9,12 +9,12 @@
 #include "datalink/link_record.h"
 #include "windows/host_dialog.h"
 
-void openLinkedFile(const DataLinkRecord& record);  // in its own program; says so when there is none
+void openLinkedFile(const DataLinkRecord& record);  // in its own program, with a message if there is none
 
 class CKvTableDataLinkManagerDlg final : public CKvUiDialog {
  public:
   explicit CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent = nullptr);
-  void setManageMode() { manages_ = true; }  // nothing has to be chosen
+  void setManageMode() { manages_ = true; }  // OK doesn't need a selection
   void setTitle(const OdString& title) { title_ = title; }
   void setCurrentName(const OdString& name) { current_ = name; }
   const OdString& getCurrentName() const { return current_; }

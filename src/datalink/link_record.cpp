@@ -175,7 +175,7 @@ OdString buildDataLinkRangeText(const DataLinkRecord& record) {
 
 // ---- In the drawing ----
 
-// Those of references are updated in their own files, which these are read from.
+// Links that came with an external reference are managed in its own file.
 static std::vector<DataLinkRecord> linksOf(const OdDbDatabase& drawing, bool withExtractions) {
   std::vector<DataLinkRecord> records;
   const auto links = open<OdDbDictionary>(drawing.getDictionaryId(OdDbDataLink::kDictionary));
@@ -193,7 +193,7 @@ std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions, const OdDb
   return linksOf(drawing ? *drawing : *curDatabase(), withExtractions);
 }
 
-// Of the drawing that holds the link: its paths start there.
+// Relative paths start at the folder of the drawing that holds the link.
 static const OdDbDatabase* drawingOf(const DataLinkRecord& record) {
   const OdDbDatabase* drawing = record.objectId.database();
   return drawing ? drawing : curDatabase();
@@ -220,7 +220,7 @@ void takeDataLinksOf(const OdString& drawingFile) {
   saveDataLinkRecords(std::move(records));
 }
 
-// However the path is written.
+// Independent of how the path is written.
 static std::pair<OdString, OdString> cellsBehind(const OdDbDataLink& link) {
   DataLinkRecord record;
   parseDataLinkConnectionString(link.connectionString(), record);
@@ -228,7 +228,7 @@ static std::pair<OdString, OdString> cellsBehind(const OdDbDataLink& link) {
 }
 
 OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
-  // The deleted ones first: a new link may have taken the name of one.
+  // Deleted links first: a new link may reuse the name of one.
   for (const DataLinkRecord& record : records) {
     if (!record.deleted) continue;
     if (auto link = open<OdDbDataLink>(record.objectId, OdDb::kForWrite)) {
@@ -237,7 +237,7 @@ OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records) {
       link->erase();
     }
   }
-  // Names may have gone from one link to another: all that change are given up before any is taken.
+  // Links may have swapped names: release all changed names before assigning new ones.
   for (const DataLinkRecord& record : records) {
     if (record.deleted || record.name.empty() || record.isOfExtraction()) continue;
     const auto link = open<OdDbDataLink>(record.objectId);
@@ -269,7 +269,7 @@ bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool w
   return true;
 }
 
-// What hasn't changed isn't written: looking at the links leaves the drawing as it is.
+// Writes only what has changed, so that closing the dialog doesn't modify the drawing.
 void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool stampTime) {
   if (record.isOfExtraction()) return;
   const OdString connection = record.connectionString();
@@ -309,7 +309,7 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
 OdDbObjectId createDataExtractionLink(const OdString& file) {
   if (!fileExists(file)) return {};
   const OdString usual = formatText(L"%s - %s", OdString(extraction), fileName(file));
-  // An extraction that is run again keeps its link: other tables may show it. Files in other folders have their own.
+  // The link of the same file is reused, since other tables may show it.
   const auto links = open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary));
   OdString name = usual;
   OdDbObjectId old = links ? links->getAt(name) : OdDbObjectId();
@@ -394,7 +394,7 @@ std::vector<DataLinkSheet> loadSheetList(const NamedFile& workbook) {
     sheets.push_back({i + 1, name, used.top ? used : CellArea{1, 1, 1, 1}});
   }
   std::ranges::stable_sort(sheets, SortsBefore(), &DataLinkSheet::name);
-  // The first one is taken unless another is chosen.
+  // The first sheet is the default, so hidden ones go last.
   std::ranges::stable_partition(sheets, [&](const auto& one) { return !book->sheet(one.number - 1).isHidden(); });
   return sheets;
 }

@@ -1,18 +1,8 @@
 #include "datalink/linked_ranges.h"
 
-#include <cwctype>
-#include <map>
-#include <set>
-
-#include "core/short_list.h"
-#include "core/translation.h"
-#include "database/block_record.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
-#include "editor/document.h"
-#include "editor/output.h"
 #include "tables/cell_text.h"
-#include "tables/data_link.h"
 
 namespace {
 
@@ -23,7 +13,7 @@ void forEachCell(const CellRange& range, F&& take) {
   }
 }
 
-// Nothing stands there that a user would miss.
+// Neither linked nor filled.
 bool isFree(const OdDbTable& table, int row, int column) {
   return !table.isLinked(row, column) && table.isEmpty(row, column);
 }
@@ -43,17 +33,6 @@ void clear(OdDbTable& table, int row, int column) {
   table.setContents(row, column, {});
 }
 
-// With the symbols in it, which have no text.
-OdString whatShows(const std::vector<TableContent>& contents) {
-  OdString all = exactText(contents);
-  const auto add = [&](const OdString& text) { all += (all.empty() ? L"" : L" ") + text; };
-  for (const TableContent& one : contents) {
-    if (const auto block = open<OdDbBlockTableRecord>(one.block)) add(block->getName());
-    for (const auto& [definition, value] : one.attributes) add(value);
-  }
-  return all;
-}
-
 }  // namespace
 
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
@@ -67,111 +46,13 @@ std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table) {
   return found;
 }
 
-bool isOneNumber(const OdString& text) {
-  if (AmountText amount; parseQuantityText(text, amount)) return true;
-  return text.find_first_of(L"0123456789") != text.npos &&
-         std::ranges::none_of(text, [](wchar_t c) { return std::iswalpha(wint_t(c)) || std::iswspace(wint_t(c)); });
-}
-
-// A formula that follows the list.
-static bool namesCells(const TableContent& content) {
-  bool namesAny = false;
-  FieldText field = content.field;
-  field.moveCells({}, [&](int&, int&, int&, int&, bool) { return namesAny = true; });
-  return namesAny;
-}
-
 void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedRange&)>& refill) {
   std::vector<LinkedRange> ranges = collectTableDataLinkRanges(table);
   for (size_t i = ranges.size(); i-- > 0;) {
     const int rows = table.numRows(), columns = table.numColumns();
-    const CellRange& before = ranges[i].range;
-    const auto shownAt = [&](int row, int column) { return whatShows(table.contents(row, column)); };
-    const auto rowOfList = [&](int row) {
-      OdString all;
-      for (int column = before.left; column <= std::min(before.right, table.numColumns() - 1); ++column)
-        all += shownAt(row, column) + L"\t";
-      return all;
-    };
-    // Perhaps by a colleague, or in another program: tables of such programs say of no cell what the list said.
-    struct Typed {
-      int row, column;
-      OdString text, first;  // of its row
-      OdString held;         // by the list where that says the same
-    };
-    std::vector<Typed> typed;
-    bool isOurs = false;
-    forEachCell(before, [&](int row, int column) { isOurs |= table.linkedText(row, column) != nullptr; });
-    forEachCell(before, [&](int row, int column) {
-      const LinkedText* const linked = table.linkedText(row, column);
-      const OdString text = shownAt(row, column);
-      if (!text.empty() && !(linked && linked->isOfCell(text)))
-        typed.push_back({row, column, text, shownAt(row, before.left), isOurs ? rowOfList(row) : text});
-    });
-    std::map<int, OdString> besideOthers;  // rows of the list that have something of their own beside them
-    for (int row = before.top; row <= before.bottom; ++row) {
-      for (int column = 0; column < table.numColumns(); ++column) {
-        const bool isOther = !table.isLinked(row, column) && !table.isEmpty(row, column);
-        if (isOther && std::ranges::none_of(table.contents(row, column), namesCells))
-          besideOthers.try_emplace(row, OdString());
-      }
-    }
-    for (auto& [row, text] : besideOthers) text = rowOfList(row);
-    std::map<int, OdString> named;  // rows of which formulas take a single cell
-    table.moveInAllFormulas([&](int& top, int& left, int&, int&, bool isRange) {
-      if (!isRange && before.has(top, left)) named.try_emplace(top, rowOfList(top));
-      return true;
-    });
-    const auto inRow = [&](int row, int column) { return shownAt(row, before.left) + L"\t" + shownAt(row, column); };
-    std::vector<CellFormat> known;
-    using Looks = std::map<OdString, std::set<size_t>>;
-    const auto looksIn = [&](const CellRange& range) {
-      Looks looks;
-      forEachCell(range, [&](int row, int column) {
-        CellFormat own;
-        own.take(table.ownFormat(row, column));  // what it says, not what it has said before
-        const size_t look = size_t(std::ranges::find(known, own) - known.begin());
-        if (look == known.size()) known.push_back(own);
-        looks[shownAt(row, column)].insert(look);  // other columns may come first by now
-        looks[inRow(row, column)].insert(look);
-      });
-      return looks;
-    };
-    const Looks looks = looksIn(before);
     refill(ranges[i]);
-    std::set<OdString> now;  // rows may have moved
-    const CellRange after = table.getDataLinkRange(before.top, before.left);
-    forEachCell(after, [&](int row, int column) {
-      now.insert(shownAt(row, column));
-      if (column == after.left) now.insert(rowOfList(row));
-    });
-    std::vector<OdString> replaced;
-    for (const auto& [row, column, text, first, held] : typed) {
-      const bool isInPlace =
-          after.has(row, column) && shownAt(row, column) == text && shownAt(row, after.left) == first;
-      if (!isInPlace && !now.contains(held)) replaced.push_back(text);
-    }
-    tellNames(Text{0, L"\nTexts in linked cells that the linked data have replaced: %s"}, replaced);
-    const auto changed =
-        std::ranges::count_if(besideOthers, [&](const auto& one) { return rowOfList(one.first) != one.second; });
-    if (changed)
-      kvutPrintf(Text{0, L"\nRows of the list that have changed beside other cells: %d. Check these."}, changed);
-    // Numbers alone say nothing of what they belong to, but have to do where columns have moved.
-    const auto isTold = [&](const OdString& text) {
-      return after.right != before.right || text.find(L'\t') != text.npos || !isOneNumber(text);
-    };
-    const bool looksOtherwise = std::ranges::any_of(looksIn(after), [&](const auto& one) {
-      const auto old = looks.find(one.first);
-      return old != looks.end() && isTold(one.first) &&
-             std::ranges::none_of(one.second, [&](size_t look) { return old->second.contains(look); });
-    });
-    if (looksOtherwise) kvutPrintf(Text{0, L"\nTexts of the list look otherwise than before. Check these."});
-    const auto moved = std::ranges::count_if(
-        named, [&](const auto& one) { return rowOfList(one.first) != one.second && now.contains(one.second); });
-    if (moved)
-      kvutPrintf(Text{0, L"\nRows of the list that formulas name are elsewhere now: %d. Check the formulas."}, moved);
     if (table.numRows() == rows && table.numColumns() == columns) continue;
-    ranges = collectTableDataLinkRanges(table);  // in the same order still
+    ranges = collectTableDataLinkRanges(table);  // the order is unchanged
     i = std::min(i, ranges.size());
   }
 }
@@ -229,7 +110,7 @@ void lockCellRange(OdDbTable& table, const CellRange& range) {
 CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns) {
   const CellRange wanted = sized(old, rows, columns);
   unlockAndUnmergeCellRange(table, old);
-  // Beside the first row things move to the right, below it down.
+  // Content in the first row is pushed right, other content down.
   for (int column = old.right + 1; column <= std::min(wanted.right, table.numColumns() - 1); ++column) {
     if (isFree(table, wanted.top, column)) continue;
     table.insertColumns(column, wanted.right - column + 1, column - 1);
@@ -258,7 +139,7 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
   if (wanted.bottom > old.bottom) {
     int row = old.bottom + 1;
     const int right = std::min(std::max(old.right, wanted.right), table.numColumns() - 1);
-    // What somebody has typed beside the list, below its end, stays below it.
+    // Content beside the list but below its end stays below it.
     const auto isFreeRow = [&](int row) {
       for (int column = 0; column < table.numColumns(); ++column)
         if (!isFree(table, row, column) && (!table.isLinked(row, column) || (column >= old.left && column <= right)))
@@ -276,26 +157,18 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
     }
     if (column <= wanted.right) table.insertColumns(column, wanted.right - column + 1, column - 1);
   }
-  // Sums down to the end of the list go on doing so, over an empty row when nothing is left for them. Who can tell what
-  // others mean now?
+  // Formulas over a column down to the end of the list still reach its end, over an empty row when the list is empty.
   const auto isToEnd = [&](int top, int left, int bottom, int right, bool isRange) {
     return isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
   };
-  int others = 0;
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
-    if (!old.has(top, left)) return true;
-    const bool goesOn = isToEnd(top, left, bottom, right, isRange);
-    if (goesOn) wanted.bottom = std::max(wanted.bottom, top);
-    others += !goesOn || wanted.right != old.right;
+    if (old.has(top, left) && isToEnd(top, left, bottom, right, isRange)) wanted.bottom = std::max(wanted.bottom, top);
     return true;
   });
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
     if (old.has(top, left) && isToEnd(top, left, bottom, right, isRange)) bottom = wanted.bottom;
     return true;
   });
-  if (others && filled != old)
-    kvutPrintf(Text{0, L"\nReferences to parts of a linked list that has another size now: %d. Check the formulas."},
-               others);
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, old));
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, wanted));
   if (table.isLinked(old.top, old.left)) table.removeDataLink(old.top, old.left);
@@ -324,9 +197,7 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh,
       if (linked.link != link) return;
       const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns);
       forEachCell(sized(range, rows, columns), [&](int row, int column) {
-        const int fromRow = row - range.top + 1, fromColumn = column - range.left;
-        table->setContents(row, column, fresh.contents(fromRow, fromColumn));
-        table->setLinkedText(row, column, exactText(fresh.contents(fromRow, fromColumn)));
+        table->setContents(row, column, fresh.contents(row - range.top + 1, column - range.left));
       });
       lockCellRange(*table, range);
       if (withTitle && range.top == 1) table->setContents(0, range.left, fresh.contents(0, 0));

@@ -1,6 +1,4 @@
-// The cells of tables that show data links: found, and made to fit what they show.
-//
-// Tables grow and shrink with linked cells. What else stands in the way is pushed aside, never written over.
+// Finds the linked cell ranges of tables and resizes them. Other content in the way is pushed aside, never overwritten.
 #pragma once
 #include <functional>
 
@@ -11,24 +9,21 @@ struct LinkedRange {
   CellRange range;
 };
 std::vector<LinkedRange> collectTableDataLinkRanges(const OdDbTable& table);  // in the order of their first cells
-// From the last one on. Each is where it is by then: what is done to one may move others. What was typed is told when
-// it goes.
+// Calls refill for each range, last one first, at its current position: refilling one may move the others.
 void refillLinkedRanges(OdDbTable& table, const std::function<void(const LinkedRange&)>& refill);
 OdDbObjectIdArray collectTablesUsingDataLink(OdDbObjectId link);  // in the whole drawing
 bool isDataLinkInUse(OdDbObjectId link);
 
 bool isCellRangeValid(const OdDbTable& table, const CellRange& range);
-CellRange expandRangeToMergedCells(const OdDbTable& table, CellRange range);  // and no larger than the table
-// So that they can be filled: neither locked nor merged. Links stay.
+CellRange expandRangeToMergedCells(const OdDbTable& table, CellRange range);  // clipped to the table
+// Prepares cells for filling. Links stay.
 void unlockAndUnmergeCellRange(OdDbTable& table, const CellRange& range);
 void lockCellRange(OdDbTable& table, const CellRange& range);
 
-// So many rows and columns from the first cell of a range on, for cells that weren't linked yet: others move away.
+// Makes room for newly linked cells: the given rows and columns from the first cell of the range on.
 CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns);
-// The same for cells that are linked: rows and columns that nobody needs any more go.
+// Resizes a linked range, and removes rows and columns that become empty.
 CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns);
-// Other tables have extracted the same data anew: these cells take it over. The title, which isn't linked, may have
-// been changed by hand.
+// Fills all ranges of an extraction link from a newly extracted table. The title is not linked, so it is only replaced
+// on request.
 void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh, bool withTitle);
-
-bool isOneNumber(const OdString& text);  // also an amount, a percentage, a date or a time

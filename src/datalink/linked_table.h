@@ -1,5 +1,5 @@
-// Cells of a workbook as cells of a table: texts, fonts, colours, places and sizes, merged ones too. They are locked,
-// since the next update would undo what is typed there.
+// Fills tables with the texts, formats and sizes of workbook cells. Linked cells are locked, since an update replaces
+// them.
 #pragma once
 #include "core/translation.h"
 #include "datalink/link_record.h"
@@ -8,26 +8,21 @@
 constexpr int mostTableCells = 1000000;
 constexpr Text tooManyCells{8800116, L"\n%s has too many cells for a table."};
 
-// A free table; null when the workbook can't be read. Its link is that of the record.
+// Not yet in the drawing; null if the workbook can't be read.
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place);  // along the X axis of the UCS
 
-// Before the user trusts a table that is new to him.
-constexpr Text withoutResults{
-    8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."};
-void tellUnknownResults(const DataLinkRecord& record);
-
-// Links cells of a table that weren't linked, or fills linked ones anew. Other things make way. False: nothing changed.
+// Links cells of a table, or refills cells that are linked. False: nothing changed.
 bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
 bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
-// Whether the workbook says something else by now than when these cells last took its texts.
-bool hasSourceChanged(const DataLinkRecord& record, const OdDbTable& table, const CellRange& range);
 
 bool isRangeTooLargeForPreview(const DataLinkRecord& record);
-bool isHiddenCell(const Sheet& sheet, int row, int column);  // its rows or columns are; tables leave it empty
-bool confirmLargeTable();                                    // whether the user wants a table of 2000 cells or more
+bool isHiddenCell(const Sheet& sheet, int row, int column);  // empty in tables
+bool confirmLargeTable();                                    // asks before creating 2000 cells or more
 
-OdString takenText(const Sheet& sheet, int row, int column);  // none of cells that are hidden or covered by merged ones
+OdString takenText(const Sheet& sheet, int row, int column);  // empty for hidden and merged cells
+// Results of formulas don't count: spreadsheet programs recompute them.
+OdString checksumOf(const Sheet& sheet, const CellArea& area);
 
-// The cells of the sheet that a record means.
+// The linked cells of the sheet.
 CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet);

@@ -1,13 +1,13 @@
-// A finished table, put into the drawing where the user wants it.
+// Lets the user place a new table in the drawing.
 #pragma once
 #include "drag/following_drag.h"
 #include "drag/preview_entity.h"
 #include "tables/table.h"
 
-// It follows the cursor until a point is given. Null: the user gave up, and the table is gone.
+// Null: cancelled, and the table is deleted.
 OdDbObjectId dragTableOnce(std::unique_ptr<OdDbTable> table);
 
-// A free table would be drawn anew at each step, which takes long with thousands of cells: these are drawn once.
+// Draws the cells once and moves the picture: redrawing a large table at each step is slow.
 class TableDrag {
  public:
   explicit TableDrag(const OdDbTable& table);

@@ -1,4 +1,4 @@
-// The dialog for one data link: the workbook, the way its path is kept, the sheet, the cells.
+// The dialog for one data link: workbook, path type, sheet and range.
 //
 //   CKvTableDataLinkNewDlg dialog(name, &records, this);
 //   dialog.modify(record);                                 // else a new one
@@ -24,8 +24,8 @@ class CKvTableDataLinkNewDlg final : public CKvUiDialog {
 
   void fillFiles();
   void fillSheets();
-  void showFile();     // in the list of files, and whether it is missing
-  void showDetails();  // what belongs to a file that was read
+  void showFile();     // in the list of files, marked if missing
+  void showDetails();  // of a readable file
   void showLinkType();
   bool loadSpreadsheetFile(const OdString& path);
   void fileChosen();
@@ -46,6 +46,6 @@ class CKvTableDataLinkNewDlg final : public CKvUiDialog {
   bool modifies_ = false, browsesAgain_ = false;
 };
 
-// Shows the cells of a link in a control, or what stands for them when there are none, too many or none wanted.
+// Shows the cells of a link in a control, or a placeholder if there are none or too many.
 void showLinkPreview(CWnd& dialog, ViewControl& preview, int placeholder, const DataLinkRecord& record, bool isWanted);
-OdString browseSpreadsheetFile();  // empty: the user gave up
+OdString browseSpreadsheetFile();  // empty: cancelled

@@ -1,4 +1,4 @@
-// The first page: a new extraction, or one that is there already.
+// The first page: starts a new extraction or edits an existing one.
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -77,7 +77,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     return 0;
   }
 
-  // Once: what the user changes on the other pages stays when he comes back to this one.
+  // Only once, so that changes on the other pages are kept when the user returns to this one.
   bool readChoices(const OdString& path) {
     if (path.empty() || path == readFrom_) return true;
     if (!wouldReplace(path) || !data_.saved.read(path)) {
@@ -88,7 +88,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     return true;
   }
 
-  // It stands for this extraction in the link of the table. One that is there is replaced at the end only.
+  // The data link of the table needs a file. An existing one is only replaced when the wizard finishes.
   bool createFile() {
     CKvUiNavDialog dialog(CNavFilterArray{{extractionFiles, L"*.dxe"}}, this);
     dialog.SetDialogCaption(saveNew);

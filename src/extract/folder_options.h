@@ -1,4 +1,4 @@
-// The dialogs beside the page with the sources: a folder of drawings, and what is looked into.
+// Dialogs of the source page: a folder of drawings, and the settings of the scan.
 #pragma once
 #include "extract/extraction.h"
 
@@ -10,7 +10,7 @@ struct FolderOptions {
 
   bool matches(const OdString& file) const;  // the wildcard
   OdString remark() const;                   // " (wildcard - A*.DWG)"; empty without a wildcard
-  std::vector<OdString> files() const;       // the drawings in the folder, from there on
+  std::vector<OdString> files() const;       // relative paths of the drawings in the folder
 };
-bool chooseFolder(FolderOptions& options, CWnd* parent);  // false: the user gave up
+bool chooseFolder(FolderOptions& options, CWnd* parent);  // false: cancelled
 void editExtractionSettings(ExtractionSettings& settings, CWnd* parent);

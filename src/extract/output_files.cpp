@@ -1,4 +1,4 @@
-// The extracted data as workbook, values between commas, or columns of text.
+// Writes the extracted data as workbook, comma-separated values or text columns.
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
@@ -42,15 +42,15 @@ bool writeColumns(const OdString& path, const ExtractedGrid& grid) {
   return writeTextFile(path, text);
 }
 
-// As tables are exported: a blank where there is nothing, and a comma behind every value.
+// The same format as TABLEEXPORT: a blank for empty cells, and a comma after every value.
 bool writeValues(const OdString& path, const ExtractedGrid& grid) {
   const auto written = [](const OdString& value) {
     OdString text = value.empty() ? OdString(L" ") : exportedValue(value);
     text.replace(L"\r\n", L"\n"), text.replace(L"\n", L"\r\n");
     return utf8(text) + ",";
   };
-  std::vector<std::string> values;    // most texts come many times
-  std::string text = "\xEF\xBB\xBF";  // spreadsheet programs look for this mark
+  std::vector<std::string> values;    // cache of quoted texts
+  std::string text = "\xEF\xBB\xBF";  // byte order mark, for spreadsheet programs
   for (size_t row = 0; row < grid.size(); ++row) {
     constexpr size_t fewRows = 1000;
     if (row == fewRows) text.reserve(text.size() / row * grid.size() * 5 / 4);

@@ -1,14 +1,12 @@
-// The properties of objects as texts of an extraction: what the Properties palette shows, attributes, and what is known
-// of the whole drawing.
+// Reads properties of objects as text: those of the Properties palette, attributes, and properties of the drawing.
 #pragma once
 #include "extract/extraction.h"
 #include "objects/property_line.h"
 
 class OdDbEntity;
 
-std::vector<OdString> entityKindNames();  // of all objects that drawings may hold; blocks go by their own names
-bool isTag(const PropertyName& name);     // of attributes
-bool isOfFile(const PropertyName& name);  // its size, who has saved it and the like
+std::vector<OdString> entityKindNames();  // without blocks, which are listed by name
+bool isTag(const PropertyName& name);     // an attribute
 std::vector<PropertyName> drawingPropertyNames();
 void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names);
 
@@ -16,18 +14,16 @@ void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names
 class PropertyReader {
  public:
   PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing, const OdString& path);
-  // With places among the wanted properties. The first text of each place counts.
+  // Calls take with the index of the wanted property. Only the first text for each index counts.
   void read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take);
-  // Some of these are numbers that are others where the object is shown.
-  bool readsApart(const OdDbEntity& object, ObjectTypeRecord::Placing placing);
-  const std::vector<std::pair<size_t, OdString>>& ofDrawing() const { return ofDrawing_; }  // the same for all objects
+  const std::vector<std::pair<size_t, OdString>>& ofDrawing() const { return ofDrawing_; }  // properties of the drawing
 
  private:
-  using Lines = std::vector<std::pair<size_t, PropertyLine>>;  // with their places among the wanted ones
+  using Lines = std::vector<std::pair<size_t, PropertyLine>>;  // with the index of the wanted property
   const Lines& linesOf(const OdDbEntity& object);
 
   const std::vector<PropertyName>& wanted_;
   std::vector<std::pair<ObjectKind, Lines>> lines_;
   std::vector<std::pair<size_t, OdString>> ofDrawing_;
-  std::unordered_map<std::wstring, size_t> tags_;  // wanted attributes
+  std::unordered_map<std::wstring, size_t> tags_;  // indices of wanted attributes
 };

@@ -41,7 +41,7 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
   void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kList, list_); }
   BOOL OnInitDialog() override {
     const BOOL result = CPwUiDialog::OnInitDialog();
-    // Those that no other row has taken.
+    // Columns that no other row uses.
     const auto free = [this](LPARAM) {
       std::vector<OdString> names;
       for (const OdString& name : columns_) {
@@ -164,11 +164,11 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
       CPwUiDialog::OnOK();
     }
   }
-  BOOL PreTranslateMessage(MSG* message) override {  // a formula has no lines
+  BOOL PreTranslateMessage(MSG* message) override {  // Enter inserts no line break
     return isEnterIn(item<CRichEditCtrl>(kFormula), *message) ? (OnOK(), TRUE)
                                                               : CPwUiDialog::PreTranslateMessage(message);
   }
-  // One goes on typing behind it.
+  // Puts the cursor behind the inserted text.
   void append(const OdString& piece) const {
     const OdString text = GetDlgItemText(kFormula) + piece;
     SetDlgItemText(kFormula, text);
@@ -177,7 +177,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
   }
   bool isFormulaValid() const {
     OdString unknown;
-    double number = 1;  // differs from column to column, so that no difference of two is 0
+    double number = 1;  // test values differ, so that a difference of two columns isn't 0
     const auto value = computeColumn(GetDlgItemText(kFormula), [&](const OdString& name) {
       if (std::ranges::find(taken_, name) == taken_.end()) unknown = name;
       return formatText(L"%d", int(number *= 3));

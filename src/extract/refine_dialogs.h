@@ -1,4 +1,4 @@
-// The dialogs of the page that refines the extracted rows.
+// Dialogs of the refine page.
 #pragma once
 #include <functional>
 #include <optional>
@@ -18,12 +18,12 @@ bool chooseSorting(const std::vector<OdString>& columns, std::vector<SortCriteri
 void showFullPreview(const std::vector<std::vector<OdString>>& grid, CWnd* parent);
 
 struct FormulaColumn {
-  OdString name, formula;  // "<Number> * <Length> / 1000": the texts of other columns
+  OdString name, formula;  // "<Number> * <Length> / 1000", with names of other columns
 };
-// Nothing: the user gave up. A column that is there already can't be made.
+// Empty: cancelled. Refuses names of existing columns.
 std::optional<FormulaColumn> composeFormula(const std::vector<OdString>& columns, const std::vector<OdString>& taken,
                                             CWnd* parent);
-// Nothing where one of the texts is no number.
+// Empty if one of the texts isn't a number.
 std::optional<double> computeColumn(const OdString& formula,
                                     const std::function<OdString(const OdString& column)>& textOf);
 

@@ -10,7 +10,7 @@ bool SavedChoices::read(const OdString& path) {
   CommaText file;
   OdString text;
   std::string bytes;
-  if (!fileExists(path) || !readSupportBytes(path, bytes)) return false;  // choices are no table of data
+  if (!fileExists(path) || !readSupportBytes(path, bytes)) return false;
   decodeText(bytes, text), file.take(text);
   if (!file.rows.empty() && file.rows[0] != firstLine) return false;
   pages.clear(), unseen.clear();

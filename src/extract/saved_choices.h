@@ -1,4 +1,4 @@
-// The file of an extraction (.dxe): what the user has chosen on the pages of the wizard.
+// The file of an extraction (.dxe), with the user's choices on each page of the wizard.
 #pragma once
 #include <map>
 #include <set>
@@ -6,16 +6,16 @@
 
 #include "core/text.h"
 
-using ChoiceLines = std::vector<std::vector<OdString>>;  // what a line is about, then its values
+using ChoiceLines = std::vector<std::vector<OdString>>;  // keyword and values of each line
 
 struct SavedChoices {
-  std::map<int, ChoiceLines> pages;  // by the numbers of their templates
-  std::set<int> unseen;              // pages that don't show yet what was read
+  std::map<int, ChoiceLines> pages;  // by template number
+  std::set<int> unseen;              // pages that haven't shown their choices yet
 
-  bool read(const OdString& path);  // false: it isn't such a file. An empty one has no choices
+  bool read(const OdString& path);  // false: another format. An empty file has no choices
   bool write(const OdString& path) const;
-  void removePaths();  // bare names tell what it took and made
+  void removePaths();  // keeps only the file names
 
  private:
-  std::vector<OdString*> files();  // what it took and made: full paths here, in the file they lead from its folder
+  std::vector<OdString*> files();  // absolute in memory, relative in the file
 };

@@ -1,4 +1,4 @@
-// The page with the look of the table that the data go into.
+// The page for the style of the output table.
 #include "controls/view_control.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -108,7 +108,7 @@ BOOL CKvEatTextSevenPage::OnInitDialog() {
   return result;
 }
 
-// Styles that the drawing doesn't have leave the usual ones. The first list fills the others.
+// Missing styles fall back to the defaults. The first list determines the contents of the others.
 void CKvEatTextSevenPage::showChoices(const ChoiceLines& lines) {
   for (const std::vector<OdString>& line : lines) {
     if (line[0] != L"list" || line.size() != 3) continue;
@@ -189,7 +189,7 @@ OdString CKvEatTextSevenPage::title() const {
   return text == OdString(noTitle) ? OdString() : text;
 }
 
-// A title, the names of the properties unless they aren't wanted, and the data, which nobody should change by hand.
+// Title, optional headings and locked data cells.
 std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   const auto& grid = data_.dataGrid;
   const auto look = open<OdDbTableStyle>(style());
@@ -204,7 +204,7 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   constexpr size_t roomBesideText = 4;
 
   std::vector<double> heights, widths(size_t(columns), 0.0);
-  std::vector<size_t> lines;  // of the grid
+  std::vector<size_t> lines;  // line numbers in the grid
   for (size_t i = withHeader ? 0 : 1; i < grid.size(); ++i) lines.push_back(i);
   const auto styleOf = [&](size_t line) { return styles.rows[line ? 2 : 1]; };
   heights.push_back(look->format(title).textHeight * heightFactor);
@@ -235,7 +235,7 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
       table->setCellState(row, column, OdDbTable::kContentLocked);
     }
   }
-  table->generateLayout();  // as high as it will be, also while it is placed
+  table->generateLayout();  // so that it has its final height while it is placed
   return table;
 }
 

@@ -1,4 +1,4 @@
-// The wizard of DATAEXTRACTION: what its pages hand on to each other, and the pages.
+// The wizard of DATAEXTRACTION: its pages and the data they share.
 #pragma once
 #include <optional>
 
@@ -7,8 +7,7 @@
 #include "tables/table.h"
 #include "windows/property_sheet.h"
 
-// The headings, then the rows. There may be very many, mostly with the same texts: each line is made when it is wanted,
-// and names its texts by their numbers in the extraction; -1: nothing.
+// Headings and rows. Lines are generated on demand, as indices into the texts of the extraction; -1: empty.
 struct ExtractedGrid {
   size_t lineCount = 0;
   std::function<std::vector<int>(size_t)> line;
@@ -35,18 +34,16 @@ struct EattextSheetData {
 
   ExtractedGrid dataGrid;
   OdString outputFilePath;                 // empty: none
-  std::unique_ptr<OdDbTable> outputTable;  // free; null: none
-  bool titleIsNew = false;                 // not the one that was kept
+  std::unique_ptr<OdDbTable> outputTable;  // not yet in the drawing; null: none
+  bool titleIsNew = false;                 // changed by the user
 
   OdString dxeFilePath, templatePath;
   bool useTemplate = false, beginPageDone = false;
-  bool fileIsNew = false;      // made by this run
-  bool forDataLink = false;    // for a table that is there; it has no first page then
-  std::set<OdString> listed;   // drawings that its tables show until now
-  bool mayListOthers = false;  // nobody noted which
+  bool fileIsNew = false;    // created by this run
+  bool forDataLink = false;  // edits the extraction of an existing table, without the first page
   SavedChoices saved;
-  bool isAlone = false;      // the saved choices count, as nobody is asked, and files stay as they are
-  bool keepsChoices = true;  // false: the file stays as it is, since another program made it or nothing was chosen
+  bool isAlone = false;      // an update with the saved choices, without a dialog or output files
+  bool keepsChoices = true;  // false: an update, or a file of another program
 };
 
 class ExtractionPage : public CPropertyPage {
@@ -58,7 +55,7 @@ class ExtractionPage : public CPropertyPage {
   bool OnKillActive() override;
   bool OnQueryCancel() override;
 
-  // What the file of the extraction keeps of this page. Pages that have some show it before anything else.
+  // The choices of this page as saved in the .dxe file.
   virtual ChoiceLines choices() const { return {}; }
   virtual void showChoices(const ChoiceLines&) {}
   void showSavedChoices();
@@ -90,9 +87,9 @@ std::unique_ptr<ExtractionPage> makeOutputPage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeTablePage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeFinishPage(EattextSheetData& data);
 
-// Writes the file that was asked for. Whether the user went to its end.
+// True: finished, and the output file is written.
 bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr);
-// Extracts anew for the tables that show this link.
+// Edits the extraction of a data link and updates its tables.
 void editExtractionLink(OdDbObjectId link, CWnd* parent = nullptr);
 
 void writeOutputFile(const EattextSheetData& data);

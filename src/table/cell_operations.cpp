@@ -122,7 +122,6 @@ void attachLink(OdDbObjectId id, const CellRange& range) {
   DataLinkRecord* const record = findDataLinkRecordByName(records, manager.getCurrentName());
   if (!record) return;
   refreshDataLinkRecord(*record);
-  tellUnknownResults(*record);
   if (record->isValid()) updateTableRange(*record, *open<OdDbTable>(id, OdDb::kForWrite), range);
   const std::vector<LinkedRange> links = linksOf(id, {range.top, range.left, range.top, range.left});
   if (!links.empty()) select(id, links.front().range);

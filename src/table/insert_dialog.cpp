@@ -319,7 +319,7 @@ void CKvTableCmdDlg::OnOK() {
   if (source_ == kExtraction) return CKvUiDialog::OnOK();
   if (source_ == kDataLink) {
     linked_ = createTableFromDataLink(link_);
-    if (linked_) return tellUnknownResults(link_), CKvUiDialog::OnOK();
+    if (linked_) return CKvUiDialog::OnOK();
     return KvUiMessageBox(nullptr, formatText(cantRead, link_.name).c_str(), MB_ICONEXCLAMATION), void();
   }
   if (!takeField(kColumns) || !takeField(kWidth) || !takeField(kRows) || !takeField(kHeight)) return;

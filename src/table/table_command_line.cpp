@@ -73,7 +73,6 @@ HostStatus insertFromLink() {
   askForWorkbooks();
   if (!link->isValid()) refreshDataLinkRecord(*link);
   if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
-  tellUnknownResults(*link);
   dragTableOnce(createTableFromDataLink(*link));
   return RTNORM;
 }

@@ -8,7 +8,6 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "datalink/linked_table.h"
-#include "datalink/list_sources.h"
 #include "datalink/update_links.h"
 #include "editor/document.h"
 #include "graphics/text_layout.h"
@@ -71,17 +70,6 @@ TEST_F(LinkedTables, StayAsTheyWereWhenEscEndsTheirUpdate) {
   userBreak = 0;
   EXPECT_FALSE(isDone);
   EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
-}
-
-TEST_F(LinkedTables, ThatWereExtractedTellNoFolderOnceThePathsAreRemoved) {
-  const OdString folder = folderOf(file), saved = joinPath(folder, L"sent.dxf");
-  noteListSources(*open<OdDbTable>(table, OdDb::kForWrite), joinPath(folder, L"list.dxe"),
-                  {{joinPath(folder, L"acme\\tower.dwg"), {}}}, false, false);
-  EXPECT_TRUE(removePathsOfListSources(*curDatabase()));
-  ASSERT_EQ(curDatabase()->dxfOut(saved, 16, OdDb::k2018), eOk);
-  std::string text;
-  ASSERT_TRUE(readFile(saved, text));
-  EXPECT_TRUE(text.find("tower.dwg") != text.npos && text.find("acme") == text.npos);
 }
 
 TEST_F(LinkedTables, OfferHiddenSheetsLast) {
@@ -200,7 +188,6 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
     for (int column : {0, 1}) shown->setCellState(1, column, 0);
     shown->setTextString(1, 0, L"bolt"), shown->setTextString(1, 1, L"14");
   }
-  fill({{L"Name", L"Price"}, {L"Bolt", L"12.5"}, {L"Nut", L"4"}});  // somebody else goes on there
   OdDbObjectIdArray tables;
   tables.push_back(table);
   writeTableDataLinks(tables);
@@ -208,27 +195,7 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 1), L"bolt");
   EXPECT_EQ(book.sheet(0).text(2, 2), L"14");
-  EXPECT_EQ(book.sheet(0).text(3, 2), L"4");
-}
-
-// It may belong to another offer.
-TEST_F(LinkedTables, WriteIntoNoWorkbookThatStandsInForTheirs) {
-  curDatabase()->setFilename(joinPath(folderOf(file), L"plan.dxf"));
-  allow(here(file));
-  std::vector<DataLinkRecord> links = loadDataLinkRecords();
-  links.at(0).sourcePath = joinPath(folderOf(file), L"gone/parts.xlsx");
-  saveDataLinkRecords(links);
-  {
-    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
-    shown->setCellState(1, 1, 0), shown->setTextString(1, 1, L"14");
-  }
-  OdDbObjectIdArray tables;
-  tables.push_back(table);
-  saveDataLinkRecords(loadDataLinkRecords());  // the user looks at the links
-  writeTableDataLinks(tables);
-  Workbook book;
-  ASSERT_TRUE(book.open(file));
-  EXPECT_EQ(book.sheet(0).text(2, 2), L"12.5");
+  EXPECT_EQ(book.sheet(0).text(3, 2), L"3");
 }
 
 TEST_F(LinkedTables, WriteNoLooks) {
@@ -248,54 +215,6 @@ TEST_F(LinkedTables, WriteNoLooks) {
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 1) + book.sheet(0).text(2, 2), L"Bolt12.5");
   EXPECT_EQ(book.sheet(0).text(3, 1) + book.sheet(0).text(3, 2), L"Pin99.999");
-}
-
-// A price that was typed over leaves with the drawing neither in letters nor to be guessed. It is written the next day,
-// but not what somebody else has put into its place, nor into another workbook that he has named.
-TEST_F(LinkedTables, KeepWhatWasReadToThemselves) {
-  open<OdDbTable>(table, OdDb::kForWrite)->setTextString(1, 1, L"on request");
-  const OdString path = joinPath(folderOf(file), L"plan.dxf");
-  curDatabase()->setFilename(path);
-  ASSERT_EQ(curDatabase()->dxfOut(path, 16, OdDb::k2018), eOk);
-  std::string plan;
-  ASSERT_TRUE(readFile(path, plan));
-  EXPECT_EQ(plan.find("12.5"), plan.npos);
-  const OdString folder = folderOf(file), wages = joinPath(folder, L"wages\\parts.xlsx");
-  createFolder(folderOf(wages));
-  std::filesystem::copy_file(nativePath(file), nativePath(wages));
-  const auto priceAfterWriting = [&](const std::string& said, const OdString& file) {
-    std::string changed = plan;
-    for (size_t at = 0; (at = changed.find("on request", at)) != changed.npos; ++at) changed.replace(at, 10, said);
-    const std::string place = utf8(relativePath(folder, file));
-    for (size_t at = 0; (at = changed.find("parts.xlsx", at)) != changed.npos; at += place.size())
-      changed.replace(at, 10, place);
-    writeFile(path, changed);
-    auto back = std::make_unique<OdDbDatabase>(false, true);
-    back->dxfIn(path);
-    const OdDbObjectId shown = back->getOdDbObjectId(table.handle());
-    kvDocManagerPtr()->open(std::move(back), path);
-    allow({path, file});
-    writeTableDataLinks(OdDbObjectIdArray{shown});
-    Workbook book;
-    book.open(file);
-    return utf8(book.sheet(0).text(2, 2));
-  };
-  EXPECT_EQ(priceAfterWriting("9000", file), "12.5");
-  EXPECT_EQ(priceAfterWriting("On request", file), "12.5");
-  EXPECT_EQ(priceAfterWriting("on request", wages), "12.5");
-  EXPECT_EQ(priceAfterWriting("on request", file), "on request");
-}
-
-TEST_F(LinkedTables, WriteNoNumberThatNobodyHasChanged) {
-  {
-    auto shown = open<OdDbTable>(table, OdDb::kForWrite);
-    shown->setValue(1, 1, OdValue(int64_t(9007199254740993)));  // more digits than a real number holds
-    shown->setLinkedText(1, 1, L"12.5");
-  }
-  writeTableDataLinks(OdDbObjectIdArray{table});
-  Workbook book;
-  ASSERT_TRUE(book.open(file));
-  EXPECT_EQ(book.sheet(0).text(2, 2), L"12.5");
 }
 
 TEST_F(LinkedTables, KeepTheirLinkInFiles) {

@@ -4,9 +4,7 @@
 
 #include "core/path.h"
 #include "core/temporary_folder.h"
-#include "database/block_record.h"
 #include "database/database.h"
-#include "database/dictionary.h"
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/update_links.h"
@@ -56,38 +54,4 @@ TEST(Extraction, AsksForItsListWhereThatIsMissing) {
   extractAgain(link);
   askInWindows(false);
   EXPECT_TRUE(isSamePath(fileBehind(link), now));
-}
-
-// Earlier builds noted nothing of the drawings, then only their paths and what they held.
-TEST(Extraction, OfAnEarlierBuildKeepsItsRowsWhileADrawingCantBeRead) {
-  const PassingFolder folder(L"earlier");
-  const OdString list = joinPath(folder.path(), L"all.dxe"), above = joinPath(folder.path(), L"above.dxf");
-  const std::string circle = "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n40\n1\n0\nENDSEC\n0\nEOF\n";
-  ASSERT_TRUE(writeFile(joinPath(folder.path(), L"below.dxf"), circle));
-  SavedChoices choices;
-  choices.pages[kSourcePage] = {
-      {L"button", L"1014", L"0"}, {L"drawing", joinPath(folder.path(), L"below.dxf")}, {L"drawing", above}};
-  choices.pages[kOutputPage] = {{L"button", L"1043", L"1"}};
-  ASSERT_TRUE(choices.write(list));
-  for (const OdResBufList& note : {OdResBufList(), OdResBufList{{1, L"above.dxf"}, {1, L"sum"}}}) {
-    OdDbDatabase& drawing = *kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"plan")->database();
-    drawing.setFilename(joinPath(folder.path(), L"plan.dxf"));
-    allow({drawing.getFilename(), list});
-    const OdDbObjectId link = createDataExtractionLink(list);
-    auto table = std::make_unique<OdDbTable>();
-    table->setGrid({9, 9}, {60}), table->makeBlock(drawing), table->setDataLink({0, 0, 1, 0}, link);
-    const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
-                                ->appendOdDbEntity(std::move(table))
-                                ->objectId();
-    if (!note.empty()) {
-      open<OdDbTable>(id, OdDb::kForWrite)->createExtensionDictionary();
-      open<OdDbDictionary>(open<OdDbTable>(id)->extensionDictionary(), OdDb::kForWrite)
-          ->setAt(L"TARN_LISTED_DRAWINGS", std::make_unique<OdDbXrecord>())
-          ->setFromRbChain(note);
-    }
-    removeFile(above);
-    EXPECT_FALSE(extractAgain(link));
-    ASSERT_TRUE(writeFile(above, circle));
-    EXPECT_TRUE(extractAgain(link));
-  }
 }

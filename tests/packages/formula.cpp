@@ -61,7 +61,6 @@ TEST(Workbooks, OfLibrariesHavePrefixesAndNoResults) {
   ASSERT_TRUE(book.open(file)) << utf8(book.error());
   EXPECT_EQ(book.sheet(0).name(), L"Parts");
   EXPECT_EQ(book.sheet(0).text(1, 3), L"10");
-  EXPECT_EQ(book.unknownResults(), 1);
   book.sheet(0).setText(1, 1, L"20");
   ASSERT_TRUE(book.save(file));
   Workbook saved;

@@ -241,19 +241,6 @@ TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
   }
 }
 
-// A text beside a number shows this one, however it is written, or another.
-TEST(Tables, TextsShowNumbers) {
-  const struct {
-    const wchar_t* text;
-    double number;
-    bool isShown;
-  } cases[] = {{L"12,50", 12.5, true},      {L"1.234,57 €", 1234.567, true}, {L"1,234.57", 1234.567, true},
-               {L"-33.33", -33.3333, true}, {L"1 234,57", 1234.567, true},   {L"CHF 1'234.57", 1234.567, true},
-               {L"5 St.", 5, true},         {L"10'-5\"", 125, true},         {L"100,00", 8900, false},
-               {L"33.33", 33.34, false},    {L"9000 m", 1000, false},        {L"1.234,50", 1.2345, false}};
-  for (const auto& one : cases) EXPECT_EQ(showsNumber(one.text, one.number), one.isShown) << utf8(one.text);
-}
-
 // Rows and columns come and go: formulas go on meaning the same cells, also those of another table.
 TEST(Tables, FormulasFollowTheirCells) {
   const struct {
