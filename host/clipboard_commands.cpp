@@ -119,7 +119,6 @@ void takeFromOthers() {
   heard.drawing = std::make_unique<OdDbDatabase>(false);
   const bool isWritten = writeFile(path, told.view().substr(size_t(told.tellg())));
   if (isWritten && readDrawingFile(*heard.drawing, path) == eOk) {
-    heard.drawing->noteAsOwn();
     copied() = std::move(heard);
   }
   removeFile(path);

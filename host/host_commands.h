@@ -24,7 +24,6 @@ void addTextCommands();
 void addDefaultScalesCommand();
 
 bool isUnavailable(const OdString& command);         // in capitals: known, but it only says that there is none here
-void tellOfUnsavedWork(const KvApDocument* opened);  // on it, that an earlier run has left
 bool quitRequested();
 bool lacksDrawing();       // the last OPEN, NEW or SAVEAS has failed: what a script says next means another one
 OdString saveMeanwhile();  // while a command waits; what is to be told, or empty when there is something to ask

@@ -708,10 +708,6 @@ OdResult Cloner::run() try {
     OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
     dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
-  for (const Job& job : jobs_) {
-    if (job.source.stub()->is(OdDbStub::kFromFile)) job.place.stub()->set(OdDbStub::kFromFile);
-    if (from_ != &to_ && job.source.stub()->is(OdDbStub::kAsInFile)) job.place.stub()->set(OdDbStub::kAsInFile);
-  }
   jobs_.clear(), foreign_.clear();
   tellNames(Text{0, L"\nThis drawing keeps its own definition of these blocks: %s"}, std::exchange(otherBlocks_, {}));
   return failure_;

@@ -274,11 +274,7 @@ void OdDbDatabase::keepSteps(int count) { state_->log.keepSteps(count); }
 int OdDbDatabase::keptSteps() const { return state_->log.keptSteps(); }
 int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }
-void OdDbDatabase::clearUndo() {
-  state_->log.beginAnew();
-  state_->noteAsInFile(true);
-}
-void OdDbDatabase::noteAsOwn() { state_->noteAsInFile(false); }
+void OdDbDatabase::clearUndo() { state_->log.beginAnew(); }
 
 // ---- Files ----
 

@@ -13,14 +13,9 @@
 
 void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
-  if (slot) slot->set(OdDbStub::kAsInFile, false);
   if (!slot || !changed_) return;
   changed_->push_back(slot);
   if (changed_->size() > slots.count()) changed_.reset();  // to look through all is quicker
-}
-
-void DrawingState::noteAsInFile(bool isSo) {
-  slots.forEach([=](OdDbStub& slot) { slot.set(OdDbStub::kFromFile | OdDbStub::kAsInFile, isSo); });
 }
 
 const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {

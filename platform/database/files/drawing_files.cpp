@@ -144,7 +144,6 @@ OdResult readAny(OdDbDatabase& drawing, const OdString& path, std::string_view d
   try {
     const OdResult result = readKnown(drawing, path, data, problem);
     if (result == eOk) leadToModelTab(drawing);
-    drawing.state().noteAsInFile(true);
     return result;
   } catch (...) {
     if (problem) *problem = reasonOfFailure();

@@ -16,7 +16,6 @@
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
 #include "database/files/groups_in_data.h"
-#include "database/files/saved_apart.h"
 #include "database/files/setting_text.h"
 #include "database/header_variables.h"
 #include "database/named_tables.h"
@@ -95,7 +94,6 @@ class DrawingWriter {
     blocks();
     entities();
     if (!form_.isOldest()) objects();
-    willWrite(nullptr);
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
@@ -305,7 +303,6 @@ void DrawingWriter::table(const char* name, OdDbObjectId id) {
   for (OdDbObjectId id : table->newIterator()) {
     const auto record = open<OdDbSymbolTableRecord>(id);
     const auto* style = form_.isOldest() ? castTo<OdDbDimStyleTableRecord>(record.get()) : nullptr;
-    willWrite(record.get());
     filer_.writeObject(*record, [&] {
       if (!style) return;
       out_.text(5, style->getDimblk()), out_.text(6, style->getDimblk1()), out_.text(7, style->getDimblk2());
@@ -343,7 +340,6 @@ void DrawingWriter::edgeData(const OdDbBlockTableRecord& record, OdResBufList Fo
 }
 
 void DrawingWriter::block(const OdDbBlockTableRecord& record) {
-  willWrite(&record);
   enum { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8, kDependent = 16, kResolved = 32 };
   blockEdge("BLOCK", "AcDbBlockBegin", record);
   int flags = 0;
@@ -402,7 +398,7 @@ void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
   const size_t simplerBefore = simpler_.size();
   const auto write = [this](OdDbObjectId id) {
     if (id.stub()->is(OdDbStub::kPassing)) return;
-    if (const auto object = open<OdDbObject>(id)) willWrite(object.get()), entity(*object);
+    if (const auto object = open<OdDbObject>(id)) entity(*object);
   };
   if (form_.isOldest() && !isSheet)  // draws as the file goes on; the first viewport of a sheet is its own
     std::ranges::for_each(entitiesInDrawOrder(record.objectId()), write);
@@ -553,10 +549,8 @@ void DrawingWriter::objects() {
         type->isDerivedFrom(OdDbSymbolTableRecord::desc())) {
       continue;
     }
-    if (const auto object = open<OdDbObject>(id); object && !(hasReferences && isStoredElsewhere(*object))) {
-      willWrite(object.get());
+    if (const auto object = open<OdDbObject>(id); object && !(hasReferences && isStoredElsewhere(*object)))
       filer_.writeObject(*object, id == settingDictionary ? settingEntries : std::function<void()>());
-    }
   }
   end();
 }
@@ -605,7 +599,6 @@ HeldForm formForAll(const OdDbObject& entity) {
 
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
   std::deque<FlagSet> leftOut;
-  if (isPutStraight())
-    for (OdDbObjectId id : blocksOfErased(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
+  for (OdDbObjectId id : blocksOfErased(database)) leftOut.emplace_back(id.stub(), OdDbStub::kErased);
   return DrawingWriter(database, out, form).write(withThumbnail);
 }
