@@ -43,9 +43,7 @@ class Canvas {
   struct Letter {
     char32_t code;
     OdGePoint2d at;
-    // Of one without a font, in parts of the text's height: its width, and what strokes show of it.
-    double width = 0;
-    OdGeExtents2d ink{};
+    double width = 0;  // of one without a font, in parts of the text's height
   };
   bool writesLetters() const;
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
@@ -73,10 +71,7 @@ class Canvas {
   bool mustWait(const Lines& lines);
   struct Outlines;
   struct Waiting;
-  struct Step;
   void wait(Outlines outlines, std::function<void(Loops)> paint, double reach = 1);
   void paintSome();
-  void cover(Loops loops, bool nonZero = false);  // the page so far
-  void writePage();
   std::unique_ptr<Surface> surface_;
 };

@@ -188,7 +188,7 @@ void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) sum += p.z, ++count;
   order_.push_back({count ? sum / double(count) : 0, uint32_t(waiting_.size()), false});
-  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, text, clip});
+  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, clip});
 }
 
 // The first and the last pixel whose middle lies behind or before a place; without calling the library.
@@ -296,10 +296,7 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shad
 static inline double lower(double a, double b) { return a < b ? a : b; }
 static inline double higher(double a, double b) { return a > b ? a : b; }
 
-inline void DepthCanvas::paint(size_t at, uint32_t argb) {
-  pixels_.argb[at] = over(pixels_.argb[at], argb);
-  if (!textAt_.empty() && (text || argb >> 24 == 255)) textAt_[at] = text;
-}
+inline void DepthCanvas::paint(size_t at, uint32_t argb) { pixels_.argb[at] = over(pixels_.argb[at], argb); }
 
 // So that what is drawn next in the same plane covers all of it.
 inline void DepthCanvas::markLine(int x, int y, const OdGePoint3d& p) {
@@ -404,7 +401,6 @@ bool DepthCanvas::finishSome() {
   const size_t first = finished_ - order_.size(), end = std::min(first + some, lines_.size());
   for (size_t i = first; i < end; ++i) {
     const Line& line = lines_[i];
-    text = line.text;
     const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_;
     isThin ? drawThin(line.from, line.to, line.argb, line.lift) : draw(line);
   }
@@ -418,12 +414,12 @@ void DepthCanvas::drawWaiting(const Waiting& next) {
   const auto& [depth, index, isTriangle] = next;
   if (!isTriangle) {
     const Face& face = waiting_[index];
-    object = face.object, text = face.text, clip = face.clip;
+    object = face.object, clip = face.clip;
     return fill(face.loops, face.isNonZero, face.kind, false, face.color);
   }
   const Glass& face = glass_[index / pile][index % pile];
   const auto& [a, b, c] = face.corners;
-  object = face.object, text = 0, clip = face.clip;
+  object = face.object, clip = face.clip;
   if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
     return fillTriangle(&a, &b, &c, face.box, false, [&](double, double) { return face.argb[0]; });
   fillTriangle(&a, &b, &c, face.box, false, RunningShades(face.corners, face.argb));
@@ -621,7 +617,7 @@ void DepthCanvas::draw(const Line& line) {
   }
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);
-    return void((lines_.back().text = text, lines_.back().clip = clip));
+    return void(lines_.back().clip = clip);
   }
   const Clip& shows = isFinishing_ ? line.clip : clip;
   const OdGePoint3d& a = line.from;

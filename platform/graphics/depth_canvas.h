@@ -49,12 +49,9 @@ class DepthCanvas {
 
   std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
   bool isOpen(int x, int y) const;                    // to be drawn to
-  void keepTexts() { textAt_.resize(depths_.size()); }
-  uint32_t textAt(int x, int y) const { return textAt_[size_t(y) * pixels_.width + x]; }  // that shows there; 0: none
 
   int grain = 1;             // what is one pixel wide or long; thin upright and level lines fill whole ones
   size_t object = 0;         // whose faces and lines come next; asked for where two objects meet
-  uint32_t text = 0;         // likewise; 0: of none
   bool darkOnFaces = false;  // the lines that come next are black there, as long as faces are outlined
   OdGeVector2d slope;        // of their plane, where that is known: so much nearer it comes with each pixel
 
@@ -80,7 +77,6 @@ class DepthCanvas {
     double start = 0;  // so far along the whole line
     size_t object = 0;
     bool darkOnFaces = false;
-    uint32_t text = 0;
     Clip clip = nullptr;
   };
   void paint(size_t at, uint32_t argb);
@@ -101,7 +97,6 @@ class DepthCanvas {
     Kind kind;
     Color color;
     size_t object;
-    uint32_t text;
     Clip clip;
   };
   struct Glass {
@@ -147,8 +142,7 @@ class DepthCanvas {
   std::vector<Waiting> order_;             // of both
   size_t finished_ = 0;                    // of these, and then of the lines
   void drawWaiting(const Waiting& next);
-  std::vector<uint8_t> isLine_;   // whether the nearest thing at a pixel is a line
-  std::vector<uint32_t> textAt_;  // empty: nobody asks
+  std::vector<uint8_t> isLine_;  // whether the nearest thing at a pixel is a line
 
   Pixels& pixels_;
   std::vector<double> depths_;

@@ -12,7 +12,6 @@
 
 #include "core/path.h"
 #include "graphics/image_file.h"
-#include "graphics/in_sight.h"
 #include "graphics/truetype.h"
 
 // Objects that are written last have their numbers from the beginning.
@@ -226,22 +225,18 @@ void PdfWriter::fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d 
   popClip();
 }
 
-int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, const PixelRuns& seen, bool isSmooth) {
-  const bool isAll = isWhole(*picture, seen);
+int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool isSmooth) {
   const std::string size =
       joined("/Type /XObject /Subtype /Image /Width ", picture->width, " /Height ", picture->height,
              isSmooth ? " /Interpolate true" : "", " /BitsPerComponent 8 /ColorSpace ");
-  const JpegFile* const file = jpegOf(picture);
-  if (const std::string jpeg = !file ? "" : isAll ? file->bytes : partOfJpeg(file->bytes, seen); !jpeg.empty()) {
+  if (const JpegFile* const file = jpegOf(picture)) {
     return addObject(joined("<< ", size, file->isGray ? "/DeviceGray" : "/DeviceRGB", " /Filter /DCTDecode /Length ",
-                            jpeg.size(), " >>\nstream\n", jpeg, "\nendstream"));
+                            file->bytes.size(), " >>\nstream\n", file->bytes, "\nendstream"));
   }
-  const Pixels part = isAll ? Pixels() : pixelsOf(*picture, seen);
-  const Pixels& pixels = isAll ? *picture : part;
   std::string colors, alphas;
-  colors.reserve(pixels.argb.size() * 3), alphas.reserve(pixels.argb.size());
+  colors.reserve(picture->argb.size() * 3), alphas.reserve(picture->argb.size());
   bool isOpaque = true;
-  for (uint32_t argb : pixels.argb) {
+  for (uint32_t argb : picture->argb) {
     const uint32_t alpha = argb >> 24;
     isOpaque &= alpha == 255;
     alphas += char(alpha);
@@ -254,20 +249,17 @@ int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, const P
   return addStream(size + "/DeviceRGB" + mask, colors);
 }
 
-void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, OdGePoint2d origin,
-                      OdGeVector2d u, OdGeVector2d v) {
+void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   const bool isEnlarged = u.length() > pixels->width * 2;  // its pixels keep their edges
-  auto& written = written_[isEnlarged][pixels];
-  auto known = std::ranges::find_if(written, [&](const auto& one) { return isWhole(*pixels, one.first); });
-  if (known == written.end()) known = written.try_emplace(seen).first;
-  if (!known->second) {
-    known->second = ++imageCount_;
-    images_ += joined("/i", imageCount_, " ", imageObject(pixels, seen, !isEnlarged), " 0 R ");
+  int& number = written_[isEnlarged][pixels];
+  if (!number) {
+    number = ++imageCount_;
+    images_ += joined("/i", number, " ", imageObject(pixels, !isEnlarged), " 0 R ");
   }
   setAlpha(0xFF000000);
   put("q ");
-  for (double value : {u.x, u.y, v.x, v.y, origin.x, origin.y}) number(value);
-  put(joined("cm /i", known->second, " Do Q\n"));
+  for (double value : {u.x, u.y, v.x, v.y, origin.x, origin.y}) this->number(value);
+  put(joined("cm /i", number, " Do Q\n"));
 }
 
 // How the page names a letter: fonts for Chinese may have numbers of their own for that.

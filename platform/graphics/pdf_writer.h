@@ -4,7 +4,6 @@
 #include <memory>
 
 #include "graphics/canvas.h"
-#include "graphics/pixel_run.h"
 
 class PdfWriter {
  public:
@@ -19,8 +18,7 @@ class PdfWriter {
   static bool canWrite(const std::shared_ptr<const OdFont>& font, OdGeVector2d right, OdGeVector2d up);
   void letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
                OdGeVector2d up, uint32_t argb);
-  void image(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, OdGePoint2d origin, OdGeVector2d u,
-             OdGeVector2d v);
+  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Canvas::Loops loops, bool inverted);
   void popClip();
   void nextPage(double width, double height);
@@ -44,7 +42,7 @@ class PdfWriter {
   void put(std::string_view text);
   void setAlpha(uint32_t argb);
   void setColor(uint32_t argb, bool isFill);
-  int imageObject(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, bool isSmooth);
+  int imageObject(const std::shared_ptr<const Pixels>& pixels, bool isSmooth);
 
   std::string path_, file_;
   struct Page {
@@ -59,8 +57,8 @@ class PdfWriter {
   std::map<const OdFont*, Font> fonts_;
   std::map<std::pair<char32_t, long>, unsigned> unseen_;  // letters and their widths in thousandths: their numbers
   std::string shadings_, images_;                         // as the resources name them, which all pages share
-  // Pictures, blurred when enlarged or not: their numbers by what shows of them.
-  std::map<std::weak_ptr<const Pixels>, std::map<PixelRuns, int>, std::owner_less<>> written_[2];
+  // Numbers of pictures that keep the edges of their pixels when enlarged, and of those that don't.
+  std::map<std::weak_ptr<const Pixels>, int, std::owner_less<>> written_[2];
   std::string about_;
   bool usesAlpha_[256] = {};
   struct State {  // of the page, kept over a clip

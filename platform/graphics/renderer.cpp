@@ -397,15 +397,14 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
   if (depths) {
     TextInPicture& text = texts->emplace_back(TextInPicture{{}, way(across), way(high)});
     for (const TextShape::Letter& letter : shape.letters)
-      text.letters.push_back({{letter.code, onCanvas(letter.origin), letter.width, letter.ink}});
-    depths->text = uint32_t(texts->size());
+      text.letters.push_back({letter.code, onCanvas(letter.origin), letter.width});
     return false;
   }
   canvas_.setColor(ink(look()));
   std::vector<Canvas::Letter> run;
   for (size_t i = 0; i < shape.letters.size(); ++i) {
     const TextShape::Letter& letter = shape.letters[i];
-    run.push_back({letter.code, onCanvas(letter.origin), letter.width, letter.ink});
+    run.push_back({letter.code, onCanvas(letter.origin), letter.width});
     const bool goesOn = i + 1 < shape.letters.size() && shape.letters[i + 1].font == letter.font &&
                         shape.letters[i + 1].em == letter.em;
     if (goesOn) continue;
@@ -417,7 +416,7 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
 }
 
 void Renderer::textOut(const TextShape&, const OdGeMatrix3d&) {
-  if (depths) depths->text = 0, depths->slope = {};
+  if (depths) depths->slope = {};
 }
 
 void Renderer::pushClipBoundary(const OdGiClipBoundary& boundary) {

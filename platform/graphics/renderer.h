@@ -12,10 +12,7 @@
 
 // A text in a picture: on a page its letters are written over that, so that it is found.
 struct TextInPicture {
-  struct Letter : Canvas::Letter {
-    bool isSeen = false;
-  };
-  std::vector<Letter> letters;
+  std::vector<Canvas::Letter> letters;
   OdGeVector2d right, up;
 };
 

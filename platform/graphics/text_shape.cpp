@@ -171,21 +171,16 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     if (withLines && points < mostPoints) {
       const bool isOwn = from && *from && outlineFaceOf(**from).face, hasLetter = isOwn || glyph->lent.font;
       const bool isSeen = !glyph->strokes.empty() || !glyph->contours.empty();
-      const auto inkFrom = [&](OdGeVector2d start) {
-        return OdGeExtents2d{glyph->box.minPoint - start, glyph->box.maxPoint - start};
-      };
       if (letter.joined) {
         const std::u32string& read = letter.joined->read;
         const double width = letter.joined->width / double(read.size());
         for (size_t i = 0; i < read.size(); ++i)
-          out.letters.push_back({nullptr, read[i], place({width * double(i), 0}, {}), width,
-                                 inkFrom({width * double(i) - shift.x, -shift.y})});
+          out.letters.push_back({nullptr, read[i], place({width * double(i), 0}, {}), width});
       } else if (isSeen && isOwn) {
-        out.letters.push_back({*from, code, place({}, shift), advance.x, inkFrom({})});
+        out.letters.push_back({*from, code, place({}, shift), advance.x});
       } else if (isSeen) {
         const Glyph::Lent& lent = glyph->lent;
-        out.letters.push_back(
-            {lent.font, code, place(OdGePoint2d() + lent.shift, shift), advance.x, inkFrom(lent.shift), lent.em});
+        out.letters.push_back({lent.font, code, place(OdGePoint2d() + lent.shift, shift), advance.x, lent.em});
       }
       for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
         for (const OdGePoint2dArray& line : *lines) {

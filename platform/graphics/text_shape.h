@@ -16,9 +16,8 @@ struct TextShape {
     std::shared_ptr<const OdFont> font;  // null: only lines show it
     char32_t code;
     OdGePoint2d origin;
-    double width;       // to the next one, in heights of the text
-    OdGeExtents2d ink;  // around what is drawn of it, from the origin on; likewise
-    double em = 0;      // the font's square; 0: as the font has it
+    double width;   // to the next one, in heights of the text
+    double em = 0;  // the font's square; 0: as the font has it
   };
   std::vector<Letter> letters;
   std::vector<OdGePoint2dArray> strokes;    // open lines

@@ -46,14 +46,6 @@ void tellMissingParts(std::wstring_view path) {
                         fileName(path), shownSavedPath(file)));
 }
 
-void tellViewports(OdDbObjectIdArray written) {
-  std::erase_if(written, [](OdDbObjectId id) {  // each is told once
-    const auto viewport = open<OdDbViewport>(id);
-    return !viewport || !viewport->isOn() || viewport->isSheet() || !id.database()->state().toldViewports.add(id);
-  });
-  if (!written.isEmpty()) kvutPrintf(Text{0, L"\nViewports that show the model: %s"}, countBySheet(written));
-}
-
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
 
 struct Page {
@@ -380,7 +372,6 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   takeDrawnWithout();  // the window has drawn meanwhile
   std::unique_ptr<Canvas> canvas;
-  OdDbObjectIdArray viewports;
   for (OdDbObjectId layout : layouts) {
     std::optional<TakenBack> onThisPage;
     if (layouts.length() > 1) {  // title blocks tell of their sheet, and all sheets share theirs
@@ -388,11 +379,9 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
       updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
     addPage(canvas, path, layout);
-    viewports.append(open<OdDbLayout>(layout)->getViewportArray());
     if (isEscTyped()) return errno = ECANCELED, false;
   }
   tellMissingParts(path);
-  tellViewports(viewports);
   OdDbDatabaseSummaryInfo about;
   oddbGetSummaryInfo(curDatabase(), about);
   canvas->tell("Title", about.title), canvas->tell("Subject", about.subject);

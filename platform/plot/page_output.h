@@ -10,9 +10,6 @@ bool writePage(std::wstring_view path);
 // all empty, the current space is the only page.
 bool writeSheets(std::wstring_view path);
 
-// How many viewports among these objects show the model, sheet by sheet. One may hide behind a title or be as small as
-// a dot, and what is written holds what it shows all the same.
-void tellViewports(OdDbObjectIdArray written);
 // Which files were missing when what is written was drawn, since takeDrawnWithout: a script fails by it.
 void tellMissingParts(std::wstring_view path);
 

@@ -35,7 +35,6 @@ HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects)
     opened.push_back(open<OdDbEntity>(id));
     if (opened.back()) entities.push_back(opened.back().get());
   }
-  tellViewports(objects);
   const bool isWritten = kvdbWmfOut(file, entities);
   tellMissingParts(file);
   return tellSaved(isWritten, file, objects);

@@ -427,21 +427,6 @@ TEST(Drawing, PagesAreFiles) {
   EXPECT_FALSE(Canvas::eps("/no/such/folder/x.eps", 100, 100)->finish());
 }
 
-// The system doesn't refuse memory as it does here: it ends the program.
-TEST(Drawing, EndlessPagesFailBeforeMemoryRunsOut) {
-  const auto page = Canvas::pdf("/dev/null", 100, 100);
-  const OdGePoint2dArray area{{10, 10}, {20, 10}, {20, 20}};
-  const auto fillForever = [&] {
-    for (;;) page->fill({&area, 1});
-  };
-  static bool hasRunOut = false;
-  std::set_new_handler([] { hasRunOut = true, std::set_new_handler(nullptr); });
-  const LittleMemory memory(1'000'000'000);
-  EXPECT_THROW(fillForever(), std::bad_alloc);
-  std::set_new_handler(nullptr);
-  EXPECT_FALSE(hasRunOut);
-}
-
 TEST(Drawing, LargePicturesAreReducedToTheMeanOfTheirPixels) {
   auto large = std::make_shared<Pixels>(2050, 1030, 0xFF000000);
   for (int y = 0; y < large->height; ++y)

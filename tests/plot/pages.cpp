@@ -127,10 +127,10 @@ TEST_F(Pages, HideWhatTheSheetCovers) {
   settings.flags &= ~OdDbPlotSettings::kDrawViewportsFirst;
   sheet->setSettings(settings);
   const auto showsLine = [] {
-    const OdString path = joinPath(temporaryFolder(), L"page.eps");
-    std::string page;
-    EXPECT_TRUE(writePage(path) && readFile(path, page));
-    return page.find("1 0 0 rg") != page.npos;
+    const OdString path = joinPath(temporaryFolder(), L"page.pdf");
+    Pixels page(2100, 1485);
+    EXPECT_TRUE(writePage(path) && openPages(pdfReader, path)->draw(0, {}, page));
+    return std::ranges::any_of(page.argb, [](uint32_t argb) { return (argb >> 16 & 255) > (argb & 255) + 50; });
   };
   EXPECT_TRUE(showsLine());
   lmutads::postToDb(std::make_unique<OdDbSolid>(OdGePoint3d(), OdGePoint3d(420, 0, 0), OdGePoint3d(0, 297, 0),
