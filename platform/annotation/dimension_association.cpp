@@ -58,14 +58,11 @@ bool isAssociableEntity(const OdDbEntity& entity) {
          castTo<OdDbShape>(&entity) || isAnyOf({L"AcDbRegion", L"AcDb3dSolid", L"AcDbBody", L"AcDbOle2Frame"});
 }
 
-// Nothing follows the copies of a block in rows and columns, the lines of a table, which are drawn anew, or a file that
-// stands in for another one.
+// Nothing follows the copies of a block in rows and columns, or the lines of a table, which are drawn anew.
 bool isAssociablePath(const OdDbObjectIdArray& path) {
   const auto object = open<OdDbEntity>(path.isEmpty() ? OdDbObjectId() : path.last());
   return object && isAssociableEntity(*object) && std::ranges::none_of(path, [](OdDbObjectId id) {
-           const auto insert = open<OdDbBlockReference>(id);
-           return open<OdDbMInsertBlock>(id) || (id.objectClass() && id.objectClass()->name() == L"AcDbTable") ||
-                  (insert && fileLoadedLast(insert->blockTableRecord()).change == FileChange::kStandIn);
+           return open<OdDbMInsertBlock>(id) || (id.objectClass() && id.objectClass()->name() == L"AcDbTable");
          });
 }
 

@@ -99,7 +99,6 @@ void changeValue(DrawingState& state, T& place, T value, const wchar_t* name) {
 }  // namespace
 
 void DrawingState::setHeader(int variable, HeaderValue value) {
-  broughtFiles.reset();
   changeValue(*this, header[variable], std::move(value), headerVariables()[variable].name);
 }
 void DrawingState::setDimension(Dim which, DimensionValue value) {

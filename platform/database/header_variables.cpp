@@ -231,7 +231,6 @@ std::span<const Row> allRows() {
       {L"INSUNITS", 70, k2000},
       {L"HYPERLINKBASE", 1, k2000, kText, L""},
       {L"STYLESHEET", 1, k2000, kText, L""},
-      {L"BROUGHTFILES", 0, kR12, kText, L""},
       {L"FOLDERWHENSAVED", 0, kR12, kText, L""},
       {L"XEDIT", 290, k2000, kShort, L"1"},
       {L"CEPSNTYPE", 380, k2000, kShort, L"0"},

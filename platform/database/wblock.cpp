@@ -35,7 +35,7 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
   const bool isFromElsewhere = !ids.isEmpty() && ids.first().database() != this;
   Transaction transaction(this);
   Cloner cloner(*this, mapping, duplicates);
-  cloner.setComing(makeWayFor(ids, *this));
+  if (isFromElsewhere) cloner.setComing(referencesShownWith(ids));
   OdResult result = cloner.clone(ids, owner);
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   if (!result && isPlainBlock(owner) && usesBlock(owner, nameOfObject(owner))) result = eSelfReference;

@@ -115,7 +115,7 @@ bool readPlotStyles(const OdDbDatabase& drawing, const OdString& file, std::vect
   kvedGetEnv(L"PrinterStyleSheetDir", folders);
   std::vector<OdString> places = SplitPahtUseSemicolon(folders);
   for (OdString& place : places) place = joinPath(place, fileName(file));
-  places.push_back(findBroughtFile(file, drawing));
+  places.push_back(findFileBeside(file, drawing));
   return readFirst(places, styles);
 }
 

@@ -8,7 +8,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "database/followed_files.h"
 #include "database/objects_of_class.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
@@ -53,6 +52,33 @@ static std::set<OdString> missingTexts(const OdDbDatabase& drawing) {
     if (const auto text = open<RText>(id); !text->isStringExpression() && !fileExists(text->file().file))
       missing.insert(shownSavedPath(text->getStringContents()));
   return missing;
+}
+
+namespace {
+class FontsWithin final : public OdDbDxfFiler {
+ public:
+  explicit FontsWithin(const OdDbObject& text) { text.dxfOutFields(*this); }
+  void addTo(std::set<OdString>& codes) const {
+    for (size_t at = 0; (at = contents_.find(L'\\', at)) != contents_.npos; at += 2) {
+      const std::wstring_view code = std::wstring_view(contents_).substr(at, longestFontName);
+      const size_t end = code.find(L';');
+      if (foldCase(contents_[at + 1]) == L'F' && end != code.npos) codes.insert(OdString(code.substr(0, end + 1)));
+    }
+  }
+
+ private:
+  void writeString(int, std::wstring_view value) override { contents_ += value; }  // long ones come in pieces
+  OdString contents_;
+};
+}  // namespace
+
+// Codes by which texts name fonts: "\Fromans|c0;", "\fArial|b1|i0;".
+static std::set<OdString> fontCodesIn(const OdDbDatabase& drawing) {
+  std::set<OdString> codes;
+  for (const wchar_t* type : {L"AcDbMText", L"AcDbMLeader"})  // dimensions and tables show texts
+    for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
+      FontsWithin(*open<OdDbObject>(id)).addTo(codes);
+  return codes;
 }
 
 // The plain strokes look like the font that they stand in for mostly.

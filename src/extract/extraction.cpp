@@ -21,6 +21,7 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
+#include "database/insertion_units.h"
 #include "database/styles/layer_record.h"
 #include "database/summary_info.h"
 #include "datalink/link_record.h"

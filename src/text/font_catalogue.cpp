@@ -105,7 +105,6 @@ OdString addFontFile(const OdString& name) {
   const bool isKnown = !path.empty() || std::ranges::any_of(usualFonts, isMeant);
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
   if (!isFontFile(path)) return {};
-  if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // from where the program was started
   addFile(path);
   sort();
   beginSearchRound();  // texts find it, too

@@ -401,7 +401,7 @@ void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) 
   eachEntry<OdDbLayout>(drawing, L"ACAD_LAYOUT", [&](const OdDbLayout& layout) {
     const OdString &styles = layout.getCurrentStyleSheet(), device = layout.getPlotCfgName();
     OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", fileName(styles));
-    if (table.empty()) table = findBroughtFile(styles, drawing);
+    if (table.empty()) table = findFileBeside(styles, drawing);
     if (!table.empty() && isOfKind(PackageFile::kPlotStyle, table))
       record(file, PackageFile::kPlotStyle, table, styles);
     const bool isFile = equalNoCase(fileExtension(device), L".pc3");
@@ -451,7 +451,6 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     if (isNew && readDrawingFile(shown, path) == eOk) {
       const int dwg = versionOfDwg(path);
       version = versionName(dwg ? dwg : shown.originalFileVersion());
-      followMoves(id, shown);
     }
     if (version.empty()) {
       missing.insert(path);

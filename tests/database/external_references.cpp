@@ -175,20 +175,23 @@ TEST(ExternalReferences, BecomeOrdinaryWhateverTheLengthOfTheirNames) {
   removeFile(path);
 }
 
-TEST(ExternalReferences, CountAsChangedWhateverAFileNotesOfTheirNextVersion) {
+// Dimensions find what they measure by its handle, unless the file was written anew.
+TEST(ExternalReferences, TellHowTheirFileHasChanged) {
   const File part(L"part"), next(L"next", 3);
   OdDbDatabase host;
-  OdDbObjectId id, other;
+  OdDbObjectId id;
   ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
-  ASSERT_EQ(attachReference(host, next.path, L"Next", false, other), eOk);
-  constexpr wchar_t madeOf[] = L"TARN_REFERENCE_MADE";
-  OdResBufList note = open<OdDbBlockTableRecord>(id)->xData(madeOf);
-  note.at(4) = open<OdDbBlockTableRecord>(other)->xData(madeOf).at(4);  // what it shows
-  open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setXData(note);
   ASSERT_EQ(OdDbXRefMan::load(id), eOk);
+  EXPECT_EQ(lastChangeOf(id), FileChange::kNone);
   ASSERT_TRUE(copyFile(next.path, part.path));
+  EXPECT_TRUE(isOutdated(id));
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(OdDbXRefMan::load(id), eOk);
+    EXPECT_EQ(lastChangeOf(id), FileChange::kWrittenAnew);  // until they have followed
+  }
+  noteFollowed(id);
   ASSERT_EQ(OdDbXRefMan::load(id), eOk);
-  EXPECT_TRUE(fileLoadedLast(id).isOther);
+  EXPECT_EQ(lastChangeOf(id), FileChange::kNone);
 }
 
 TEST(ExternalReferences, NestAndNeverShowThemselves) {
@@ -232,28 +235,20 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(L"Inner")), eSelfReference);
 }
 
-// What was erased would come back in the next page: from a backup, also of the name before, and from the former file.
-TEST(ExternalReferences, ShowNoEarlierStateOfTheirDrawing) {
+TEST(ExternalReferences, NeverShowTheirOwnDrawing) {
   const PassingFolder folder(L"plans");
-  const auto pathOf = [&](const wchar_t* name) { return joinPath(folder.path(), name); };
   const File part(L"part");
-  for (const wchar_t* name : {L"plan.dwg", L"next.dwg", L"plan.bak", L"plan.dxf.bak", L"before.dwg.bak"})
-    ASSERT_TRUE(copyFile(part.path, pathOf(name)));
-  std::filesystem::create_symlink("plan.dwg", nativePath(pathOf(L"itself.dwg")));
-  std::filesystem::create_symlink("plan.bak", nativePath(pathOf(L"backup.dwg")));
+  const OdString own = joinPath(folder.path(), L"plan.dwg");
+  ASSERT_TRUE(copyFile(part.path, own));
+  std::filesystem::create_symlink("plan.dwg", nativePath(joinPath(folder.path(), L"itself.dwg")));
   OdDbDatabase plan;
-  plan.setFilename(pathOf(L"plan.dwg"));
+  plan.setFilename(own);
   OdDbObjectId id;
   ASSERT_EQ(attachReference(plan, part.path, L"Part", false, id), eOk);
-  for (const wchar_t* name :
-       {L"plan.bak", L"plan.dxf.bak", L"before.dwg.bak", L"backup.dwg", L"itself.dwg", L"plan.dwg"}) {
+  for (const wchar_t* name : {L"plan.dwg", L"itself.dwg"}) {
     storePath(id, name);
-    EXPECT_NE(OdDbXRefMan::load(id), eOk) << utf8(name);
+    EXPECT_EQ(OdDbXRefMan::load(id), eSelfReference) << utf8(name);
   }
-  MovedDrawing(plan, pathOf(L"next.dwg")).keep();
-  EXPECT_EQ(OdDbXRefMan::load(id), eSelfReference);
-  storePath(id, L"plan.dwg");
-  EXPECT_EQ(OdDbXRefMan::load(id), eOk);  // the user's choice
 }
 
 // Its drawings lie in one folder and what they show in another: the whole project gets another name, twice.
@@ -385,20 +380,16 @@ TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
 }
 
 TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
-  const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own");
+  const File inner(L"inner"), part(L"part", 1, inner.path), own(L"own", 3);
   ASSERT_TRUE(removeFile(inner.path));
   OdDbDatabase host;
   OdDbObjectId outer;
   ASSERT_EQ(attachReference(host, part.path, L"Part", false, outer), eOk);
   const OdDbObjectId nested = host.getBlockTable()->getAt(L"Inner");
-  const auto loadedWithOwn = [&] {
-    storePath(nested, own.path);
-    EXPECT_EQ(OdDbXRefMan::load(outer), eOk);
-    return storedPath(nested);
-  };
-  EXPECT_EQ(loadedWithOwn(), inner.path);  // a partner may call his file otherwise now
-  open<OdDbBlockTableRecord>(nested, OdDb::kForWrite)->setXData({{1001, L"TARN_PATH_GIVEN"}});
-  EXPECT_EQ(loadedWithOwn(), own.path);  // given in an earlier build, which left no note
+  ASSERT_EQ(givePath(nested, own.path), eOk);
+  EXPECT_EQ(OdDbXRefMan::load(outer), eOk);
+  EXPECT_EQ(storedPath(nested), own.path);
+  EXPECT_EQ(open<OdDbBlockTableRecord>(nested)->entityCount(), 1);
 }
 
 // A plan around it that is called alike doesn't make it a way back to that.
@@ -419,25 +410,6 @@ TEST(ExternalReferences, AwayForAMomentGoOnShowing) {
     EXPECT_EQ(shown->entityCount(), 1) << utf8(name);
     EXPECT_EQ(shown->getBlockReferenceIds().size(), 1) << utf8(name);
   }
-}
-
-// The drawing that is opened then is called alike, and lies where another one would stand in for it.
-TEST(ExternalReferences, AwayWhileTheirDrawingIsOpenedStay) {
-  const PassingFolder folder(L"plans");
-  ASSERT_TRUE(createFolder(joinPath(folder.path(), L"old")));
-  const OdString here = folder.path().substr(temporaryFolder().size());
-  const File core((here + L"\\old\\plan").c_str()), floor((here + L"\\floor").c_str(), 1, core.path);
-  const OdString path = joinPath(folder.path(), L"plan.dwg");
-  const File plan((here + L"\\plan").c_str(), 1, floor.path);
-  ASSERT_TRUE(removeFile(core.path));
-  OdDbDatabase opened(false, true);
-  ASSERT_EQ(readDrawingFile(opened, plan.path), eOk);
-  opened.setFilename(plan.path);
-  loadReferences(opened);
-  EXPECT_EQ(OdDbXRefMan::load(opened.getBlockTable()->getAt(L"Inner")), eOk);
-  const auto shown = open<OdDbBlockTableRecord>(opened.getBlockTable()->getAt(L"Inner1"));
-  ASSERT_TRUE(shown);  // dimensions hang on it
-  EXPECT_EQ(shown->getBlockReferenceIds().size(), 1);
 }
 
 // With a style goes what the next leader or table would begin with: of a reference nobody begins any.

@@ -226,14 +226,6 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
   EXPECT_TRUE(wasShown(L"office.ctb gives other linetypes to Color_3:"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
-  // One that came with the drawing isn't used.
-  std::string own;
-  const OdString brought = joinPath(temporaryFolder(), L"office.ctb");
-  ASSERT_TRUE(readFile(joinPath(folder, L"office.ctb"), own) && writeFile(brought, own + "\n"));
-  bringFile(drawing, brought);
-  EXPECT_EQ(pageWith(L"office.ctb"), styled);
-  writeFile(brought, "PIAFILEVERSION_2.0,CTBVER1\nplot_style{\n 0{\n  name=\"Color_1\n  color=-1\n }\n}\n");
-  EXPECT_EQ(pageWith(L"office.ctb"), styled);
   // Whoever chooses a table gets it, also where none was used.
   {
     const auto layout = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);

@@ -59,24 +59,10 @@ void noteFolder(OdDbDatabase& drawing) {
   drawing.setHeaderVar(folderWhenSaved, {RTSTR, folder.empty() ? folder : OdString(folder + others)});
 }
 
-std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, const OdDbDatabase& drawing) {
-  const auto& moved = drawing.state().movedFolders;
-  std::vector<std::pair<OdString, OdString>> found;
-  if (moved.empty() || !isAbsolutePath(path)) return found;
-  OdString inner = absolutePath(path);
-  for (OdString folder = folderOf(inner); folder != inner; inner = std::exchange(folder, folderOf(folder)))
-    if (const auto at = moved.find(folder.ends_with(L'\\') ? folder : folder + L"\\"); at != moved.end())
-      found.insert(found.begin(), *at);
-  return found;
-}
-
 OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing) {
   const OdString found = findSupportFile(path, drawing);
   if (!found.empty() || !drawing || isLeftUnsaved(drawing->getFilename())) return found;
-  if (const OdString moved = findMovedAlong(path, *drawing); !moved.empty()) return moved;
-  for (const auto& [before, now] : movesAround(path, *drawing))
-    if (const OdString moved = joinPath(now, relativePath(before, path)); fileExists(moved)) return absolutePath(moved);
-  return {};
+  return findMovedAlong(path, *drawing);
 }
 
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {

@@ -10,7 +10,7 @@ class OdDbDatabase;
 // Empty when there is none. Beside the drawing and in the support folders, once the services bring their search;
 // else a path that exists as it stands.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
-// The one that is meant, also when its folder has moved since: with the drawing, or as references tell.
+// The one that is meant, also when its folder has moved with the drawing.
 OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing);
 // Else what may stand in for it: below the drawing's own folder, or of the same name.
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
@@ -18,8 +18,6 @@ OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
 OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
 // One that has moved together with the drawing since this was saved: seen from here it lies where it did.
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
-// Folders around a file that have moved, as references tell, and where they are now: the outermost first.
-std::vector<std::pair<OdString, OdString>> movesAround(const OdString& path, const OdDbDatabase& drawing);
 void noteFolder(OdDbDatabase& drawing);  // when it is saved
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
 // Of the user and the program alone: others may have put files beside the drawing that are called like the usual ones.

@@ -19,35 +19,23 @@ void setNote(OdDbObjectId id, const OdResBufList& note) {
   registerApplication(id.database(), note[0].text());
   block->setXData(note);
 }
-void forgetNotesOfFile(OdDbBlockTableRecord& reference) {
-  reference.setXData({{1001, noteOfFile}}), reference.setXData({{1001, noteOfMoves}});
-  const auto hung = open<OdDbDictionary>(reference.extensionDictionary(), OdDb::kForWrite);
-  if (!hung) return;
-  hung->eraseAt(listOfLayers), hung->eraseAt(listOfDefinitions);
-  if (hung->entries().empty()) hung->erase();
+void forgetNotes(OdDbBlockTableRecord& block) {
+  for (const wchar_t* note : {noteOfFile, noteOfNested, pathGivenHere}) block.setXData({{1001, note}});
+  const auto hung = open<OdDbDictionary>(block.extensionDictionary(), OdDb::kForWrite);
+  if (hung) hung->eraseAt(listOfDefinitions);
+  if (hung && hung->entries().empty()) hung->erase();
 }
-void notePathGiven(OdDbObjectId id, bool isGiven) { setNote(id, {{1001, pathGivenHere}, {1070, isGiven}}); }
+void notePathGiven(OdDbObjectId id, bool isGiven) {
+  isGiven ? setNote(id, {{1001, pathGivenHere}, {1070, 1}}) : setNote(id, {{1001, pathGivenHere}});
+}
 }  // namespace references
-
-// Undoing can take the contents away again.
-static bool hasContents(const OdDbBlockTableRecord& block, const OdDbDatabase& file) {
-  // Each time it is loaded new contents come behind the erased ones, and undoing leads back to those before: there is
-  // something near one of the ends.
-  const auto isEmpty = [](const OdDbBlockTableRecord& one) {
-    auto first = one.newIterator(true, false), last = one.newIterator(false, false);
-    for (; !first.done(); first.step(), last.step(false))
-      if (first.objectId().isResident() || last.objectId().isResident()) return false;
-    return true;
-  };
-  return !isEmpty(block) || isEmpty(*open<OdDbBlockTableRecord>(file.getModelSpaceId()));
-}
 
 namespace references {
 const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& block) {
   if (!block.database() || !block.isFromExternalReference() || block.isUnloaded()) return nullptr;
   const auto& references = block.database()->state().references;
   const auto loaded = references.find(block.objectId());
-  return loaded != references.end() && hasContents(block, *loaded->second.drawing) ? &loaded->second : nullptr;
+  return loaded == references.end() ? nullptr : &loaded->second;
 }
 }  // namespace references
 
@@ -67,7 +55,7 @@ bool isNumberedByFile(OdDbObjectId id) { return id && !id.stub()->is(OdDbStub::k
 FileChange lastChangeOf(const OdDbDatabase& file, const OdDbDatabase& drawing) {
   FileChange change{};
   for (const auto& [block, reference] : drawing.state().references)
-    if (reference.drawing.get() == &file) change = std::max(change, reference.last.change);
+    if (reference.drawing.get() == &file) change = std::max(change, reference.change);
   return change;
 }
 
@@ -79,16 +67,15 @@ OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
 OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
   if (!isFromExternalReference()) return OdDb::kXrfNotAnXref;
   if (isUnloaded()) return OdDb::kXrfUnloaded;
-  const bool isShown = !getBlockReferenceIds().isEmpty();
-  const auto isWantedIn = [&](OdDbObjectId outer) {
-    return !open<OdDbBlockTableRecord>(nestedBehind(objectId(), outer))->isUnloaded();
+  if (xrefDatabase()) return getBlockReferenceIds().isEmpty() ? OdDb::kXrfUnreferenced : OdDb::kXrfResolved;
+  const auto isUnloadedIn = [&](OdDbObjectId outer) {
+    const auto there = open<OdDbBlockTableRecord>(nestedBehind(objectId(), outer));
+    return there ? there->isUnloaded() : open<OdDbBlockTableRecord>(outer)->isUnloaded();
   };
-  if (!xrefDatabase() && (isShown || !pathName().empty())) {
-    const bool isWanted =
-        !isNamedByOthers(objectId()) || std::ranges::any_of(showersOf(*database(), objectId()), isWantedIn);
-    return isWanted ? OdDb::kXrfFileNotFound : OdDb::kXrfUnloaded;
-  }
-  return isShown ? OdDb::kXrfResolved : OdDb::kXrfUnreferenced;
+  const std::vector<OdDbObjectId> around = showersOf(*database(), objectId());
+  const bool isUnloadedThere =
+      isNamedByOthers(objectId()) && !around.empty() && std::ranges::all_of(around, isUnloadedIn);
+  return isUnloadedThere ? OdDb::kXrfUnloaded : OdDb::kXrfFileNotFound;
 }
 
 OdDbObjectId definitionsOfReference(OdDbObjectId id, bool createIfMissing) {
@@ -140,18 +127,12 @@ Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion) {
 }
 
 std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, OdDbObjectId shown) {
-  std::vector<OdDbObjectId> found;
-  for (const auto& [id, reference] : drawing.state().references) {
-    const auto outer = open<OdDbBlockTableRecord>(id);
-    if (!outer || !outer->isFromExternalReference() || !reference.nested.contains(shown)) continue;
-    if (!outer->isUnloaded() && !hasContents(*outer, *reference.drawing)) continue;  // undo has taken them away
-    found.push_back(id);
-  }
+  std::vector<OdDbObjectId> found = referencesOf(drawing);
+  std::erase_if(found, [shown](OdDbObjectId outer) {
+    const Nested nested = nestedNoted(*open<OdDbBlockTableRecord>(outer));
+    return std::ranges::none_of(nested, [shown](const auto& one) { return one.second == shown; });
+  });
   return found;
-}
-OdDbDatabase* fileWithin(OdDbObjectId shower, OdDbObjectId shown) {
-  const DrawingState::Reference& outer = shower.database()->state().references.at(shower);
-  return open<OdDbBlockTableRecord>(outer.nested.at(shown))->xrefDatabase();
 }
 
 Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
@@ -172,35 +153,6 @@ Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
   return shown;
 }
 
-// Each comes once: blocks of two references that nothing inserts may show one another.
-std::vector<OdDbObjectId> withThoseAround(OdDbObjectId id, OdDbObjectId end) {
-  std::vector<OdDbObjectId> all{id};
-  for (size_t i = 0; i < all.size(); ++i)
-    for (OdDbObjectId outer : referencesAround(all[i]))
-      if (outer != end && std::ranges::find(all, outer) == all.end()) all.push_back(outer);
-  return all;
-}
-
-bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
-  return id != reference && std::ranges::any_of(withThoseAround(id, reference), [](OdDbObjectId one) {
-           const auto block = open<OdDbBlockTableRecord>(one);
-           return block && shownBy(*block->database(), *block).byDrawing;
-         });
-}
-
-// A nested one lies where the reference that shows it finds it. What that one lacks is missing, whatever the drawing
-// has at the same path, unless the user has given it another path here.
-OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
-  if (isNamedByOthers(block.objectId())) {
-    for (OdDbObjectId id : showersOf(host, block.objectId()))
-      if (const OdDbDatabase* file = fileWithin(id, block.objectId()); file && fileExists(file->getFilename()))
-        return file->getFilename();
-    return {};
-  }
-  const OdString found = findMovedFile(block.pathName(), &host);
-  return found.empty() || isBackup(found) ? OdString() : absolutePath(found);
-}
-
 OdString placeNamed(OdDbObjectId id) {
   const OdString file = fileBehind(id);
   return file.empty() ? joinPath(folderOf(nameOfWork(*id.database())), storedPath(id)) : file;
@@ -212,13 +164,13 @@ std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
   return ids;
 }
 
-void noteNested(OdDbObjectId id, const Noted& nested) {
+void noteNested(OdDbObjectId id, const Nested& nested) {
   OdResBufList note{{1001, noteOfNested}};
   for (const auto& [name, here] : nested) note.insert(note.end(), {{1000, name}, {1005, here.handle().ascii()}});
   setNote(id, note);
 }
-Noted notedNested(const OdDbBlockTableRecord& block) {
-  Noted noted;
+Nested nestedNoted(const OdDbBlockTableRecord& block) {
+  Nested noted;
   const OdResBufList note = block.xData(noteOfNested);
   for (size_t i = 1; i + 1 < note.size(); i += 2) {
     if (note[i].type != 1000 || note[i + 1].type != 1005) continue;
@@ -229,12 +181,9 @@ Noted notedNested(const OdDbBlockTableRecord& block) {
 }
 
 std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id) {
-  std::vector<OdDbObjectId> found = referencesOf(*id.database());
-  std::erase_if(found, [&](OdDbObjectId inner) {
-    if (!nestedBehind(inner, id)) return true;
-    const auto block = open<OdDbBlockTableRecord>(inner);
-    return shownBy(*id.database(), *block).byDrawing || showersOf(*id.database(), inner) != std::vector{id};
-  });
+  std::vector<OdDbObjectId> found;
+  for (const auto& [name, inner] : nestedNoted(*open<OdDbBlockTableRecord>(id)))
+    if (!isShownByDrawing(inner) && showersOf(*id.database(), inner) == std::vector{id}) found.push_back(inner);
   return found;
 }
 }  // namespace references
@@ -246,16 +195,6 @@ bool belongsToReference(const OdDbBlockTableRecord& block) {
 std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   return block ? dependents(*block->database(), block->getName()) : std::vector<OdDbObjectId>();
-}
-
-std::vector<OdDbObjectId> keptOfReference(const OdDbBlockTableRecord& reference) {
-  std::vector<OdDbObjectId> kept;
-  if (!reference.isFromExternalReference()) return kept;
-  for (OdDbObjectId id : dependents(*reference.database(), reference.getName()))
-    if (id.objectClass() == OdDbLayerTableRecord::desc()) kept.push_back(id);
-  for (const auto& [name, id] : notedNested(reference))  // a drawing that was merely read shows nothing of others
-    if (open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty() || !isShownByDrawing(id)) kept.push_back(id);
-  return kept;
 }
 
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId id) {
@@ -278,8 +217,7 @@ OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing) {
 
 bool isNamedByOthers(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  const OdResBufList note = block ? block->xData(pathGivenHere) : OdResBufList();
-  return block && (note.size() < 2 || !note[1].integer()) && !shownBy(*block->database(), *block).byDrawing;
+  return block && block->xData(pathGivenHere).empty() && !shownBy(*block->database(), *block).byDrawing;
 }
 
 OdResult givePath(OdDbObjectId id, const OdString& path) {
@@ -292,9 +230,19 @@ bool isShownByDrawing(OdDbObjectId id) {
   return block && shownBy(*block->database(), *block).byDrawing;
 }
 
+// A nested one lies where the reference around it finds it: the drawing may have another file at the same path.
 OdString findReferenceFile(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  return block ? fileOf(*block, *block->database()) : OdString();
+  if (!block) return {};
+  if (!isNamedByOthers(id)) {
+    const OdString found = findMovedFile(block->pathName(), id.database());
+    return found.empty() ? found : absolutePath(found);
+  }
+  for (OdDbObjectId outer : showersOf(*id.database(), id)) {
+    const OdString file = oddbGetXrefActivePath(nestedBehind(id, outer));
+    if (!file.empty() && fileExists(file)) return file;
+  }
+  return {};
 }
 
 OdResult OdDbXRefManExt::setOverlaid(OdDbObjectId id, bool overlay) {
@@ -399,7 +347,7 @@ OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, boo
   for (OdDbObjectId id : referencesOf(*drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdDb::XrefStatus status = block->xrefStatus();
-    if ((includeGhosts && !block->pathName().empty()) || status != OdDb::kXrfUnreferenced) {
+    if (includeGhosts || status != OdDb::kXrfUnreferenced) {
       nodes[id] = addNode(block->getName(), id, block->xrefDatabase(), status);
     }
   }

@@ -1,0 +1,216 @@
+#include "database/copy_filer.h"
+#include "database/draw_order.h"
+#include "database/followed_files.h"
+#include "database/group.h"
+#include "database/nesting.h"
+#include "database/own_layers.h"
+#include "database/references/place_at_reference.h"
+#include "database/styles/dimension_style.h"
+#include "database/styles/layer_record.h"
+#include "database/transactions.h"
+
+using namespace references;
+
+void (*moveOwnToLayers)(const OdDbDatabase&, const OdDbIdMapping&) = nullptr;
+
+namespace references {
+// Layers and the like keep what they were given here, and where they are frozen. What remains are blocks, which come
+// anew, those whose plain name the drawing has already, and children of dimension styles that it has.
+static void takePlainNames(std::vector<OdDbObjectId>& records) {
+  const auto parentOf = [](OdDbObjectId id) {
+    const auto style = open<OdDbDimStyleTableRecord>(id);
+    return style ? parentOfDimensionStyle(plainName(*style)) : OdString();
+  };
+  // Before their parents come to be here, too.
+  std::ranges::stable_partition(records, [&](OdDbObjectId id) { return !parentOf(id).empty(); });
+  std::erase_if(records, [&](OdDbObjectId id) {
+    const OdString parent = parentOf(id);
+    if (!parent.empty() && open<OdDbSymbolTable>(id.database()->getDimStyleTableId())->has(parent)) return false;
+    auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
+    const PlaceAtReference place(id);
+    if (place.reference) return !place.ownDictionary()->takeOver(id, place.names.back());
+    if (!record || castTo<OdDbBlockTableRecord>(record.get()) || record->setName(plainName(*record))) return false;
+    return true;
+  });
+}
+
+// Symbols that stay, and styles that came along under their own names, go on with those of the drawing.
+static void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records) {
+  std::unordered_map<OdDbObjectId, OdDbObjectId> own;
+  for (OdDbObjectId id : records) {
+    const auto record = open<OdDbSymbolTableRecord>(id);
+    const PlaceAtReference place(id);
+    if (record) own[id] = open<OdDbSymbolTable>(record->ownerId())->getAt(plainName(*record));
+    if (place.reference) own[id] = place.likeIn(drawing);
+  }
+  std::erase_if(own, [](const auto& pair) { return !pair.second; });
+  for (OdDbObjectId id : own.empty() ? OdDbObjectIdArray() : drawing.objectIds()) {
+    const auto isA = [type = id.objectClass()](const OdRxClass* base) { return type->isDerivedFrom(base); };
+    const bool isContainer = isA(OdDbDictionary::desc()) || isA(OdDbSymbolTable::desc());
+    static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
+    if (own.contains(id) || isContainer || isA(OdDbBlockTableRecord::desc()) || isA(entity)) continue;
+    bool isOutdated = false;
+    CopyFiler filer(&drawing, [&](OdDbObjectId other) {
+      const auto found = own.find(other);
+      isOutdated |= found != own.end();
+      return found == own.end() ? other : found->second;
+    });
+    auto object = open<OdDbObject>(id);
+    const auto copy = filer.copyOf(*object.get());
+    if (!copy || !isOutdated || object.upgradeOpen()) continue;
+    takePlace(*copy, *object.get());
+  }
+}
+}  // namespace references
+
+namespace references {
+// As the reference shows it, under names that tell of it.
+static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
+  OdDbDatabase& host = *block.database();
+  OdDbIdMapping copies;
+  for (OdDbObjectId copy : block.newIterator())
+    copies.assign({file.getOdDbObjectId(originalHandle(copy)), copy, true, true});
+  if (isTooDeep(copies, block.objectId())) return eNotApplicable;
+  copyGroups(copies, &host);
+  makePartsOwn(host, block.getName()), makeOwn(definedBy(block.objectId()));
+  return eOk;
+}
+
+// Once more, under plain names: what the drawing has already counts.
+static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& file, const Cloner::Names& names,
+                               std::vector<OdDbObjectId> came, FoundFiles& files) {
+  OdDbDatabase& host = *block.database();
+  const OdDbObjectId id = block.objectId();
+  eraseContents(block), eraseDefinitions(host, block.getName());
+  takePlainNames(came);
+  OdDbIdMapping mapping;
+  Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+  cloner.nameReferences(names), cloner.setFilled(id);
+  for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
+  if (OdResult result = cloner.run()) return result;
+  leadToPlainNames(host, came);  // before there are dimensions that would follow their styles
+  if (OdResult result = cloner.clone(entitiesInDrawOrder(file.getModelSpaceId()), id)) return result;
+  if (isTooDeep(mapping, id)) return eNotApplicable;
+  copyGroups(mapping, &host);
+  for (const OdDbIdPair& pair : mapping) {
+    followNames(pair);
+    if (!pair.isCloned) continue;
+    host.state().references[id].originals.emplace(pair.value, pair.key.handle());
+    files.note(pair.value, pair.key);
+  }
+  std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions go with these
+  eraseUnused(host, came), makeOwn(came);
+  return eOk;
+}
+}  // namespace references
+
+OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObjectId>* inner) {
+  const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
+  if (!block) return block.status();
+  const DrawingState::Reference* loaded = loadedFile(*block);
+  if (!loaded) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
+  OdDbDatabase& file = *loaded->drawing;
+  OdDbDatabase& host = *block->database();
+  const std::vector<OdDbObjectId> came = allThatCameWith(*block);
+  if (inner) *inner = shownOnlyBy(id);
+
+  Transaction transaction(&host);
+  FoundFiles files;
+  Cloner::Names names;  // what it shows stays what it is here, and is shown by the drawing itself from now on
+  for (const auto& [here, nested] : loaded->nested) {
+    names.emplace(nested, nameOfObject(here));
+    if (isNamedByOthers(here)) files.note(here);
+  }
+  if (!insertBind) {
+    for (const auto& [dictionary, name] : definitionsOf(host, block->getName()))
+      files.note(open<OdDbDictionary>(dictionary)->getAt(name));
+    files.noteEntities(host);
+  }
+  block->setReference(false, false), block->setPathName({});
+  {  // its styles become the drawing's, with all that they begin with
+    OdDbIdMapping mapping;
+    Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+    cloner.setReference(*block), cloner.nameReferences(names);
+    renewDefinitions(id, file, cloner);
+    if (OdResult result = cloner.run()) return result;
+  }
+  if (OdResult result = insertBind ? insertContents(*block, file, names, came, files) : keepContents(*block, file))
+    return result;
+  forgetNotes(*block);  // it is a block like others now
+  files.leadThere();
+  transaction.end();
+  return eOk;
+}
+
+namespace references {
+// What came with references and is used by symbols that become the drawing's own: it has to stay when they go.
+class Needed final : public OdDbDwgFiler {
+ public:
+  explicit Needed(const OdDbObjectIdArray& symbols) {
+    for (OdDbObjectId id : symbols) take(id);
+    for (size_t i = 0; i < toLookAt_.size(); ++i) look(toLookAt_[i]);
+  }
+  OdDbObjectIdArray symbols, definitions;  // those that were asked for first
+
+ private:
+  static bool hangsOnReference(const OdDbObject& object) {
+    return !castTo<OdDbDictionary>(&object) && isDefinedByReference(object);
+  }
+  void wrSoftPointerId(OdDbObjectId id) override { use(id); }
+  void wrHardPointerId(OdDbObjectId id) override { use(id); }
+  void wrSoftOwnershipId(OdDbObjectId id) override { take(id); }
+  void wrHardOwnershipId(OdDbObjectId id) override { take(id); }
+
+  void use(OdDbObjectId id) {
+    const auto object = open<OdDbObject>(id);
+    const auto* symbol = castTo<OdDbSymbolTableRecord>(object.get());
+    if ((symbol && symbol->isDependent()) || (object && (isFileDefinition(object->isA()) || hangsOnReference(*object))))
+      take(id);
+  }
+  void take(OdDbObjectId id) {
+    if (seen_.insert(id).second) toLookAt_.push_back(id);
+  }
+  void look(OdDbObjectId id) {
+    const auto object = open<OdDbObject>(id);
+    if (!object) return;
+    const auto* block = castTo<OdDbBlockTableRecord>(object.get());
+    if (castTo<OdDbSymbolTableRecord>(object.get()) || hangsOnReference(*object)) symbols.push_back(id);
+    if (isFileDefinition(object->isA()) && isStoredElsewhere(*object)) definitions.push_back(id);
+    if (block) {
+      for (OdDbObjectId entity : block->newIterator()) take(entity);
+    }
+    object->dxfOutFields(*this);
+  }
+
+  std::unordered_set<OdDbObjectId> seen_;
+  std::vector<OdDbObjectId> toLookAt_;
+};
+}  // namespace references
+
+OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
+  for (OdDbObjectId id : symbols) {
+    auto record = open<OdDbSymbolTableRecord>(id);
+    if (!record) return record.status();
+    if (!record->isDependent()) return eNotApplicable;
+  }
+  const Needed needed(symbols);
+  FoundFiles files;
+  for (OdDbObjectId id : needed.definitions) files.note(id);
+  files.noteEntities(*symbols.first().database());
+  std::vector<OdDbObjectId> others;
+  OdDbIdMapping layers;  // what the reference shows stays on its own ones, as the user has set these
+  for (OdDbObjectId id : needed.symbols) {
+    if (const auto layer = open<OdDbLayerTableRecord>(id))
+      layers.assign({id, copyOfLayer(id, ownName(*layer, plainNames)), true});
+    else
+      others.push_back(id);
+  }
+  makeOwn(others, plainNames);
+  if (moveOwnToLayers && layers.begin() != layers.end()) moveOwnToLayers(*symbols.first().database(), layers);
+  for (OdDbObjectId id : needed.definitions) {
+    const OdDbObjectId dictionary = open<OdDbObject>(id)->ownerId();
+    makeOwn(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));
+  }
+  files.leadThere();
+  return eOk;
+}
